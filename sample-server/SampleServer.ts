@@ -30,6 +30,7 @@ import { answerStrictly } from "./strict/answerStrictly.ts";
 import { checkRequest } from "./strict/checkRequest.ts";
 import { answerHandle } from "./testHandles.ts";
 import { tree } from "./tree.ts";
+import { latenessOf } from "./viewer/lateness.ts";
 import { links } from "./viewer/links.ts";
 import { login } from "./viewer/login.ts";
 import { answerViewer } from "./viewer/routes.ts";
@@ -184,7 +185,7 @@ export class SampleServer {
     }
     this.#requests.push(received);
     const { operation } = received;
-    const delay = this.#faults.delayOf(operation);
+    const delay = this.#faults.delayOf(operation) + latenessOf(received);
     const start = performance.now();
     try {
       return (

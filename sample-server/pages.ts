@@ -13,12 +13,15 @@ export function showPage(title: string, body: string, status = 200): Response {
   return new Response(page, { status, headers: { "content-type": "text/html; charset=utf-8" } });
 }
 
-/** Asks for a name and a password. `known` stands in both fields already. */
-export function writeSignInForm(refusal: string, known = ""): string {
+/**
+ * Asks for a name and a password, and then for whatever else. `known` stands in both fields already.
+ */
+export function writeSignInForm(refusal: string, known = "", others = ""): string {
   return `<form method="post">
 ${refusal && `<p class="refused" role="alert">${escapeHtml(refusal)}</p>`}
 <label>User name <input name="person" value="${known}" autocomplete="username" autocapitalize="none" required></label>
 <label>Password <input name="secret" type="password" value="${known}" autocomplete="current-password" required></label>
+${others}
 <button>Sign in</button>
 </form>`;
 }
@@ -56,7 +59,7 @@ nav { margin-top: 40px; padding-top: 16px; border-top: 1px solid var(--line); }
 nav a { display: inline-block; padding: 10px 0; }
 form { max-width: 22rem; }
 label { display: block; margin: 16px 0; font-weight: 600; }
-input { display: block; width: 100%; margin-top: 4px; padding: 11px 12px; border: 1px solid #84929b; border-radius: 6px; font: inherit; }
+input, select { display: block; width: 100%; margin-top: 4px; padding: 11px 12px; border: 1px solid #84929b; border-radius: 6px; font: inherit; }
 button { width: 100%; min-height: 44px; margin-top: 8px; border: 0; border-radius: 6px; background: var(--accent); color: #fff; font: inherit; font-weight: 600; }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
 .refused { color: #b0302b; font-weight: 600; }

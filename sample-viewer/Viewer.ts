@@ -11,6 +11,7 @@ import { QuickActionLine } from "./quick-actions/QuickActionLine.ts";
 import { Server } from "./Server.ts";
 import { ViewerEvents } from "./services/EventBus.ts";
 import { HostObject } from "./services/HostObject.ts";
+import { actStrictly } from "./strict/actStrictly.ts";
 import { Windows } from "./windows/Windows.ts";
 
 export interface DashboardEntry {
@@ -74,6 +75,7 @@ export class Viewer {
     if (!isObject(session)) return;
     this.session = new ViewerRecord(session);
     this.server.instanceId = String(session.instanceId);
+    actStrictly(this);
     this.entries = toList(await this.server.ask("api/dashboards"));
     addEventListener("popstate", this.#goBack);
     await this.openDashboard(readAddress());

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Connect, createServer, type Plugin, type ViteDevServer } from "vite";
+import { readLateness } from "../sample-server/viewer/lateness.ts";
 
 const ADDRESS = "/server/viewer/";
 const PAGE = "sample-viewer/index.html";
@@ -15,6 +16,7 @@ export function sampleViewer(): Plugin {
     configureServer: ({ middlewares, httpServer }) => {
       // A server of its own, as the styles of both products are prepared in ways of their own.
       let viewer: Promise<ViteDevServer> | undefined;
+      middlewares.use(holdBackViews);
       middlewares.use((request, response, next) => {
         if (!pathOf(request)) return next();
         viewer ??= createServer({
@@ -26,6 +28,7 @@ export function sampleViewer(): Plugin {
       });
     },
     configurePreviewServer: ({ middlewares, config }) => {
+      middlewares.use(holdBackViews);
       middlewares.use((request, _response, next) => {
         const path = pathOf(request);
         if (!path) return next();
@@ -36,6 +39,15 @@ export function sampleViewer(): Plugin {
     },
   };
 }
+
+/** Each comes when it is first drawn: as a file of its own or, from the sources, by the list of all. */
+const holdBackViews: Connect.NextHandleFunction = ({ url = "", headers }, _, next) => {
+  const isView =
+    url.startsWith("/embedded/parts/") || headers.referer?.endsWith("/src/embedded/views.ts");
+  const lateness = isView ? readLateness(headers.cookie) : 0;
+  if (lateness > 0) setTimeout(next, lateness);
+  else next();
+};
 
 /** Only what is fetched can be a file. */
 function pathOf({ method, url = "" }: Connect.IncomingMessage): string | undefined {

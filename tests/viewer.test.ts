@@ -11,37 +11,45 @@ beforeAll(async () => {
 }, TIMEOUT_MS);
 afterAll(() => built?.close());
 
-async function openViewer(): Promise<Page> {
+/** The strict data set has a page to match: it tells its views as little, and later. */
+const CHARACTERS = ["Brindle & Rowe", "Brindle & Rowe, strict server"];
+
+async function openViewer(dataSet = ""): Promise<Page> {
   const page = await built.newPage(LARGE);
   page.setDefaultTimeout(10_000);
   await page.goto(`${built.address}server/viewer/`);
+  if (dataSet) await page.getByLabel("Data set").selectOption(dataSet);
   await page.getByRole("button", { name: "Sign in" }).click();
   await page.getByRole("heading", { name: "Best-Selling Products" }).waitFor();
   return page;
 }
 
-test("an analyst signs in, goes into a member, and filters the whole dashboard", {
-  timeout: TIMEOUT_MS,
-}, async () => {
-  const page = await openViewer();
-  const errors: string[] = [];
-  page.on("pageerror", (error) => errors.push(String(error)));
-  const chart = page.locator(".viewer-widget", { hasText: "Sales and Plan by Region" });
-  const plot = chart.getByRole("img");
-  await expect.poll(() => plot.textContent()).toContain("Benelux");
-  await plot.click({ position: { x: 60, y: 120 } });
-  await chart.getByRole("button", { name: "Into Benelux" }).click();
-  await expect.poll(() => plot.textContent()).toContain("Antwerp");
+test.each(CHARACTERS)(
+  "an analyst signs in, goes into a member, and filters the whole dashboard: %s",
+  {
+    timeout: TIMEOUT_MS,
+  },
+  async (dataSet) => {
+    const page = await openViewer(dataSet);
+    const errors: string[] = [];
+    page.on("pageerror", (error) => errors.push(String(error)));
+    const chart = page.locator(".viewer-widget", { hasText: "Sales and Plan by Region" });
+    const plot = chart.getByRole("img");
+    await expect.poll(() => plot.textContent()).toContain("Benelux");
+    await plot.click({ position: { x: 60, y: 120 } });
+    await chart.getByRole("button", { name: "Into Benelux" }).click();
+    await expect.poll(() => plot.textContent()).toContain("Antwerp");
 
-  await page.getByRole("button", { name: "Dashboard Filters" }).click();
-  await page.getByRole("button", { name: "Department All" }).click();
-  await page.getByLabel("Garden", { exact: true }).check();
-  await page.getByRole("button", { name: "OK", exact: true }).click();
-  await page.getByRole("button", { name: "Apply" }).click();
-  await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();
-  await expect.poll(() => page.getByRole("rowheader", { name: "Desk Compact" }).count()).toBe(0);
-  expect(errors).toEqual([]);
-});
+    await page.getByRole("button", { name: "Dashboard Filters" }).click();
+    await page.getByRole("button", { name: "Department All" }).click();
+    await page.getByLabel("Garden", { exact: true }).check();
+    await page.getByRole("button", { name: "OK", exact: true }).click();
+    await page.getByRole("button", { name: "Apply" }).click();
+    await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();
+    await expect.poll(() => page.getByRole("rowheader", { name: "Desk Compact" }).count()).toBe(0);
+    expect(errors).toEqual([]);
+  },
+);
 
 test("dashboards show all their widgets, however late the code of these comes", {
   timeout: TIMEOUT_MS,
@@ -68,27 +76,31 @@ test("dashboards show all their widgets, however late the code of these comes", 
   await Promise.all(["Returns Desk", "Store Manager's Day", "Grids in Tabs"].map(showLate));
 });
 
-test("a dashboard takes over a widget and the look of another one", {
-  timeout: TIMEOUT_MS,
-}, async () => {
-  const page = await openViewer();
-  await page.getByRole("button", { name: "Import from Dashboard" }).click();
-  // Chosen before the view has come.
-  const source = page.getByRole("dialog", { name: "Import from Dashboard" }).locator("select");
-  await source.selectOption("Peak Season (Published)");
-  await page.getByRole("button", { name: "Where It Sells" }).click();
-  await page.getByRole("checkbox", { name: "Appearance" }).check();
-  await page.getByRole("button", { name: "Import", exact: true }).click();
-  await page.getByRole("heading", { name: "Every Hour Counts until New Year" }).waitFor();
-  const tab = page.getByRole("tab", { name: "Products" });
-  await expect.poll(() => tab.evaluate((element) => element.checkVisibility())).toBe(true);
-  const readBackground = () =>
-    page.locator(".viewer-dashboard").evaluate((element) => {
-      const { backgroundColor, backgroundImage } = getComputedStyle(element);
-      return backgroundColor + backgroundImage;
-    });
-  expect(await readBackground()).toMatch(/^rgb\(232, 238, 244\)url\(.*paper\.svg/);
-});
+test.each(CHARACTERS)(
+  "a dashboard takes over a widget and the look of another one: %s",
+  {
+    timeout: TIMEOUT_MS,
+  },
+  async (dataSet) => {
+    const page = await openViewer(dataSet);
+    await page.getByRole("button", { name: "Import from Dashboard" }).click();
+    // Chosen before the view has come.
+    const source = page.getByRole("dialog", { name: "Import from Dashboard" }).locator("select");
+    await source.selectOption("Peak Season (Published)");
+    await page.getByRole("button", { name: "Where It Sells" }).click();
+    await page.getByRole("checkbox", { name: "Appearance" }).check();
+    await page.getByRole("button", { name: "Import", exact: true }).click();
+    await page.getByRole("heading", { name: "Every Hour Counts until New Year" }).waitFor();
+    const tab = page.getByRole("tab", { name: "Products" });
+    await expect.poll(() => tab.evaluate((element) => element.checkVisibility())).toBe(true);
+    const readBackground = () =>
+      page.locator(".viewer-dashboard").evaluate((element) => {
+        const { backgroundColor, backgroundImage } = getComputedStyle(element);
+        return backgroundColor + backgroundImage;
+      });
+    expect(await readBackground()).toMatch(/^rgb\(232, 238, 244\)url\(.*paper\.svg/);
+  },
+);
 
 test("views and the page around them keep their own looks", { timeout: TIMEOUT_MS }, async () => {
   const page = await openViewer();

@@ -1,4 +1,5 @@
-import { showPage, writeSignInForm } from "../pages.ts";
+import { DATA_SET } from "../dataSets.ts";
+import { escapeHtml, showPage, writeSignInForm } from "../pages.ts";
 import type { Call, PublicRoutes } from "../routing.ts";
 import type { ServerState, Session } from "../ServerState.ts";
 
@@ -25,13 +26,22 @@ function readCookie(cookies: string): string | undefined {
   return own?.slice(COOKIE.length + 1);
 }
 
-function askForName({ base }: Call, refusal = ""): Response {
+/** Those that this page can show, as positions in the list of all. */
+const OFFERED = [DATA_SET.standard, DATA_SET.strict];
+
+function askForName({ base, state, fields }: Call, refusal = ""): Response {
+  const options = OFFERED.map((index) => {
+    const isChosen = String(index) === fields.dataSet ? " selected" : "";
+    const name = escapeHtml(state.dataSets[index]?.name ?? "");
+    return `<option value="${index}"${isChosen}>${name}</option>`;
+  });
+  const choice = `<label>Data set <select name="dataSet">${options.join("")}</select></label>`;
   return showPage(
     "Sign in",
     `<h1>Sign in</h1>
 <p class="lead">Dashboards for large screens. The sample user is <b>demo</b> with the password
 <b>demo</b>.</p>
-${writeSignInForm(refusal, "demo")}
+${writeSignInForm(refusal, "demo", choice)}
 <nav><a href="${new URL(base).origin}/">Go to the app for phones and tablets</a></nav>`,
     refusal ? 401 : 200,
   );
@@ -39,7 +49,7 @@ ${writeSignInForm(refusal, "demo")}
 
 function signIn(call: Call): Response {
   const { state, fields, base } = call;
-  const [dataSet] = state.dataSets;
+  const dataSet = state.dataSets[Number(fields.dataSet ?? DATA_SET.standard)];
   const user = dataSet?.users.find(({ name }) => name === fields.person);
   if (!dataSet || !user || user.password !== fields.secret) {
     return askForName(call, "Wrong name or password.");

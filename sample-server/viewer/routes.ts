@@ -22,6 +22,7 @@ import { findSession } from "./login.ts";
 import { quickActions } from "./quick-actions/routes.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
 import { session } from "./session.ts";
+import { answerBarely } from "./strict/answerBarely.ts";
 
 /** All that the page for large screens asks for. A further resource is a file of its own, named here. */
 const routes: ViewerRoutes = {
@@ -53,5 +54,6 @@ export function answerViewer(call: Call): unknown {
   const found = findSession(call);
   if (!found) return refuse(401, "The session has expired.");
   const answer = findViewerRoute(routes, { ...call, session: found });
-  return answer ? answer() : refuse(404, `There is no ${call.request.path}.`);
+  if (!answer) return refuse(404, `There is no ${call.request.path}.`);
+  return found.dataSet.isStrict ? answerBarely(call, answer()) : answer();
 }

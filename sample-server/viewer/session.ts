@@ -17,6 +17,8 @@ function describeSession({ session: { instanceId, user, dataSet } }: ViewerCall)
     isBuilder: user.isAdmin,
     isAdvancedViewer: user.isAdvancedViewer,
     dataSetId: dataSet.id,
+    /** The page is to treat its views as coolly as the server does. */
+    isStrict: dataSet.isStrict ?? false,
     /** What widgets can be turned into. */
     widgetTypes: ADD_WIDGET_CONFIGS.filter(({ analysisToolkit }) => analysisToolkit),
     /** Those that a user lacks are false. */

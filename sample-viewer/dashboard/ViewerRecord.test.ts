@@ -44,6 +44,12 @@ test("an answer tells what it has changed, and leaves all else the same object",
   expect(hear).toHaveBeenCalledTimes(2);
 });
 
+test("an answer with a part of the grid leaves the rest", () => {
+  const record = makeWidget();
+  expect(record.apply({ swapGrid: { records: [] } })).toEqual({ swapGrid: { records: true } });
+  expect(record.getPath("swapGrid.message")).toBe("None");
+});
+
 test("a grid takes over a further page by itself, and leaves its columns", () => {
   const record = makeWidget();
   const grid = record.get("swapGrid");

@@ -79,10 +79,10 @@ function compare(name: string, before: unknown, given: unknown): Change | undefi
   return isSame(before, given) ? undefined : { value: given, changed: true };
 }
 
-/** A grid is told as a whole: what it does not name is gone. */
+/** A grid with columns is told as a whole: what it does not name is gone. */
 function compareGrids(before: unknown, given: Values): Change | undefined {
   const own = before instanceof ViewerRecord ? before.values : {};
-  const gone = Object.keys(own).filter((name) => given[name] === undefined);
+  const gone = given.columns ? Object.keys(own).filter((name) => given[name] === undefined) : [];
   const { value, changed } = merge(own, given);
   if (!changed && gone.length === 0) return undefined;
   const left = Object.entries(value).filter(([name]) => !gone.includes(name));

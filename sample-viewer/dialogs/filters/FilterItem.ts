@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toList } from "../../../src/shared/core/json.ts";
+import { isObject, type JsonObject, toList, withoutNulls } from "../../../src/shared/core/json.ts";
 
 /** One of the filters that the server tells of a dashboard or widget, as views know them. */
 export interface FilterItem {
@@ -20,7 +20,10 @@ interface FilterMember {
 
 /** Those for which members can be chosen one by one. */
 export function readFilterItems(given: unknown): readonly FilterItem[] {
-  return toList(given).filter(isObject).filter(isFilterItem);
+  return toList(given)
+    .filter(isObject)
+    .map((item): JsonObject => ({ members: [], ...withoutNulls(item) }))
+    .filter(isFilterItem);
 }
 
 export function isFilterItem(item: JsonObject): item is FilterItem {

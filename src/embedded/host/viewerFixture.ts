@@ -1,11 +1,15 @@
 import { vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { type JsonObject, toList } from "../../shared/core/json.ts";
 
 const BASE = "http://shop.test/server/viewer/";
 
-/** The sample server with somebody signed in at its web viewer, and one of its dashboards open. */
-export async function openDashboard(name: string) {
+/**
+ * The sample server with somebody signed in at its web viewer, and one of its dashboards open. With
+ * the strict data set, it tells as little as others may, and writes null where it has nothing.
+ */
+export async function openDashboard(name: string, dataSet: number = DATA_SET.standard) {
   const server = new SampleServer();
   let cookie = "";
   const send = (address: string, init: RequestInit = {}) =>
@@ -14,7 +18,7 @@ export async function openDashboard(name: string) {
     );
   const signedIn = await send("Login", {
     method: "POST",
-    body: new URLSearchParams({ person: "demo", secret: "demo" }),
+    body: new URLSearchParams({ person: "demo", secret: "demo", dataSet: String(dataSet) }),
   });
   cookie = signedIn.headers.get("set-cookie") ?? "";
   const entries = await (await send("api/dashboards")).json();
@@ -54,8 +58,8 @@ interface Widget {
 }
 
 /** A page of the sample server with an open dashboard, as the dialogs find it around them. */
-export async function openGrid(dashboard: string, title: string) {
-  const { server, send, sid, widgets } = await openDashboard(dashboard);
+export async function openGrid(dashboard: string, title: string, dataSet?: number) {
+  const { server, send, sid, widgets } = await openDashboard(dashboard, dataSet);
   const found = toList<Widget>(widgets).find((one) => one.title === title);
   if (!found) throw new Error(`There is no widget ${title}.`);
   let widget = found;
@@ -73,7 +77,8 @@ export async function openGrid(dashboard: string, title: string) {
     handleWidgetResponse: (answer: Partial<Widget>) => show(answer),
   });
   const show = (answer: Partial<Widget>) => {
-    widget = { ...widget, ...answer };
+    const swapGrid = { ...widget.swapGrid, ...answer.swapGrid };
+    widget = { ...widget, ...answer, swapGrid };
   };
   return {
     server,
