@@ -5,6 +5,7 @@ import type { Viewer } from "../Viewer.ts";
 /** What the page has open whenever the picker looks. */
 export class OpenPage implements QuickActionPage {
   readonly #viewer: Viewer;
+  readonly profileMap = {};
 
   constructor(viewer: Viewer) {
     this.#viewer = viewer;

@@ -87,6 +87,12 @@ export const tools: readonly Tool[] = [
       }),
   },
   {
+    title: "Add Units to Compared Regions",
+    group: "dashboard",
+    open: ({ quickActions }) =>
+      quickActions.open({ key: "ADD_MEASURE", profile: "regions", measures: ["Units"] }),
+  },
+  {
     title: "Diagnostics",
     group: "dashboard",
     open: openView("DiagnosticsDialog", undefined, { width: 720, height: 420 }),

@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import { readFlag, readList, readText, readWithin } from "../../shared/core/readers.ts";
+import { readFlag, readList, readObject, readText, readWithin } from "../../shared/core/readers.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 
 /** Something that can be done to the open dashboard, as the server publishes it. */
@@ -48,10 +48,31 @@ export interface DispatchedAction {
   /** The name under which a new widget is remembered, for later actions about the same one. */
   readonly profile?: string;
   readonly cube?: string;
-  readonly groupBys?: readonly { readonly keyName: string; readonly dimName?: string }[];
+  readonly groupBys?: readonly GroupBy[];
   readonly measures?: readonly string[];
   readonly widgetType?: string;
 }
+
+interface GroupBy {
+  readonly keyName: string;
+  readonly dimName?: string;
+}
+
+export const readDispatchedAction = readObject<DispatchedAction>(
+  {
+    key: readText,
+    subKey: readText,
+    profile: readText,
+    cube: readText,
+    groupBys: readList(readObject<GroupBy>({ keyName: readText, dimName: readText }, "keyName")),
+    measures: readList(readText),
+    widgetType: readText,
+  },
+  "key",
+);
+
+/** By name, widgets that quick actions have made. */
+export type ProfileMap = Record<string, WidgetId>;
 
 /** What the page has open at the moment. */
 export interface QuickActionPage {
@@ -63,4 +84,6 @@ export interface QuickActionPage {
   readonly availableWidgets: readonly { readonly id: WidgetId; readonly title: string }[];
   /** What new widgets are made from, by their `widgetType`. */
   readonly widgetConfigs: readonly JsonObject[];
+  /** New ones are added to it. */
+  readonly profileMap: ProfileMap;
 }

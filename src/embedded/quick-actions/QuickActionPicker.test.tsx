@@ -19,8 +19,9 @@ const quickActions = [
     apiSubmit: "/submit",
   },
 ];
+const slow = { key: "CREATE_WIDGET", label: "Pie", group: "Create Widget", apiSubmit: "/slow" };
 const answers: Readonly<Record<string, object>> = {
-  "/api/quickactions/list": { quickActions },
+  "/api/quickactions/list": { quickActions: [...quickActions, slow] },
   "/list": { measures: [{ name: "Sales" }, { name: "Plan" }, { name: "Units" }] },
   "/submit": { id: 1 },
 };
@@ -76,4 +77,22 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   await expect.element(page.getByRole("combobox", { name: "Action" })).toHaveFocus();
   await userEvent.keyboard("{Escape}");
   expect(onClose).toHaveBeenCalledTimes(2);
+});
+
+test("Escape leads out while an action without values is under way", async () => {
+  vi.stubGlobal("fetch", async (address: string) =>
+    address === "/slow" ? new Promise(() => {}) : Response.json(answers[address]),
+  );
+  const onClose = vi.fn();
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <QuickActionState onClose={onClose}>
+        <QuickActionPicker />
+      </QuickActionState>
+    </EmbeddedTextsProvider>,
+  );
+  await page.getByRole("option", { name: "Pie" }).click();
+  await expect.element(page.getByRole("option", { name: "Pie" })).not.toBeInTheDocument();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledOnce();
 });

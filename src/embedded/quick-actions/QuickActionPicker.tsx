@@ -15,7 +15,7 @@ import { useAppState } from "../host/AppState.tsx";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { getSid } from "../host/page.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import type { QuickActionPage } from "./QuickAction.ts";
+import type { ProfileMap, QuickActionPage } from "./QuickAction.ts";
 import { useQuickActionState } from "./QuickActionState.tsx";
 import { QuickActions } from "./QuickActions.ts";
 import "./quick-action-picker.css";
@@ -82,11 +82,11 @@ function useClosing() {
 
 /** Gives what tells at any time what is open in the page. */
 function usePage(): () => QuickActionPage {
-  const { app } = useQuickActionState();
+  const { app, profileMap } = useQuickActionState();
   const { selectedWidgetId } = useAppState().view;
-  const given = useRef({ app, selectedWidgetId });
+  const given = useRef({ app, profileMap, selectedWidgetId });
   useLayoutEffect(() => {
-    given.current = { app, selectedWidgetId };
+    given.current = { app, profileMap, selectedWidgetId };
   });
   return useCallback(() => describePage(given.current), []);
 }
@@ -94,9 +94,11 @@ function usePage(): () => QuickActionPage {
 /** Also for a page that tells nothing of itself. */
 function describePage(given: {
   readonly app: Partial<QuickActionPage> | undefined;
+  readonly profileMap: ProfileMap;
   readonly selectedWidgetId: WidgetId | undefined;
 }): QuickActionPage {
-  const { app = {}, selectedWidgetId = -1 } = given;
+  const { selectedWidgetId = -1 } = given;
+  const app = given.app ?? {};
   return {
     dashboardSessionId: app.dashboardSessionId ?? getSid() ?? "",
     clientMode: app.clientMode,
@@ -104,6 +106,7 @@ function describePage(given: {
     selectedWidget: app.selectedWidget,
     availableWidgets: app.availableWidgets ?? [],
     widgetConfigs: app.widgetConfigs ?? [],
+    profileMap: app.profileMap ?? given.profileMap,
   };
 }
 
@@ -155,7 +158,8 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
       isLoading={list.isLoading}
       failure={list.message}
       menuPosition="absolute"
-      autoFocus={!selected}
+      // Escape is heard wherever there is nothing else to do.
+      autoFocus={!selected?.isParameterized}
       defaultMenuIsOpen={!selected}
       tabSelectsValue={false}
       formatOptionLabel={markTyped}

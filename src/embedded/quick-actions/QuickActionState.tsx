@@ -1,8 +1,8 @@
-import { createContext, type ReactNode, useContext } from "react";
-import type { DispatchedAction, QuickActionPage } from "./QuickAction.ts";
+import { createContext, type ReactNode, useContext, useState } from "react";
+import type { DispatchedAction, ProfileMap, QuickActionPage } from "./QuickAction.ts";
 
 /** What the page tells the picker, as far as it does. */
-interface QuickActionContextValue {
+interface Told {
   /** Read whenever it is needed, so it can be an object that follows the page. */
   readonly app?: Partial<QuickActionPage> | undefined;
   /** The picker stays where it is, out of sight. */
@@ -13,18 +13,24 @@ interface QuickActionContextValue {
   readonly dispatchedAction?: DispatchedAction | undefined;
 }
 
-const QuickActionContext = createContext<QuickActionContextValue>({});
+interface QuickActionContextValue extends Told {
+  /** For pages that have none of their own. The picker may come and go meanwhile. */
+  readonly profileMap: ProfileMap;
+}
+
+const QuickActionContext = createContext<QuickActionContextValue>({ profileMap: {} });
 
 export function useQuickActionState(): QuickActionContextValue {
   return useContext(QuickActionContext);
 }
 
-type Props = QuickActionContextValue & { children?: ReactNode };
+type Props = Told & { children?: ReactNode };
 
 /** Around the picker, for pages that want more of it than to be open while it is mounted. */
 export function QuickActionState({ children, ...value }: Props) {
+  const [profileMap] = useState<ProfileMap>(() => ({}));
   return (
-    <QuickActionContext value={value}>
+    <QuickActionContext value={{ ...value, profileMap }}>
       {/* Before the picker has come, it has no way to hide itself. */}
       <div hidden={value.dialogClosed === true}>{children}</div>
     </QuickActionContext>

@@ -40,6 +40,7 @@ async function openPicker() {
     }),
   } satisfies HostApi;
   const onEnd = vi.fn();
+  const profileMap = {};
   const actions = new QuickActions({
     hostApi,
     onEnd,
@@ -50,6 +51,7 @@ async function openPicker() {
       selectedWidget: { widgetType: "comparative" },
       availableWidgets: [{ id: 3, title: "Margin" }, ...widgets.values()],
       widgetConfigs: ADD_WIDGET_CONFIGS,
+      profileMap,
     }),
   });
   actions.open();
@@ -180,6 +182,53 @@ test("what the page starts runs unasked, and the next action by hand is free of 
   expect(namesOf(widgets.get(1))).toContain("Visitors");
 });
 
+test("a page that chooses no other widget gets the new one changed, and later the remembered one", async () => {
+  const { actions, hostApi, widgets, widgetId } = picker;
+  hostApi.selectWidget.mockImplementation((_, done) => done?.());
+  await picker.choose("Build Comparison");
+  await picker.pick("Plan");
+  await actions.submit();
+  await picker.pick("Region");
+  await actions.submit();
+  expect(widgets.has(widgetId)).toBe(false);
+  const [made] = [...widgets.values()];
+  expect(namesOf(made)).toMatch(/Plan.*Region/s);
+
+  await actions.dispatch(build);
+  await actions.dispatch({ key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] });
+  expect(widgets.has(widgetId)).toBe(false);
+  expect([...widgets.values()].map((widget) => /Visitors/.test(namesOf(widget)))).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test("null in what the page starts counts as left out", async () => {
+  const { actions, onEnd, widgets } = picker;
+  const groupBys = [
+    { keyName: "Product", dimName: null },
+    { keyName: "Store", dimName: "Region" },
+  ];
+  const others = { subKey: null, profile: null, measures: null, cube: null };
+  await actions.dispatch({ key: "SET_GROUP_BYS", groupBys, ...others } as never);
+  expect(onEnd).toHaveBeenCalledOnce();
+  expect(JSON.stringify([...widgets.values()][0]?.selectedBys)).toMatch(/Product.*Region/s);
+});
+
+test("who leaves while the page is still choosing a widget has nothing changed", async () => {
+  const { actions, hostApi, posts } = picker;
+  let goOn = () => {};
+  hostApi.selectWidget.mockImplementation((_, done = () => {}) => {
+    goOn = done;
+  });
+  const running = actions.dispatch({ key: "ADD_MEASURE", measures: ["Visitors"] });
+  await vi.waitFor(() => expect(hostApi.selectWidget).toHaveBeenCalled());
+  actions.clear();
+  goOn();
+  await running;
+  expect(posts()).toEqual(["measures/list"]);
+});
+
 test("values that the server does not know are asked of the user", async () => {
   const { actions, onEnd, posts } = picker;
   await actions.dispatch({ key: "CHANGE_CUBE", cube: "Weather" });
@@ -274,6 +323,7 @@ test("a list that could not be loaded is asked for at the next opening", async (
       widgetId: -1,
       availableWidgets: [],
       widgetConfigs: [],
+      profileMap: {},
     }),
   });
   server.fail("api/quickactions/list");

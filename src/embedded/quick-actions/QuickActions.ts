@@ -4,7 +4,12 @@ import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { ActionList } from "./ActionList.ts";
 import { type Choosing, kinds } from "./kinds.ts";
-import type { DispatchedAction, QuickAction, QuickActionPage } from "./QuickAction.ts";
+import {
+  type DispatchedAction,
+  type QuickAction,
+  type QuickActionPage,
+  readDispatchedAction,
+} from "./QuickAction.ts";
 import { type Entry, focusWidget, type Task } from "./QuickActionService.ts";
 
 export interface ValueOption extends Option {
@@ -19,6 +24,8 @@ interface Step {
   /** What the page has begun this way with. */
   readonly dispatchedAction?: DispatchedAction | undefined;
   readonly selectedKeyDimCreated?: Entry | undefined;
+  /** What it is about. Without it, that is whichever widget the page has chosen. */
+  readonly widgetId?: WidgetId | undefined;
   /** The actions still to come. */
   readonly pending: readonly QuickAction[];
   /** Those whose followers are among them, so that no way leads in a circle. */
@@ -57,7 +64,6 @@ export class QuickActions {
   /** What somebody has confirmed blindly, before there were options, and whether that was all. */
   #typedAhead: readonly string[] = [];
   #isConfirmed = false;
-  readonly #profileMap = new Map<string, WidgetId>();
 
   constructor(settings: Settings) {
     this.#settings = settings;
@@ -104,16 +110,25 @@ export class QuickActions {
   }
 
   /** Does what the page wants, with its values. The user is asked where it has named none. */
-  async dispatch(dispatchedAction: DispatchedAction | undefined): Promise<void> {
-    if (dispatchedAction === this.#dispatched) return;
-    this.#dispatched = dispatchedAction;
+  async dispatch(given: DispatchedAction | undefined): Promise<void> {
+    if (given === this.#dispatched) return;
+    this.#dispatched = given;
+    const dispatchedAction = readDispatchedAction(given);
     if (!dispatchedAction) return;
     await this.list.load();
     const action = this.list.find(dispatchedAction);
     // The page may have closed the picker meanwhile.
-    if (action && dispatchedAction === this.#dispatched) {
-      await this.#start({ action, dispatchedAction, pending: [], followed: [] });
-    }
+    if (!action || given !== this.#dispatched) return;
+    const widgetId = this.#findRemembered(dispatchedAction);
+    await this.#start({ action, dispatchedAction, widgetId, pending: [], followed: [] });
+  }
+
+  #findRemembered({ profile = "" }: DispatchedAction): WidgetId | undefined {
+    const { profileMap, availableWidgets } = this.#settings.getPage();
+    const widgetId = Object.hasOwn(profileMap, profile) ? profileMap[profile] : undefined;
+    // It may have been removed since. Not all pages tell what they have.
+    const isThere = availableWidgets.some(({ id }) => id === widgetId);
+    return isThere || availableWidgets.length === 0 ? widgetId : undefined;
   }
 
   /** Several values wait for `submit`, unless one of them was taken back. */
@@ -211,25 +226,22 @@ export class QuickActions {
   /** Gives what the following actions have to know. */
   async #carryOut(step: Step, chosen: readonly Entry[]): Promise<Step> {
     const { action, dispatchedAction } = step;
-    const { hostApi, getPage } = this.#settings;
+    const { hostApi } = this.#settings;
     const kind = kinds[action.key];
+    const task = this.#describe(step);
     if (!kind) return step;
     if ("perform" in kind) {
-      const created = await kind.perform(this.#describe(step));
+      const created = await kind.perform(task);
       if (created === undefined) return step;
-      if (dispatchedAction?.profile) this.#profileMap.set(dispatchedAction.profile, created);
-      // The following actions are about it.
-      await focusWidget(hostApi, created);
-      return step;
+      if (dispatchedAction?.profile) task.page.profileMap[dispatchedAction.profile] = created;
+      if (!task.isLeft()) void focusWidget(hostApi, created);
+      return { ...step, widgetId: created };
     }
     if (dispatchedAction) {
-      const { availableWidgets, widgetId } = getPage();
-      const own = this.#profileMap.get(dispatchedAction.profile ?? "");
-      // It may have been removed since.
-      const isThere = availableWidgets.some(({ id }) => id === own);
-      await focusWidget(hostApi, isThere && own !== undefined ? own : widgetId);
+      await focusWidget(hostApi, task.page.widgetId);
+      if (task.isLeft()) return step;
     }
-    await kind.submit(this.#describe(step), chosen);
+    await kind.submit(task, chosen);
     return action.key === "CREATE_FILTER" ? { ...step, selectedKeyDimCreated: chosen[0] } : step;
   }
 
@@ -242,8 +254,9 @@ export class QuickActions {
   #describe(step: Step): Task {
     const { action, selectedKeyDimCreated } = step;
     const { hostApi, getPage } = this.#settings;
-    const isLeft = () => this.step !== step;
-    return { action, selectedKeyDimCreated, hostApi, page: getPage(), isLeft };
+    const chosen = getPage();
+    const page = { ...chosen, widgetId: step.widgetId ?? chosen.widgetId };
+    return { action, selectedKeyDimCreated, hostApi, page, isLeft: () => this.step !== step };
   }
 
   #end(): void {
