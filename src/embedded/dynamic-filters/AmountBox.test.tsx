@@ -19,7 +19,7 @@ test("the cursor stays where one types, whatever commas come and go", async () =
   await expect.element(box).toHaveValue("19,902,345");
 });
 
-test("a comma in place of a point stays, and is marked", async () => {
+test("what is parted in another way stays, and is marked", async () => {
   await render(<Box />);
   const box = page.getByRole("textbox", { name: "Value" });
   await box.click();
@@ -29,6 +29,9 @@ test("a comma in place of a point stays, and is marked", async () => {
   await userEvent.keyboard("{Backspace}{Backspace}.5");
   await expect.element(box).toHaveValue("37.5");
   await expect.element(box).toBeValid();
+  await userEvent.keyboard("{Control>}a{/Control}1.234.567");
+  await expect.element(box).toHaveValue("1.234.567");
+  await expect.element(box).toBeInvalid();
 });
 
 test("commas are in the way of no key", async () => {

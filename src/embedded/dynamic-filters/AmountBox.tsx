@@ -46,7 +46,7 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
       aria-describedby={mistake ? explainedBy : undefined}
       value={value}
       isInvalid={mistake !== undefined}
-      onKeyDown={mistake === "COMMA_MISPLACED" ? undefined : skipComma}
+      onKeyDown={mistake === "SEPARATOR_MISPLACED" ? undefined : skipComma}
       // What is taken back later moves the cursor.
       onBeforeInput={(event) => {
         const { selectionStart, selectionEnd } = event.currentTarget;

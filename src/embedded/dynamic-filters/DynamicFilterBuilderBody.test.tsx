@@ -59,6 +59,18 @@ test("a stored filter is ready for the keyboard, although its key can't be chang
   expect(closeView).toHaveBeenCalledOnce();
 });
 
+test("lists that a page has nothing for may be null", async () => {
+  const nothing = {
+    availableCubeOptions: null,
+    existingWidgetFiltersList: null,
+    existingDashboardFiltersList: null,
+    useDashboardFilters: true,
+  };
+  await openDialog(nothing as never);
+  await page.getByRole("button", { name: "Advanced Options" }).click();
+  await expect.element(page.getByRole("button", { name: "Cancel" })).toBeVisible();
+});
+
 test("a window that was taken away is not closed again by a late answer", async () => {
   const { server, closeView, unmount } = await openDialog();
   await expect.element(values).toHaveValue("1");

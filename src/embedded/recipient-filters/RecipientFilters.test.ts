@@ -48,6 +48,7 @@ test("what the page's dialogs report takes its own place in the list", () => {
   const { filters, opened } = open([north, south, saved, unsaved]);
   void filters.open(south);
   const proxy = opened[0]?.filterUpdateProxy as FilterUpdateProxy;
+  proxy.setFilters([{ ...south, name: "South Coast" }]);
   proxy.setFilters([{ ...south, name: "Coast" }]);
   filters.loadCollection();
   const load = opened[1]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];

@@ -148,11 +148,13 @@ export class RecipientFilters {
     openChildDialog(mainPanel(), { type, ...about }, null, "tl-tr?");
   }
 
-  /** What the page's dialogs report to. One that was opened for a filter changes that one. */
-  #reportTo(edited?: FilterItem): FilterUpdateProxy {
+  /** What the page's dialogs report to. One that was opened for a filter changes that one, however often. */
+  #reportTo(opened?: FilterItem): FilterUpdateProxy {
+    let edited = opened;
     return makeFilterProxy({
       setFilters: (given) => {
         for (const item of given) this.#take(item, edited);
+        if (edited) edited = given[0] ?? edited;
       },
       setDynamicDateSetup: () => undefined,
     });

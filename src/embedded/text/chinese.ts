@@ -58,7 +58,7 @@ export const chinese: Record<TextKey, string> = {
   NOTIFICATION: "通知",
   UNKNOWN_ERROR: "未知错误",
   NUMBER_MISSING: "请输入一个数字。",
-  COMMA_MISPLACED: "逗号只能用作千位分隔符，例如 12,345.6。",
+  SEPARATOR_MISPLACED: "逗号分隔千位，句点分隔小数，例如 12,345.6。",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "添加图像",

@@ -56,7 +56,7 @@ export const english = {
   NOTIFICATION: "Notification",
   UNKNOWN_ERROR: "Unknown error",
   NUMBER_MISSING: "A number is needed.",
-  COMMA_MISPLACED: "A comma can only part thousands, as in 12,345.6.",
+  SEPARATOR_MISPLACED: "Commas part thousands, and a point the decimals, as in 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Add Image",

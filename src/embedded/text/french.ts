@@ -58,7 +58,8 @@ export const french: Record<TextKey, string> = {
   NOTIFICATION: "Notification",
   UNKNOWN_ERROR: "Erreur inconnue",
   NUMBER_MISSING: "Un nombre est nécessaire.",
-  COMMA_MISPLACED: "Une virgule ne peut séparer que les milliers, comme dans 12,345.6.",
+  SEPARATOR_MISPLACED:
+    "Les virgules séparent les milliers, et un point les décimales, comme dans 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Ajouter une image",

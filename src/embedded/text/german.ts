@@ -58,7 +58,7 @@ export const german: Record<TextKey, string> = {
   NOTIFICATION: "Benachrichtigung",
   UNKNOWN_ERROR: "Unbekannter Fehler",
   NUMBER_MISSING: "Hier fehlt eine Zahl.",
-  COMMA_MISPLACED: "Ein Komma kann nur Tausender trennen, wie in 12,345.6.",
+  SEPARATOR_MISPLACED: "Kommas trennen Tausender, ein Punkt die Nachkommastellen, wie in 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Bild hinzufügen",

@@ -58,7 +58,7 @@ export const japanese: Record<TextKey, string> = {
   NOTIFICATION: "通知",
   UNKNOWN_ERROR: "不明なエラー",
   NUMBER_MISSING: "数値を入力してください。",
-  COMMA_MISPLACED: "カンマは 12,345.6 のように千の位の区切りにのみ使えます。",
+  SEPARATOR_MISPLACED: "千の位はカンマで、小数はピリオドで、12,345.6 のように区切ります。",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "画像の追加",

@@ -58,7 +58,8 @@ export const portuguese: Record<TextKey, string> = {
   NOTIFICATION: "Notificação",
   UNKNOWN_ERROR: "Erro desconhecido",
   NUMBER_MISSING: "É necessário um número.",
-  COMMA_MISPLACED: "Uma vírgula só pode separar os milhares, como em 12,345.6.",
+  SEPARATOR_MISPLACED:
+    "As vírgulas separam os milhares, e um ponto as casas decimais, como em 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Adicionar imagem",

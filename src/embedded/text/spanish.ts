@@ -58,7 +58,8 @@ export const spanish: Record<TextKey, string> = {
   NOTIFICATION: "Notificación",
   UNKNOWN_ERROR: "Error desconocido",
   NUMBER_MISSING: "Se necesita un número.",
-  COMMA_MISPLACED: "Una coma solo puede separar los millares, como en 12,345.6.",
+  SEPARATOR_MISPLACED:
+    "Las comas separan los millares, y un punto los decimales, como en 12,345.6.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Añadir imagen",

@@ -84,8 +84,10 @@ test.each([
   ["37,5", "37,50"],
   ["1.234,56", "1.234,567"],
   ["1,2345", "1,23456"],
-])("a comma that parts no thousands makes no other number: %s", (text, next) => {
-  expect([readTyped(text), findMistake(text)]).toEqual([text, "COMMA_MISPLACED"]);
+  ["1.234.567", "1.234.5678"],
+  ["1.234.567,8", "1.234.567,89"],
+])("separators in odd places make no other number: %s", (text, next) => {
+  expect([readTyped(text), findMistake(text)]).toEqual([text, "SEPARATOR_MISPLACED"]);
   expect(readTyped(next, text, next.at(-1))).toBe(next);
 });
 

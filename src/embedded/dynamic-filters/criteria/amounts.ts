@@ -1,5 +1,5 @@
 /** What can become a number while it is typed. */
-const TYPED = /^-?[\d,]*(\.[\d,]*)?$/;
+const TYPED = /^-?[\d,.]*$/;
 
 /** With commas between the thousands of its whole part. */
 export function groupThousands(text: string): string {
@@ -7,9 +7,9 @@ export function groupThousands(text: string): string {
   return [whole.replace(/\B(?=(\d{3})+$)/g, ","), ...decimals].join(".");
 }
 
-/** Somebody may have meant a comma as the point, which would make another number of it. */
-function hasOddComma(text: string): boolean {
-  return text.includes(",") && text !== groupThousands(text);
+/** Somebody may have taken commas for points, or the reverse, which would make another number of it. */
+function hasOddSeparator(text: string): boolean {
+  return (text.includes(",") && text !== groupThousands(text)) || text.split(".").length > 2;
 }
 
 /**
@@ -19,12 +19,12 @@ function hasOddComma(text: string): boolean {
 export function readTyped(text: string, before = "", added = text): string | undefined {
   const trimmed = text.trim();
   if (!TYPED.test(trimmed)) return undefined;
-  const hasOwnCommas = added.includes(",") || hasOddComma(before);
-  return hasOwnCommas && hasOddComma(trimmed) ? trimmed : groupThousands(trimmed);
+  const hasOwnCommas = added.includes(",") || hasOddSeparator(before);
+  return hasOwnCommas && hasOddSeparator(trimmed) ? trimmed : groupThousands(trimmed);
 }
 
 /** Why a text is no number, as the key of its explanation. A sign or a point alone is none yet. */
-export function findMistake(text: string): "NUMBER_MISSING" | "COMMA_MISPLACED" | undefined {
+export function findMistake(text: string): "NUMBER_MISSING" | "SEPARATOR_MISPLACED" | undefined {
   if (!/\d/.test(text)) return "NUMBER_MISSING";
-  return hasOddComma(text) ? "COMMA_MISPLACED" : undefined;
+  return hasOddSeparator(text) ? "SEPARATOR_MISPLACED" : undefined;
 }
