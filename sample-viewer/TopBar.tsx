@@ -4,17 +4,23 @@ import { DashboardPicker } from "./dashboard/DashboardPicker.tsx";
 import type { ViewerRecord } from "./dashboard/ViewerRecord.ts";
 import { SpriteIcon } from "./SpriteIcon.tsx";
 import type { Viewer } from "./Viewer.ts";
+import { FilterNames } from "./widgets/FilterNames.tsx";
 import { useRecord } from "./widgets/useRecord.ts";
 
-/** For which days the whole dashboard is shown. */
-function DatesFact({ record }: { record: ViewerRecord }) {
+/** For which days the whole dashboard is shown, and what it is filtered by. */
+function DashboardFacts({ record }: { record: ViewerRecord }) {
   useRecord(record);
   const dates = record.getPath("dateFilter.value");
-  return typeof dates === "string" ? (
-    <span className="viewer-fact">
-      Dates <b>{dates}</b>
-    </span>
-  ) : null;
+  return (
+    <>
+      {typeof dates === "string" && (
+        <span className="viewer-fact">
+          Dates <b>{dates}</b>
+        </span>
+      )}
+      <FilterNames filters={record.get("filterList")} />
+    </>
+  );
 }
 
 type Props = { viewer: Viewer; isWaiting: boolean };
@@ -26,7 +32,7 @@ export const TopBar = observer(function TopBar({ viewer, isWaiting }: Props) {
     <header className="viewer-bar" inert={isWaiting}>
       <img className="viewer-logo" src={logo} alt="Orvane" />
       <DashboardPicker viewer={viewer} />
-      {dashboard && <DatesFact record={dashboard.record} />}
+      {dashboard && <DashboardFacts record={dashboard.record} />}
       <span className="viewer-spacer" />
       {dashboard && (
         <button type="button" className="viewer-quick" onClick={() => quickActions.open()}>

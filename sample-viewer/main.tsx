@@ -15,12 +15,16 @@ const areViewsReady = new Promise((resolve) => {
   else addEventListener("embeddedviewsready", resolve, { once: true });
 });
 
-const viewer = new Viewer(await loadEmbeddedTexts(readPageLanguage()));
+const language = readPageLanguage();
+const root = document.documentElement;
+// Figures are written as the texts beside them.
+if (language === "english" && !root.lang.startsWith("en")) root.lang = "en";
+const viewer = new Viewer(await loadEmbeddedTexts(language));
 installServices(viewer);
 await areViewsReady;
-const root = document.querySelector("#viewer");
-if (root) {
-  createRoot(root).render(
+const place = document.querySelector("#viewer");
+if (place) {
+  createRoot(place).render(
     <StrictMode>
       <ViewerPage viewer={viewer} />
     </StrictMode>,

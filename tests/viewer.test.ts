@@ -47,6 +47,7 @@ test.each(CHARACTERS)(
     await page.getByRole("button", { name: "Apply" }).click();
     await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();
     await expect.poll(() => page.getByRole("rowheader", { name: "Desk Compact" }).count()).toBe(0);
+    await expect.poll(() => chart.textContent()).toContain("Department: Garden");
     expect(errors).toEqual([]);
   },
 );

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { toDay } from "../../src/shared/core/days.ts";
 import { toList, toObject } from "../../src/shared/core/json.ts";
 import { formatDay } from "../../src/shared/text/dateFormats.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
@@ -8,8 +9,10 @@ import { PlainWindow } from "./PlainWindow.tsx";
 export function DateSetupDialog({ window, configuration }: HostDialogProps) {
   const { dateSetups, filterUpdateProxy } = configuration;
   const [given] = toList<unknown>(dateSetups).map(toObject);
-  const today = new Date().toISOString().slice(0, 10);
-  const [firstDay, setFirstDay] = useState(String(given?.firstDay ?? `${today.slice(0, 4)}-01-01`));
+  const now = new Date();
+  const year = now.getFullYear();
+  const today = toDay(year, now.getMonth() + 1, now.getDate());
+  const [firstDay, setFirstDay] = useState(String(given?.firstDay ?? toDay(year, 1, 1)));
   const [lastDay, setLastDay] = useState(String(given?.lastDay ?? today));
   const apply = () => {
     const { setDynamicDateSetup } = toObject(filterUpdateProxy);

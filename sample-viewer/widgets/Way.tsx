@@ -2,11 +2,12 @@ import { toList, toObject } from "../../src/shared/core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import { SpriteIcon } from "../SpriteIcon.tsx";
+import { FilterNames } from "./FilterNames.tsx";
 import { useRecord } from "./useRecord.ts";
 
 type Props = { widget: ViewerWidget; dashboard: Dashboard };
 
-/** Whose figures a widget shows, and its selected member, with the way into it and back up. */
+/** What narrows a widget, whose figures it shows, and its selected member, with the way into it and back up. */
 export function Way({ widget, dashboard }: Props) {
   const { record, id } = widget;
   useRecord(record);
@@ -24,6 +25,7 @@ export function Way({ widget, dashboard }: Props) {
     .filter(({ isDownlevelItem }) => isDownlevelItem === true);
   return (
     <div className="viewer-way">
+      <FilterNames filters={record.get("filters")} />
       {steps.length > 0 && (
         <span className="viewer-way-steps">
           {steps.map(({ displayText }) => displayText).join(" › ")}

@@ -86,16 +86,21 @@ function usePlace(window: ViewerWindow) {
     const element = ref.current;
     if (!element) return;
     window.element = element;
-    // What stands in it may still be loading.
-    const observer = new ResizeObserver(() => {
-      if (isDragged.current) return;
+    const put = () => {
       const area = areaOf(element);
-      const other = beside ? within(area, beside.getBoundingClientRect()) : area.box;
       const own = within(area, element.getBoundingClientRect());
+      if (isDragged.current) return setPlace(keepIn(own, area.box));
+      const other = beside ? within(area, beside.getBoundingClientRect()) : area.box;
       setPlace(align(own, other, alignment, area.box));
-    });
+    };
+    // What stands in it may still be loading.
+    const observer = new ResizeObserver(put);
     observer.observe(element);
-    return () => observer.disconnect();
+    addEventListener("resize", put);
+    return () => {
+      observer.disconnect();
+      removeEventListener("resize", put);
+    };
   }, [window, beside, alignment]);
 
   const drag = (event: React.PointerEvent<HTMLElement>) => {

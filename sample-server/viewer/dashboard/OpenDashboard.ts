@@ -19,6 +19,7 @@ import { readPageSize } from "../../widgets/listing.ts";
 import { listMembers, lookAt, type WidgetView } from "../../widgets/view.ts";
 import { arrangeGrids } from "../columns/arrangeColumns.ts";
 import { describeColumns } from "../columns/describeColumns.ts";
+import { AppliedRules } from "../dynamic-filters/AppliedRules.ts";
 import { type Now, type RecipientFilters, UNCHANGED, type WidgetChanges } from "./changes.ts";
 import { type Contents, fillIn } from "./contents.ts";
 import { describeWidget } from "./describeWidget.ts";
@@ -36,6 +37,7 @@ const NEW_WIDGET = { width: 4, height: 4 };
  */
 export class OpenDashboard {
   readonly sid = crypto.randomUUID();
+  readonly rules = new AppliedRules();
   readonly #state: ServerState;
   readonly #session: Session;
   readonly #saved: OpenedDashboard;
@@ -100,10 +102,11 @@ export class OpenDashboard {
     if (!answer.widgets) return answer;
     const preferences = toFields(answer.preferences);
     const { places } = this;
+    const { widgets, ...described } = this.#describe(answer);
     return {
-      ...answer,
+      ...described,
       preferences: { ...preferences, layoutMode: "dynamic", breakpointConfigs: [GRID] },
-      widgets: this.#describe(answer).map((widget) => ({
+      widgets: widgets.map((widget) => ({
         ...widget,
         properties: { ...toFields(widget.properties), layoutConfig: [places.get(widget.id)] },
       })),
@@ -300,19 +303,26 @@ export class OpenDashboard {
       previousFields: this.#write(before).fields,
     });
     if (answer.errorMessage) this.#now = before;
-    return answer.errorMessage ? answer : { ...answer, widgets: this.#describe(answer) };
+    return answer.errorMessage ? answer : this.#describe(answer);
   }
 
-  #describe({ widgets = [] }: DashboardAnswer): WidgetAnswer[] {
-    return widgets.map((widget) => {
-      const definition = this.content.widgets.find(({ id }) => id === widget.id);
-      const pageSize = definition && isDataWidget(definition) ? readPageSize(definition, {}) : 0;
-      const changes = this.changesOf(widget.id);
-      const message = (definition && readFailure(definition)) ?? widget.message;
-      const described = describeWidget({ ...widget, message }, changes, pageSize);
-      return describeColumns(described, definition, changes);
-    });
+  #describe({ widgets = [], filterList, ...others }: DashboardAnswer) {
+    return {
+      ...others,
+      filterList: this.rules.explain(filterList),
+      widgets: widgets.map(this.#describeWidget),
+    };
   }
+
+  readonly #describeWidget = (widget: WidgetAnswer): WidgetAnswer => {
+    const definition = this.content.widgets.find(({ id }) => id === widget.id);
+    const pageSize = definition && isDataWidget(definition) ? readPageSize(definition, {}) : 0;
+    const changes = this.changesOf(widget.id);
+    const message = (definition && readFailure(definition)) ?? widget.message;
+    const filters = this.rules.explain(widget.filters, widget.id);
+    const described = describeWidget({ ...widget, filters, message }, changes, pageSize);
+    return describeColumns(described, definition, changes);
+  };
 
   #write(now: Now, more?: Readonly<Record<string, string>>): DashboardRequest {
     return writeRequest(this.sid, this.#state, this.#session, now, more);

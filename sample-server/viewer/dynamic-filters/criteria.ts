@@ -101,6 +101,46 @@ function countDecimals({ id }: Fields): number {
   return measure && parameter !== "change" ? DECIMALS[measure.unit] : CHANGE_DECIMALS;
 }
 
+const SIGNS: Readonly<Record<string, string>> = {
+  greaterThan: ">",
+  greaterThanOrEqual: "≥",
+  lessThan: "<",
+  lessThanOrEqual: "≤",
+  equal: "=",
+  notEqual: "≠",
+};
+
+const WORDS: Readonly<Record<string, string>> = {
+  last: " last year",
+  diff: " difference",
+  change: " change",
+};
+
+/** The rules as people read them: "Sales > 5,000,000 or Sales change ≥ 8". */
+export function writeRules({ nodeType, operands, operand, left, right, min, max }: Fields): string {
+  if (operands) {
+    const isOr = String(nodeType).toLowerCase() === "or";
+    return toList(operands)
+      .map(toFields)
+      .map(writeRules)
+      .join(isOr ? " or " : " and ");
+  }
+  if (operand) {
+    const word = nodeType === "between" ? "from" : "not from";
+    return `${writeTerm(operand)} ${word} ${writeTerm(min)} to ${writeTerm(max)}`;
+  }
+  return `${writeTerm(left)} ${SIGNS[String(nodeType)] ?? ""} ${writeTerm(right)}`;
+}
+
+function writeTerm(node: unknown): string {
+  const { nodeType, value, id } = toFields(node);
+  if (nodeType === "number") {
+    return typeof value === "number" ? value.toLocaleString("en-US") : String(value);
+  }
+  const { measure, parameter } = readFigure(id);
+  return `${measure?.name ?? ""}${WORDS[parameter] ?? ""}`;
+}
+
 function readFigure(id: unknown) {
   const [, measureId, parameter = ""] = String(id).slice(4, -4).split(":><:");
   const measure = Object.values<Measure>(MEASURES).find((one) => String(one.id) === measureId);

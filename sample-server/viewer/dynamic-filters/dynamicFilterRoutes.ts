@@ -65,6 +65,12 @@ function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
   if (typeof found === "string") return { message: found };
   const { dimension, hostCodes: chosen } = found;
   const key = toKeyText(dimension);
+  dashboard.rules.add({
+    widgetId: view?.widget.id,
+    identifier: key,
+    hostCodes: chosen,
+    rules: toFields(body.dynamicFilterData),
+  });
   const add = (before: Fields) => ({
     ...before,
     dimension: { ...toFields(before.dimension), [key]: chosen },

@@ -112,3 +112,22 @@ test("rules leave a widget its other filters", async () => {
   expect(before.length).toBeGreaterThan(1);
   expect(listNames(filters).sort()).toEqual(["Product", ...before].sort());
 });
+
+test("a filter tells the rules that it stands for, until its members are chosen by hand", async () => {
+  const { page, apply } = await open("Sales Overview", "Best-Selling Products");
+  const rules = [{ measure: 1, figure: "change", is: "lessThan", value: "1" }];
+  const texts = (answer: Record<string, unknown>) =>
+    (answer.filters as { group: string; displayText: string; filterTreeFilter?: object }[])
+      .filter(({ filterTreeFilter }) => filterTreeFilter)
+      .map(({ group, displayText }) => `${group}: ${displayText}`);
+  expect(texts(await apply(rules, { widgetId: page.widgetId }))).toEqual([
+    "widget: Sales change < 1",
+  ]);
+  const { filterList, widgets } = await apply(rules, { dynamicFilterName: "Slow" });
+  expect(texts({ filters: filterList })).toEqual(["workspace: Slow"]);
+  const own = widgets.find(({ id }: { id: number }) => id === page.widgetId);
+  expect(texts(own)).toEqual(["workspace: Slow", "widget: Sales change < 1"]);
+  const path = `api/dashboards/${page.sid}/widgets/${page.widgetId}/filters`;
+  const byHand = await post(path, { dimension: { "1 -1": [{ value: "S-01" }] } });
+  expect(texts(byHand)).toEqual(["workspace: Slow"]);
+});

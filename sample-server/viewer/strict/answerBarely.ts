@@ -1,5 +1,5 @@
 import type { Call } from "../../routing.ts";
-import { type Fields, toFields, toList } from "../../widgets/json.ts";
+import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 import bareFields from "./bareFields.json" with { type: "json" };
 
 /** What a record need not have, by the field in which it stands. */
@@ -8,10 +8,12 @@ const optional: Readonly<Record<string, readonly string[]>> = bareFields;
 /** Answers a page as a server that tells no more than was asked for, and writes null for the rest. */
 export function answerBarely({ fields, request }: Call, answer: unknown): unknown {
   if (answer instanceof Response) return answer;
-  const { swapGrid } = toFields(answer);
+  const given = parse(JSON.stringify(answer));
+  const { swapGrid } = toFields(given);
   // The data handler has only kept something, of which there is nothing to tell.
   if (answer === true && fields.action) return null;
-  const written = write(answer, swapGrid === undefined ? "answer" : "widgets", 0);
+  const place = Array.isArray(given) ? "entries" : "answer";
+  const written = write(given, swapGrid === undefined ? place : "widgets", 0);
   return swapGrid === undefined ? written : leaveOutKnown(toFields(written), fields, request.path);
 }
 

@@ -8,7 +8,7 @@ import { EmbeddedView } from "../../EmbeddedView.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
-import { describeItem, type FilterItem, readFilterItems } from "./FilterItem.ts";
+import { type FilterItem, listInForce } from "./FilterItem.ts";
 
 /** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
@@ -27,15 +27,18 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     );
   }
   const widget = dashboard?.findWidget(configuration.widgetId);
+  const ofAll = listInForce(dashboard?.record.get("filterList")).map(ofDashboard);
+  const ofWidget = listInForce(widget?.record.get("filters")).map(ofDashboard);
   const host: FilterHost = {
+    ...(widget ? findRules(ofWidget, "widget") : findRules(ofAll, "workspace")),
     ...configuration,
     availableCubeOptions: cubes,
     equivs: [{ value: "None", label: "None" }],
     dashboardId: dashboard?.id,
     useDashboardFilters: true,
-    existingDashboardFiltersList: listInForce(dashboard?.record.get("filterList")),
+    existingDashboardFiltersList: ofAll,
     existingWidgetFiltersList: [
-      ...listInForce(widget?.record.get("filters")),
+      ...ofWidget,
       // They hold for each widget.
       ...recipients.map((item) => ({
         ...item,
@@ -81,12 +84,14 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
   return <EmbeddedView view={createView(states.DynamicFilterState, host, body)} viewer={viewer} />;
 }
 
-function listInForce(filters: unknown): readonly FilterItem[] {
-  return readFilterItems(filters)
-    .filter(({ members }) => members.length > 0)
-    .map((item) => ({
-      ...item,
-      displayText: `${item.name}: ${describeItem(item)}`,
-      isRecipientFilter: false,
-    }));
+/** All that a filter among others needs to be told from those of recipients. */
+const ofDashboard = (item: FilterItem) => ({ ...item, isRecipientFilter: false });
+
+/** The rules that were applied last to the widget or, without one, to the dashboard. They can be applied anew. */
+function findRules(items: readonly FilterItem[], group: string) {
+  const item = items.findLast((one) => one.group === group && one.filterTreeFilter);
+  if (!item) return {};
+  const unsaved = { filterId: null, dynamicFilterName: null };
+  const existingDynamicFilter = { ...item.filterTreeFilter, ...unsaved };
+  return { existingDynamicFilter, existingDynamicFilterNodeItem: item };
 }

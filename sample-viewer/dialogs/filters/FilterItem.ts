@@ -10,6 +10,8 @@ export interface FilterItem {
   readonly name?: string;
   readonly members: readonly FilterMember[];
   readonly isExclude: boolean;
+  /** The rules that its members have fulfilled. */
+  readonly filterTreeFilter?: JsonObject | null;
   readonly [field: string]: unknown;
 }
 
@@ -33,12 +35,25 @@ export function isFilterItem(item: JsonObject): item is FilterItem {
 /** More would hide what they belong to. */
 const MOST_NAMES = 5;
 
-export function describeItem({ members, isExclude }: FilterItem): string {
+export function describeItem({
+  members,
+  isExclude,
+  filterTreeFilter,
+  displayText,
+}: FilterItem): string {
   if (members.length === 0) return "All";
+  if (filterTreeFilter) return String(displayText);
   const shown = members.length > MOST_NAMES + 1 ? members.slice(0, MOST_NAMES) : members;
   const more = members.length - shown.length;
   const names = shown.map(({ name }) => name).join(", ") + (more > 0 ? ` and ${more} more` : "");
   return isExclude ? `All but ${names}` : names;
+}
+
+/** Those that let only some members pass, each with a text that says which. */
+export function listInForce(filters: unknown): readonly (FilterItem & { displayText: string })[] {
+  return readFilterItems(filters)
+    .filter(({ members }) => members.length > 0)
+    .map((item) => ({ ...item, displayText: `${item.name}: ${describeItem(item)}` }));
 }
 
 /** As requests name what is selected. */

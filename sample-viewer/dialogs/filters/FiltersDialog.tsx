@@ -59,4 +59,9 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
   );
 }
 
-const pick = ({ members, isExclude }: FilterItem) => ({ members, isExclude });
+/** Members that are chosen by hand are no longer those of rules. */
+const pick = ({ members, isExclude }: FilterItem) => ({
+  members,
+  isExclude,
+  filterTreeFilter: null,
+});
