@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
 import { withOperator } from "./criteria/Formula.ts";
 import { DynamicFilter } from "./DynamicFilter.ts";
@@ -12,7 +13,7 @@ const cubes = [
 ];
 
 async function open(host: Partial<FilterHost> = {}) {
-  const page = await openGrid("Grids", "Stores (Regular)");
+  const page = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const shown: { widgets: { id: number; swapGrid: { records: { member: string }[] } }[] }[] = [];
   vi.stubGlobal("GlobalEvents", { fireEvent: (_: string, answer: never) => shown.push(answer) });
   const closeView = vi.fn();

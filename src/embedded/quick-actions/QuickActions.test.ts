@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { ADD_WIDGET_CONFIGS } from "../../../sample-server/widgets/dialogs/analysisTypes.ts";
 import type { HostApi } from "../host/HostApi.ts";
 import { openGrid } from "../host/viewerFixture.ts";
@@ -15,7 +16,11 @@ const errors = vi.fn();
 
 /** The picker over an open dashboard, of which `widgets` are those that answers have told of. */
 async function openPicker() {
-  const { server, sid, widget } = await openGrid("Sales Overview", "Sales and Plan by Region");
+  const { server, sid, widget } = await openGrid(
+    "Sales Overview",
+    "Sales and Plan by Region",
+    DATA_SET.strict,
+  );
   vi.stubGlobal("GlobalEvents", { fireEvent: errors });
   vi.stubGlobal("reportError", vi.fn());
   const widgets = new Map<number, Widget>();
@@ -121,7 +126,7 @@ test("a new filter leads on to its members", async () => {
   const { actions, onEnd, filterBy } = picker;
   await picker.choose("Create Filter");
   await picker.pick("Segment");
-  expect(filterBy("Segment")?.members).toEqual([]);
+  expect(filterBy("Segment")).toMatchObject({ members: null });
   expect(actions.selected?.key).toBe("SET_FILTER_MEMBERS");
   const [first, second] = actions.options.map(({ label }) => label);
   await picker.pick(first ?? "", second ?? "");

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { openGrid } from "../host/viewerFixture.ts";
@@ -60,7 +61,7 @@ test("what the page's dialogs report takes its own place in the list", () => {
 });
 
 test("rules open as the server keeps them, but not over a page that has closed the dialog", async () => {
-  const { server } = await openGrid("Grids", "Stores (Regular)");
+  const { server } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const rules = (filterId: number) => ({ filterTreeFilter: { filterId, categoryId: 1 } });
   const { filters, opened, close } = open([]);
   await filters.open(rules(1));
@@ -92,7 +93,7 @@ test("rules that were never saved open with their own formula", async () => {
 });
 
 test("chosen members limit all figures, each filter for itself", async () => {
-  const page = await openGrid("Grids", "Stores (Regular)");
+  const page = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   let filterItems: readonly FilterItem[] = [];
   const inject = () => ({
     sid: page.sid,
@@ -141,7 +142,7 @@ test("chosen members limit all figures, each filter for itself", async () => {
 });
 
 test("rules are about the dates on show, also when these change later", async () => {
-  const { sid } = await openGrid("Grids", "Stores (Regular)");
+  const { sid } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const send = async (path: string, fields: object) => {
     const headers = { "Content-Type": "application/json" };
     const question = { method: "POST", headers, body: JSON.stringify(fields) };
