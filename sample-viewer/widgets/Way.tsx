@@ -7,7 +7,7 @@ import { useRecord } from "./useRecord.ts";
 
 type Props = { widget: ViewerWidget; dashboard: Dashboard };
 
-/** What narrows a widget, whose figures it shows, and its selected member, with the way into it and back up. */
+/** What narrows a widget, and whose figures it shows: the way down to them, further, and back up. */
 export function Way({ widget, dashboard }: Props) {
   const { record, id } = widget;
   useRecord(record);

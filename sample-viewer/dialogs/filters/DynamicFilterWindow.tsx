@@ -87,7 +87,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
 /** All that a filter among others needs to be told from those of recipients. */
 const ofDashboard = (item: FilterItem) => ({ ...item, isRecipientFilter: false });
 
-/** The rules that were applied last to the widget or, without one, to the dashboard. They can be applied anew. */
+/** The rules in force for the widget or, without one, for the dashboard. They can be applied anew. */
 function findRules(items: readonly FilterItem[], group: string) {
   const item = items.findLast((one) => one.group === group && one.filterTreeFilter);
   if (!item) return {};
