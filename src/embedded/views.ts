@@ -1,4 +1,5 @@
 import { AppState } from "./host/AppState.tsx";
+import { ImportStateProvider } from "./import-dashboard/ImportStateProvider.tsx";
 import { QuickActionState } from "./quick-actions/QuickActionState.tsx";
 import { WidgetState } from "./widget/WidgetState.tsx";
 import { later } from "./window/later.tsx";
@@ -18,10 +19,8 @@ export const states = {
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
   ),
-  ImportState: later(
-    () => import("./import-dashboard/ImportFromDashboardDialog.tsx"),
-    "ImportStateProvider",
-  ),
+  // Hears of the page which dashboard is meant, while its view is still coming.
+  ImportState: ImportStateProvider,
   MergeCollectionState: later(
     () => import("./merging/MergeCollectionsView.tsx"),
     "MergeCollectionState",

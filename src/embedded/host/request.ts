@@ -73,12 +73,8 @@ export async function requestFields(
 }
 
 /** Has the server change the dashboard. Some refusals come as an answer, and reject like all others. */
-export async function submitChange(
-  address: string,
-  change: object,
-  signal?: AbortSignal,
-): Promise<unknown> {
-  const answer = await request(address, { method: "POST", body: change, signal });
+export async function submitChange(address: string, change: object): Promise<unknown> {
+  const answer = await request(address, { method: "POST", body: change });
   const { errorMessage, id, widgets } = toObject(answer);
   if (typeof errorMessage !== "string" || errorMessage === "") return answer;
   // Widgets may tell what is wrong with their figures.

@@ -1,48 +1,14 @@
 import { observer } from "mobx-react-lite";
-import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useEffect } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Button } from "../controls/Button.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
-import { hearPage } from "../host/events.ts";
-import type { WidgetId } from "../host/HostApi.ts";
-import { useAround } from "../host/useAround.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { useLeaving } from "../window/useLeaving.ts";
-import {
-  type ImportFilter,
-  type ImportSetting,
-  ImportState,
-  type ImportWidget,
-} from "./ImportState.ts";
+import type { ImportFilter, ImportSetting, ImportState, ImportWidget } from "./ImportState.ts";
+import { useImport } from "./ImportStateProvider.tsx";
 import { findWidgetIcon } from "./widgetIcons.ts";
 import "./import-dialog.css";
-
-interface ImportContextValue {
-  readonly state: ImportState;
-  /** How high the dialog can be, in pixels. */
-  readonly height: number | undefined;
-}
-
-const ImportContext = createContext<ImportContextValue | undefined>(undefined);
-
-type StateProps = {
-  /** The dashboard to import from. Later ones come as events of the page, as does the height. */
-  dashboardId: WidgetId;
-  dialogHeight?: number;
-  children?: ReactNode;
-};
-
-/** Holds what the open dashboard takes over from another one, for the view in it. */
-export function ImportStateProvider({ dashboardId, dialogHeight, children }: StateProps) {
-  const [state] = useState(() => new ImportState(dashboardId));
-  const [height, setHeight] = useState(dialogHeight);
-  useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
-  useEffect(() => hearPage("viewportresized", setHeight), []);
-  useLeaving(state.leave);
-  const value = useMemo(() => ({ state, height }), [state, height]);
-  return <ImportContext value={value}>{children}</ImportContext>;
-}
 
 type Props = {
   /** The page resolves it to start the import. */
@@ -53,8 +19,7 @@ type Props = {
 export const ImportFromDashboardDialog = observer(function ImportFromDashboardDialog(props: Props) {
   const { handlerPromise } = props;
   const texts = useEmbeddedTexts();
-  const { state, height } = useAround(ImportContext, "ImportState");
-  useEffect(() => void state.fetchData(), [state]);
+  const { state, height } = useImport();
   useEffect(() => state.registerHandler(handlerPromise), [state, handlerPromise]);
   const isAll = state.getGroupHeaderChecked("main");
   return (

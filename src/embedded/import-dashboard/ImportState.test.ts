@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { fetchForEver, openGrid } from "../host/viewerFixture.ts";
+import { openGrid } from "../host/viewerFixture.ts";
 import { ImportState } from "./ImportState.ts";
 
 const fired = vi.fn();
@@ -116,14 +116,19 @@ test("an import that is asked for before the lists are there waits for a choice"
   expect(fired.mock.calls).toEqual([["error", { msg: "Choose." }], ["importdashboardfinished"]]);
 });
 
-test("whoever leaves ends the import, and is told nothing", async () => {
+test.each([
+  { name: "is shown", status: undefined, told: ["processDashboardContext"] },
+  { name: "is told if it was refused", status: 500, told: ["error"] },
+  { name: "is no matter of another dashboard", status: undefined, other: "7", told: [] },
+])("what was sent before its window was left $name", async ({ status, other, told }) => {
   const state = await turnTo("Peak Season");
   state.copyAll(true);
-  vi.stubGlobal("fetch", fetchForEver);
+  if (status) page.server.fail("viewer/api/importfromdashboard", { status });
   const importing = state.submit();
   state.leave();
+  if (other) vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => other });
   await importing;
-  expect(fired).not.toHaveBeenCalled();
+  expect(events()).toEqual(told);
 });
 
 test("one that was replaced leaves the import to the next", async () => {

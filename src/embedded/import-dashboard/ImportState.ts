@@ -112,18 +112,19 @@ export class ImportState {
 
   async #read(): Promise<void> {
     const { dashboardId } = this;
+    const { signal } = this.#leaving;
     this.#turn += 1;
     const turn = this.#turn;
     this.#take({});
     this.errorText = undefined;
     this.isLoading = true;
     const address = addressOf("api", "importfromdashboard", "details", dashboardId);
-    const [answer, errorText] = await request(address).then(
+    const [answer, errorText] = await request(address, { signal }).then(
       (details) => [toObject(details), undefined] as const,
       (failure) => [{}, explainMissing(failure)] as const,
     );
     // Another source may have been chosen meanwhile, or this one again.
-    if (this.#turn !== turn) return;
+    if (this.#turn !== turn || signal.aborted) return;
     this.isLoading = false;
     this.errorText = errorText;
     this.#take(answer);
@@ -140,9 +141,8 @@ export class ImportState {
   }
 
   async submit(): Promise<void> {
-    const { signal } = this.#leaving;
     // Its page may have put another one in its place, which waits for the same promise.
-    if (signal.aborted) return;
+    if (this.#hasLeft) return;
     if (this.isLoading || this.errorText) return this.#refuse();
     const { widgets, groupedSettings, filterItems } = this;
     const chosen = {
@@ -153,36 +153,39 @@ export class ImportState {
       filterItems: filterItems.filter(isSelected),
     };
     if (Object.values(chosen).every(({ length }) => length === 0)) return finish();
+    const sid = getSid();
+    const body = {
+      ...chosen,
+      sourceDashboardId: this.dashboardId,
+      destinationDashboardSID: sid,
+    };
     this.isImporting = true;
     try {
-      const answer = await submitChange(
-        addressOf("api", "importfromdashboard"),
-        {
-          ...chosen,
-          sourceDashboardId: this.dashboardId,
-          destinationDashboardSID: getSid(),
-        },
-        signal,
-      );
-      finish();
-      tellPage("processDashboardContext", toObject(answer));
+      const answer = await submitChange(addressOf("api", "importfromdashboard"), body);
+      if (!this.#hasLeft) finish();
+      // Whoever has left may have opened another dashboard.
+      if (getSid() === sid) tellPage("processDashboardContext", toObject(answer));
     } catch (failure) {
-      if (signal.aborted) return;
       reportFailure(failure);
-      finish();
+      if (!this.#hasLeft) finish();
     } finally {
       this.isImporting = false;
     }
   }
 
-  /** What the server has done by then stays. */
+  /** What was sent goes on, and the page shows what comes of it. Only its window doesn't wait. */
   leave(): void {
     this.#leaving.abort();
+  }
+
+  get #hasLeft(): boolean {
+    return this.#leaving.signal.aborted;
   }
 
   /** Nobody can have chosen yet. The page hears so when there is something to choose from. */
   async #refuse(): Promise<void> {
     await this.#reading;
+    if (this.#hasLeft) return;
     tellPage("error", { msg: this.errorText ?? getResourceText("CHOOSE_WHAT_TO_IMPORT") });
     finish();
   }

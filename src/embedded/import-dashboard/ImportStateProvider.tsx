@@ -1,0 +1,35 @@
+import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
+import { hearPage } from "../host/events.ts";
+import type { WidgetId } from "../host/HostApi.ts";
+import { useAround } from "../host/useAround.ts";
+import { useLeaving } from "../window/useLeaving.ts";
+import { ImportState } from "./ImportState.ts";
+
+interface ImportContextValue {
+  readonly state: ImportState;
+  /** How high the dialog can be, in pixels. */
+  readonly height: number | undefined;
+}
+
+const ImportContext = createContext<ImportContextValue | undefined>(undefined);
+
+export const useImport = () => useAround(ImportContext, "ImportState");
+
+type Props = {
+  /** The dashboard to import from. Later ones come as events of the page, as does the height. */
+  dashboardId: WidgetId;
+  dialogHeight?: number;
+  children?: ReactNode;
+};
+
+/** Holds what the open dashboard takes over from another one, for the view in it. */
+export function ImportStateProvider({ dashboardId, dialogHeight, children }: Props) {
+  const [state] = useState(() => new ImportState(dashboardId));
+  const [height, setHeight] = useState(dialogHeight);
+  useEffect(() => void state.fetchData(), [state]);
+  useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
+  useEffect(() => hearPage("viewportresized", setHeight), []);
+  useLeaving(state.leave);
+  const value = useMemo(() => ({ state, height }), [state, height]);
+  return <ImportContext value={value}>{children}</ImportContext>;
+}
