@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toList } from "../../shared/core/json.ts";
+import { readWord } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { extras, requestExtra } from "../host/extras.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -30,7 +31,7 @@ export interface BenchmarkedFilter {
 /** The choices for one filter. Nothing of it changes before `apply`. */
 export class Benchmarking {
   readonly #filter: BenchmarkedFilter;
-  readonly exchange = new Exchange(() => this.#readGroups());
+  readonly exchange = new Exchange((signal) => this.#readGroups(signal));
   type: BenchmarkType;
   cohortOption: CohortOption;
   groups: readonly CohortGroup[] = [];
@@ -79,12 +80,12 @@ export class Benchmarking {
     return this.#filter;
   }
 
-  async #readGroups(): Promise<void> {
+  async #readGroups(signal: AbortSignal): Promise<void> {
     const { keyId, dimId } = this.#filter;
-    const answer = await requestExtra(extras.cohorts(keyId, dimId ?? -1));
+    const answer = await requestExtra(extras.cohorts(keyId, dimId ?? -1), { signal });
     this.groups = toList(answer)
       .filter(isObject)
-      .map(({ id, name }) => ({ value: id as number | string, label: String(name) }));
+      .map(({ id, name }) => ({ value: id as number | string, label: readWord(name) ?? "" }));
     const saved = this.groups.find(({ value }) => String(value) === String(this.group?.value));
     this.group = saved ?? this.groups[0] ?? null;
   }

@@ -16,7 +16,7 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
   const texts = useEmbeddedTexts();
   const [diagnostics] = useState(() => new Diagnostics());
   const { exchange } = diagnostics;
-  useEffect(() => void exchange.load(), [exchange]);
+  useEffect(() => exchange.open(), [exchange]);
   return (
     <DialogFrame
       className="diagnostics-dialog-view"

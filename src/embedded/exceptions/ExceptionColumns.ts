@@ -31,7 +31,7 @@ export interface ExceptionColumn extends CheckItem {
 export class ExceptionColumns {
   readonly #sid: string;
   readonly #widgetId: WidgetId;
-  readonly exchange = new Exchange(() => this.#read());
+  readonly exchange = new Exchange((signal) => this.#read(signal));
   columns: readonly ExceptionColumn[] = [];
   /** Those that are to appear or to go, as they will be. */
   changes: readonly ExceptionColumn[] = [];
@@ -67,9 +67,9 @@ export class ExceptionColumns {
     }
   }
 
-  async #read(): Promise<void> {
+  async #read(signal: AbortSignal): Promise<void> {
     const path = ["api", "widgets", "exception", this.#sid, this.#widgetId, "groupColumns"];
-    const columns = toObject(await request(addressOf(...path)));
+    const columns = toObject(await request(addressOf(...path), { signal }));
     this.columns = Object.entries(columns).map(([id, isShown]) => ({
       id,
       text: nameColumn(id),

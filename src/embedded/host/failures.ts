@@ -56,9 +56,7 @@ export function showServerValidationError({ response }: RequestFailure): boolean
  */
 export function settleFailure(failure: unknown): string {
   redirectToLoginOnAuthError(Object(failure));
-  const { name } = Object(failure);
-  // What its own view has given up is no failure.
-  if (failure instanceof Error && name !== "AbortError") reportError(failure);
+  if (failure instanceof Error && !isGivenUp(failure)) reportError(failure);
   const { response, message }: RequestFailure = isObject(failure) ? failure : {};
   const own = response && (messageOf(response) || readText(toObject(response.data).message));
   return own || message || getResourceText("UNEXPECTED_UNKNOWN_ERROR");
@@ -66,7 +64,13 @@ export function settleFailure(failure: unknown): string {
 
 /** For work whose view is gone or says nothing itself: the page tells what went wrong. */
 export function reportFailure(failure: unknown): void {
+  if (isGivenUp(failure)) return;
   tellPage("error", { msg: settleFailure(failure) });
+}
+
+/** By the view that had asked for it, which is no failure. */
+function isGivenUp(failure: unknown): boolean {
+  return Object(failure).name === "AbortError";
 }
 
 /** The server's own words about what it has refused. */

@@ -22,7 +22,9 @@ const readEntries = readList(
 
 /** The library for looking around in it: each folder is asked for when it is first opened. */
 export class ImageFolders {
-  readonly exchange = new Exchange(async () => this.#explorer.store([], await listFolder([])));
+  readonly exchange = new Exchange(async (signal) =>
+    this.#explorer.store([], await listFolder([], signal)),
+  );
   readonly #explorer: FolderExplorer;
 
   constructor(selected: ItemPath | undefined) {
@@ -44,9 +46,9 @@ export class ImageFolders {
   }
 }
 
-async function listFolder(path: FolderPath): Promise<readonly Entry[]> {
+async function listFolder(path: FolderPath, signal?: AbortSignal): Promise<readonly Entry[]> {
   const address = addressOf("api", "media", "images", "by-path");
-  const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`);
+  const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`, { signal });
   const entries = readEntries(answer ?? []);
   if (!entries) return refuse(readText(toObject(answer).message));
   return entries.map(({ thumbnailUrl, version, ...entry }) => ({

@@ -9,7 +9,7 @@ import type { RenameAnswer } from "./rename/ImageRename.ts";
 /** The whole library, in which images can be added and deleted. */
 export class ImageManager {
   readonly library: ImageManagerState;
-  readonly exchange = new Exchange(() => this.library.fetchImages());
+  readonly exchange = new Exchange((signal) => this.library.fetchImages(signal));
   readonly browser: FolderBrowser<ImageNode>;
   readonly #leaving = new AbortController();
 

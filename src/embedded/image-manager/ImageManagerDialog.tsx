@@ -5,6 +5,7 @@ import { FileUpload } from "../controls/fields/FileUpload.tsx";
 import { NestedList } from "../controls/folders/NestedList.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { useConfirm } from "../window/DialogFrame.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { useLeaving } from "../window/useLeaving.ts";
 import { type OnSave, readStoredPath, saveImage } from "./chosenImage.ts";
@@ -19,7 +20,7 @@ const ACCEPTED = ".jpg,.jpeg,.png,.gif,.svg,.bmp";
 type Props = {
   hostContainer: HostWindow;
   /** The path of the present image. */
-  originalSelectedImage?: string | null;
+  originalSelectedImage?: string;
   onSave: OnSave;
   /** For looking around in a large library: folders come one by one, and nothing can be changed. */
   useNewImageManager?: boolean;
@@ -34,11 +35,6 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
     return isLarge ? new ImageFolders(selected) : new ImageManager(selected, library);
   });
   const { browser, exchange } = images;
-  const save = () => exchange.save(() => saveImage(browser.selected, onSave));
-  const close = () => hostContainer.onCalloutCancel();
-  const saveAndClose = async () => {
-    if (await save()) close();
-  };
   return (
     <EditDialog
       exchange={exchange}
@@ -49,37 +45,39 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
       cancelClass="cancel-btn"
       canSave={!browser.isMultiSelecting}
       draft={undefined}
-      onSave={save}
-      onClose={close}
+      onSave={() => exchange.save(() => saveImage(browser.selected, onSave))}
+      onClose={() => hostContainer.onCalloutCancel()}
     >
-      {images instanceof ImageManager ? (
-        <Library images={images} onOpen={saveAndClose} />
-      ) : (
-        <div className="image-manager-browser">
-          <NestedList
-            browser={images.browser}
-            canSearch={false}
-            picture={drawPicture}
-            onOpen={saveAndClose}
-          />
-        </div>
-      )}
+      {images instanceof ImageManager ? <Library images={images} /> : <Folders images={images} />}
     </EditDialog>
   );
 });
 
-type LibraryProps = { images: ImageManager; onOpen: () => void };
+function Folders({ images }: { images: ImageFolders }) {
+  const confirm = useConfirm();
+  return (
+    <div className="image-manager-browser">
+      <NestedList
+        browser={images.browser}
+        canSearch={false}
+        picture={drawPicture}
+        onOpen={confirm}
+      />
+    </div>
+  );
+}
 
-const Library = observer(function Library({ images, onOpen }: LibraryProps) {
+const Library = observer(function Library({ images }: { images: ImageManager }) {
   const { browser, upload, deleteNodes, leave } = images;
   useLeaving(leave);
   const texts = useEmbeddedTexts();
+  const confirm = useConfirm();
   return (
     <NestedList
       browser={browser}
       picture={drawPicture}
       describe={describeSize}
-      onOpen={onOpen}
+      onOpen={confirm}
       onDeleteNodes={deleteNodes}
       addButton={
         <FileUpload

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
-import { readList, readText } from "../../shared/core/readers.ts";
+import { readId, readList, readText, readWithin, readWord } from "../../shared/core/readers.ts";
 import {
   addNode,
   type FolderPath,
@@ -44,8 +44,8 @@ export class ImageManagerState {
     makeAutoObservable(this, { imageTree: observableRef }, { autoBind: true });
   }
 
-  async fetchImages(): Promise<void> {
-    this.imageTree = readTree(await request(api()));
+  async fetchImages(signal?: AbortSignal): Promise<void> {
+    this.imageTree = readTree(await request(api(), { signal }));
   }
 
   async deleteNodes(paths: readonly ItemPath[]): Promise<void> {
@@ -60,7 +60,7 @@ export class ImageManagerState {
     body.set("path", folder.join("/"));
     const answer = toObject(await request(api(), { method: "POST", body, signal }));
     if (answer.alreadyExists === true) {
-      return { waiting: { path: folder, name: file.name, ...toObject(answer.imageNode) } };
+      return { waiting: { path: folder, name: file.name, ...readUpload(answer.imageNode) } };
     }
     return { path: this.takeNode(answer) };
   }
@@ -98,6 +98,11 @@ export class ImageManagerState {
 }
 
 const readAnswers = readList(toObject);
+const readUpload = readWithin<Partial<WaitingUpload>>({
+  id: readId,
+  path: readList(readWord),
+  name: readWord,
+});
 
 function toLocation(path: ItemPath): NodeLocation {
   return { path: path.slice(0, -1), name: path.at(-1) ?? "" };

@@ -6,7 +6,7 @@ import { getResourceText } from "../text/pageTexts.ts";
 export type OnSave = (path: string, address: string) => unknown;
 
 /** The path that a page has stored, which may be encoded. */
-export function readStoredPath(stored: string | null | undefined): ItemPath | undefined {
+export function readStoredPath(stored: string | undefined): ItemPath | undefined {
   return stored ? decodePath(stored).split("/") : undefined;
 }
 

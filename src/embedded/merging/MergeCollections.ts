@@ -110,7 +110,8 @@ export class MergeCollections {
     const address = addressOf("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
     const answer = await request(address, { method: "POST", body }).catch((failure) => {
-      reportFailure(failure);
+      // Without its dialog, the exchange tells it.
+      if (!this.exchange.hasLeft) reportFailure(failure);
       throw failure;
     });
     const fields = toObject(answer);

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useState } from "react";
+import { readWord } from "../../shared/core/readers.ts";
 import { ButtonStyleRadios, type RadioOption } from "../controls/choices/ButtonStyleRadios.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { SimpleListView } from "../controls/lists/SimpleListView.tsx";
@@ -72,7 +73,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
         cellRenderer={(entry) => (
           <Checkbox
             className="collections-to-merge-list-item"
-            label={String(entry.name)}
+            label={readWord(entry.name) ?? ""}
             checked={entry.checked}
             disabled={!state.needsChecks}
             onChange={() => state.toggle(entry)}

@@ -32,6 +32,8 @@ type Props = {
   hasHeader?: boolean;
   /** Until that is over, nothing in its body can be changed. */
   isLoading?: boolean;
+  /** What was entered is being saved, and no longer lost with the dialog. */
+  isConfirmed?: boolean;
   /** What went wrong, beside the buttons with which one can try again. */
   message?: string | undefined;
   /** What has failed can be tried again without them. */
@@ -50,7 +52,10 @@ type Props = {
   children: ReactNode;
 };
 
-const LeaveContext = createContext<() => void>(() => {});
+const DialogContext = createContext({ leave: () => {}, confirm: () => {} });
+
+/** For a choice that also confirms the dialog around it, such as a double click. */
+export const useConfirm = () => useContext(DialogContext).confirm;
 
 /**
  * What all dialogs in windows of the page share. The page moves the window by the header. The
@@ -58,7 +63,7 @@ const LeaveContext = createContext<() => void>(() => {});
  */
 export function DialogFrame(props: Props) {
   const { className, part, title, hasHeader = true, footer, children, draft } = props;
-  const { isLoading = false, message, onRetry, onConfirm, onClose } = props;
+  const { isLoading = false, isConfirmed = false, message, onRetry, onConfirm, onClose } = props;
   const texts = useEmbeddedTexts();
   const dialog = useRef<HTMLElement>(null);
   const body = useRef<HTMLFormElement>(null);
@@ -86,8 +91,11 @@ export function DialogFrame(props: Props) {
     if (!isLoading && !work.hasBegun && isHere) focusFirst(body.current);
   }, [isLoading, work]);
 
+  const confirm = () => {
+    if (!isLoading) onConfirm?.();
+  };
   const leave = async () => {
-    if (!work.exists || (await messages.askToDiscard())) onClose();
+    if (isConfirmed || !work.exists || (await messages.askToDiscard())) onClose();
   };
   const retry = () => {
     work.reset();
@@ -104,11 +112,11 @@ export function DialogFrame(props: Props) {
       event.preventDefault();
       void leave();
     }
-    if (event.key === "Enter" && !hasUseForEnter(event.target) && !isLoading) onConfirm?.();
+    if (event.key === "Enter" && !hasUseForEnter(event.nativeEvent)) confirm();
   };
 
   return (
-    <LeaveContext value={leave}>
+    <DialogContext value={{ leave, confirm }}>
       <section
         ref={dialog}
         className={classNames("embedded-dialog", className)}
@@ -139,7 +147,7 @@ export function DialogFrame(props: Props) {
         <LoadingMask isShown={isLoading} />
         <MessageBox messages={messages} />
       </section>
-    </LeaveContext>
+    </DialogContext>
   );
 }
 
@@ -152,7 +160,7 @@ type LeaveProps = { className?: string | undefined; text?: string };
 /** Leaves the dialog around it, as Escape does. It is called Cancel, unless it is named otherwise. */
 export function LeaveButton({ className, text }: LeaveProps) {
   const texts = useEmbeddedTexts();
-  const leave = useContext(LeaveContext);
+  const { leave } = useContext(DialogContext);
   return (
     <Button ui="grey" className={className} text={text ?? texts.IDS_BTN_CANCEL_C} handler={leave} />
   );
@@ -177,7 +185,9 @@ function isUsed({ defaultPrevented, key, target, nativeEvent }: KeyboardEvent): 
 }
 
 /** A button is pressed with it, and a long text goes on in the next line. */
-function hasUseForEnter(target: EventTarget): boolean {
+function hasUseForEnter(event: Event): boolean {
+  // The event itself names only the element around an editor with a tree of its own.
+  const [target] = event.composedPath();
   if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;
   return target instanceof HTMLElement && target.isContentEditable;
 }

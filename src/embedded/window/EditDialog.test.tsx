@@ -61,6 +61,28 @@ test("who waits for a slow server can leave with the mouse", async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test("whoever leaves while it saves isn't asked, and hears from the page of a refusal", async () => {
+  const fireEvent = vi.fn();
+  vi.stubGlobal("GlobalEvents", { fireEvent });
+  let refuse = (_: object) => {};
+  const saving = new Promise<void>((_, reject) => {
+    refuse = reject;
+  });
+  const onClose = vi.fn();
+  const { unmount } = await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <NameDialog onClose={onClose} write={() => saving} />
+    </EmbeddedTextsProvider>,
+  );
+  await userEvent.keyboard("!{Enter}{Escape}");
+  expect(onClose).toHaveBeenCalledOnce();
+  await unmount();
+  refuse({ message: "Not now." });
+  await expect.poll(() => fireEvent.mock.calls).toEqual([["error", { msg: "Not now." }]]);
+  expect(onClose).toHaveBeenCalledOnce();
+  vi.unstubAllGlobals();
+});
+
 test("a dialog without fields hears the keys, also after another attempt", async () => {
   const read = vi.fn(async () => {});
   read.mockRejectedValueOnce({ message: "No line." });
@@ -83,7 +105,7 @@ test("Escape closes an open list first, then the dialog", async () => {
 });
 
 /** Reads a name, which can be changed then. */
-function NameDialog({ onClose }: { onClose: () => void }) {
+function NameDialog({ onClose, write }: { onClose: () => void; write?: () => Promise<void> }) {
   const [name, setName] = useState<string>();
   const [exchange] = useState(() => new Exchange(async () => setName("Benelux")));
   return (
@@ -93,7 +115,7 @@ function NameDialog({ onClose }: { onClose: () => void }) {
       part="a"
       title="Name"
       draft={name}
-      onSave={async () => false}
+      onSave={async () => (write ? exchange.save(write) : false)}
       onClose={onClose}
     >
       {name !== undefined && <TextBox aria-label="Name" value={name} onChange={setName} />}

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
@@ -35,24 +35,25 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
   const { canSaveUnread = false, onSave, onClose, children, ...frame } = others;
   const texts = useEmbeddedTexts();
-  const isOpen = useRef(false);
-  useEffect(() => {
-    isOpen.current = true;
-    void exchange.load();
-    return () => {
-      isOpen.current = false;
-    };
-  }, [exchange]);
+  useEffect(() => exchange.open(), [exchange]);
+  const [isConfirmed, setConfirmed] = useState(false);
   const isSaveable = canSave && (exchange.isReady || canSaveUnread);
   const save = async () => {
-    const isDone = await onSave();
-    // The user may have left meanwhile.
-    if (isDone && isOpen.current) onClose();
+    if (isConfirmed) return;
+    setConfirmed(true);
+    try {
+      const isDone = await onSave();
+      // The user may have left meanwhile.
+      if (isDone && !exchange.hasLeft) onClose();
+    } finally {
+      setConfirmed(false);
+    }
   };
   return (
     <DialogFrame
       {...frame}
       isLoading={exchange.isLoading}
+      isConfirmed={isConfirmed}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={isSaveable ? save : undefined}

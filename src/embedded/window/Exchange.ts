@@ -1,6 +1,6 @@
 import { makeAutoObservable } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
-import { settleFailure } from "../host/failures.ts";
+import { reportFailure, settleFailure } from "../host/failures.ts";
 
 type Work = () => Promise<unknown>;
 /** With a signal that tells when nobody waits for it any more. */
@@ -8,15 +8,19 @@ type Read = (signal: AbortSignal) => Promise<unknown>;
 
 /** What a dialog reads from the server and saves there, with one way to wait and to fail for all. */
 export class Exchange {
-  isLoading = false;
+  isReading = false;
+  isSaving = false;
   /** What a dialog needs to know is there. Before that, nothing can be saved. */
   isReady: boolean;
   /** Why the last attempt has failed, for the user. */
   message: string | undefined = undefined;
+  /** The dialog is gone. What it has begun to save goes on. */
+  hasLeft = false;
   readonly #read: Read | undefined;
   #isFinal = false;
   #reading = new AbortController();
-  #underWay: Promise<unknown> = Promise.resolve();
+  #lastRead: Promise<void> = Promise.resolve();
+  #lastSave: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
 
   /** Without `read`, all is known from the start. */
@@ -26,38 +30,49 @@ export class Exchange {
     makeAutoObservable(this, {}, { autoBind: true });
   }
 
+  get isLoading(): boolean {
+    return this.isReading || this.isSaving;
+  }
+
   /** The reading has failed, and can be tried again. */
   get canRetry(): boolean {
     return !this.isReady && !this.isLoading && this.message !== undefined && !this.#isFinal;
   }
 
-  async load(): Promise<void> {
-    const read = this.#read;
-    if (!read || this.isReady || this.isLoading) return;
-    const { signal } = this.#reading;
-    const isRead = await this.#attempt(() => read(signal), signal);
-    if (!signal.aborted) this.isReady = isRead;
+  /** Reads for a dialog that has appeared. It calls what it gets when it goes. */
+  open(): () => void {
+    this.hasLeft = false;
+    void this.load();
+    return () => {
+      this.hasLeft = true;
+      this.#giveUpReading();
+    };
+  }
+
+  load(): Promise<void> {
+    if (!this.isReady && !this.isReading) this.#lastRead = this.#load();
+    return this.#lastRead;
   }
 
   /** What there is to read is another now. A late answer to the question before changes nothing. */
-  async reload(): Promise<void> {
-    this.#reading.abort();
-    this.#reading = new AbortController();
+  reload(): Promise<void> {
+    this.#giveUpReading();
     this.isReady = false;
-    this.isLoading = false;
-    await this.load();
+    return this.load();
   }
 
   /** Says whether it was saved. If not, the dialog stays as it is, and tells why. */
   async save(write: Work): Promise<boolean> {
     if (!this.isReady || this.isLoading) return false;
-    return this.#attempt(write);
+    const saving = this.#save(write);
+    this.#lastSave = saving;
+    return saving;
   }
 
   /** For what must not get lost: waits its turn, and reads first what could not be read before. */
   saveInTurn(write: Work): Promise<boolean> {
     const turn = this.#lastTurn.then(async () => {
-      while (this.isLoading) await this.#underWay;
+      while (this.isLoading) await Promise.all([this.#lastRead, this.#lastSave]);
       await this.load();
       return this.save(write);
     });
@@ -65,25 +80,44 @@ export class Exchange {
     return turn;
   }
 
-  #attempt(work: Work, signal?: AbortSignal): Promise<boolean> {
-    const attempt = this.#try(work, signal);
-    this.#underWay = attempt;
-    return attempt;
+  async #load(): Promise<void> {
+    const { signal } = this.#reading;
+    this.isReading = true;
+    try {
+      await this.#read?.(signal);
+      if (signal.aborted) return;
+      this.isReady = true;
+      this.message = undefined;
+    } catch (failure) {
+      if (!signal.aborted) this.#explain(failure);
+    } finally {
+      if (!signal.aborted) this.isReading = false;
+    }
   }
 
-  async #try(work: Work, signal: AbortSignal | undefined): Promise<boolean> {
-    this.isLoading = true;
+  #giveUpReading(): void {
+    this.#reading.abort();
+    this.#reading = new AbortController();
+    this.isReading = false;
+  }
+
+  async #save(write: Work): Promise<boolean> {
+    this.isSaving = true;
     try {
-      await work();
-      if (!signal?.aborted) this.message = undefined;
+      await write();
+      this.message = undefined;
       return true;
     } catch (failure) {
-      if (signal?.aborted) return false;
-      this.message = settleFailure(failure);
-      this.#isFinal = toObject(failure).isFinal === true;
+      if (this.hasLeft) reportFailure(failure);
+      else this.#explain(failure);
       return false;
     } finally {
-      if (!signal?.aborted) this.isLoading = false;
+      this.isSaving = false;
     }
+  }
+
+  #explain(failure: unknown): void {
+    this.message = settleFailure(failure);
+    this.#isFinal = toObject(failure).isFinal === true;
   }
 }

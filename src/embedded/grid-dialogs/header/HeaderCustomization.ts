@@ -20,7 +20,7 @@ export interface HeaderTarget {
 
 /** What the header above the columns of some dates says: about the dates, and about filters. */
 export class HeaderCustomization {
-  readonly exchange = new Exchange(() => this.#readDashboardFilters());
+  readonly exchange = new Exchange((signal) => this.#readDashboardFilters(signal));
   configuration: HeaderConfiguration;
   /** It was to be saved with filters that nobody has chosen. */
   lacksFilters = false;
@@ -78,9 +78,9 @@ export class HeaderCustomization {
   }
 
   /** They only add to the choice, so the dialog does without them after a failure. */
-  async #readDashboardFilters(): Promise<void> {
+  async #readDashboardFilters(signal: AbortSignal): Promise<void> {
     try {
-      const answer = await requestExtra(extras.filterDimensions(getSid() ?? ""));
+      const answer = await requestExtra(extras.filterDimensions(getSid() ?? ""), { signal });
       const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
       this.dashboardFilters = readList(readNamedKeyDim)(keyDims) ?? [];
     } catch (failure) {

@@ -19,7 +19,7 @@ export interface PrecisionTarget {
   readonly dataIndex: string;
   readonly dashboardSid: string;
   /** Known to whoever asks, so that nothing has to be read. */
-  readonly cachedValue?: number | null | undefined;
+  readonly cachedValue?: number | undefined;
 }
 
 /** How many decimal places a column of a grid shows. */
@@ -31,8 +31,10 @@ export class GridPrecision {
 
   constructor(target: PrecisionTarget) {
     this.#target = target;
-    this.precision = target.cachedValue ?? undefined;
-    this.exchange = new Exchange(this.precision === undefined ? () => this.#read() : undefined);
+    this.precision = target.cachedValue;
+    this.exchange = new Exchange(
+      this.precision === undefined ? (signal) => this.#read(signal) : undefined,
+    );
     makeAutoObservable(this, { exchange: false }, { autoBind: true });
   }
 
@@ -42,20 +44,22 @@ export class GridPrecision {
 
   save(): Promise<boolean> {
     return this.exchange.save(async () => {
-      const { widget } = await this.#ask({ roundPrecision: this.precision ?? null });
+      const { widget } = await this.#ask({
+        method: "POST",
+        body: { roundPrecision: this.precision ?? null },
+      });
       if (widget) showWidget(widget);
     });
   }
 
-  async #read(): Promise<void> {
-    const { precision } = await this.#ask();
+  async #read(signal: AbortSignal): Promise<void> {
+    const { precision } = await this.#ask({ signal });
     this.precision = readAmount(precision) ?? DEFAULT_PRECISION;
   }
 
-  #ask(body?: object) {
+  #ask(options: Parameters<typeof requestFields>[1]) {
     const { widgetId, dataIndex, dashboardSid } = this.#target;
     const address = addressOf("api", "widget", widgetId, "param", dataIndex, "precision");
-    const options = { headers: { dashboardSid }, ...(body && ({ method: "POST", body } as const)) };
-    return requestFields(address, options);
+    return requestFields(address, { headers: { dashboardSid }, ...options });
   }
 }

@@ -78,7 +78,7 @@ type OtherFormProps = { state: GridPrecision; children: React.ReactNode };
 
 const InOtherForm = observer(function InOtherForm({ state, children }: OtherFormProps) {
   const { exchange } = state;
-  useEffect(() => void exchange.load(), [exchange]);
+  useEffect(() => exchange.open(), [exchange]);
   return (
     <>
       {children}

@@ -36,7 +36,7 @@ const readTimeFrames = readList(
 
 /** Which dates one column compares with which, in place of those of its widget. */
 export class TemporalOverride {
-  readonly exchange = new Exchange(() => this.#read());
+  readonly exchange = new Exchange((signal) => this.#read(signal));
   options: readonly TimeFrame[] = [];
   selectedThis = 0;
   selectedLast = 0;
@@ -77,15 +77,20 @@ export class TemporalOverride {
     });
   }
 
-  async #read(): Promise<void> {
-    const { options, selectedThis, selectedLast } = toObject(await this.#ask("getoverrides"));
+  async #read(signal: AbortSignal): Promise<void> {
+    const answer = await this.#ask("getoverrides", {}, signal);
+    const { options, selectedThis, selectedLast } = toObject(answer);
     this.options = readTimeFrames(options) ?? [];
     this.selectedThis = readAmount(selectedThis) ?? 0;
     this.selectedLast = readAmount(selectedLast) ?? 0;
   }
 
-  #ask(name: "getoverrides" | "setoverrides", choice?: object): Promise<unknown> {
+  #ask(
+    name: "getoverrides" | "setoverrides",
+    choice: object,
+    signal?: AbortSignal,
+  ): Promise<unknown> {
     const body = { ...this.#target, ...choice };
-    return requestExtra(extras.timeFrames(name), { method: "POST", body });
+    return requestExtra(extras.timeFrames(name), { method: "POST", body, signal });
   }
 }
