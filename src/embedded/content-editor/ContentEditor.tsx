@@ -6,7 +6,8 @@ import "./content-editor.css";
 export type ContentMode = "edit" | "view" | "code" | "viewplaintext";
 
 type Props = {
-  initialContent: string;
+  /** Absent for a widget that is still empty. */
+  initialContent?: string | undefined;
   /** Gets the markup at the start, and after each change. */
   onContentChanged?: ((content: string) => void) | undefined;
   currentMode: ContentMode;
@@ -17,7 +18,7 @@ const TextEditor = later(() => import("./RichTextEditor.tsx"), "RichTextEditor")
 const MarkupEditor = later(() => import("./CodeEditor.tsx"), "CodeEditor");
 
 /** Shows the content of a widget in one of four ways, in two of which it can be changed. */
-export function ContentEditor({ initialContent, onContentChanged, currentMode }: Props) {
+export function ContentEditor({ initialContent = "", onContentChanged, currentMode }: Props) {
   const [content, setContent] = useState(initialContent);
   const reported = useRef<string>(undefined);
   useEffect(() => {

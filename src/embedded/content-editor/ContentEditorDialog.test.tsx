@@ -60,6 +60,7 @@ test("what is written in one editor goes on in the other, and Escape does not th
   );
   await userEvent.click(page.getByText("One"));
   await userEvent.keyboard("{End}!{Escape}");
+  await userEvent.click(page.getByRole("button", { name: "Keep Editing" }));
   expect(dialog.hostContainer.onCalloutCancel).not.toHaveBeenCalled();
   await dialog.choose("Edit Code");
   await dialog.type("Code", "{Control>}{End}{/Control}<p>Three</p>");
@@ -135,4 +136,13 @@ test("a preview can't be written in, and the editor after it can", async () => {
   await dialog.choose("Edit Text");
   await dialog.type("Text", "{End}!");
   expect(await dialog.confirm()).toBe("<p>One!</p>");
+});
+
+test("Enter on a button of the code's search presses that alone", async () => {
+  const dialog = await open("<p>One</p>");
+  await dialog.choose("Edit Code");
+  await dialog.type("Code", "{Control>}f{/Control}");
+  await userEvent.click(page.getByRole("button", { name: "next" }));
+  await userEvent.keyboard("{Enter}");
+  expect(dialog.hostContainer.onCalloutCancel).not.toHaveBeenCalled();
 });

@@ -9,13 +9,13 @@ import { ContentEditor, type ContentMode } from "./ContentEditor.tsx";
 
 type Props = {
   hostContainer: HostWindow;
-  content: string;
+  content?: string;
   /** Where it gives a promise that is rejected, the window stays open and says why. */
   onSave: (content: string) => unknown;
 };
 
 /** Edits what a widget of texts shows. */
-export function ContentEditorDialog({ hostContainer, content, onSave }: Props) {
+export function ContentEditorDialog({ hostContainer, content = "", onSave }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
   const [mode, setMode] = useState<ContentMode>("edit");

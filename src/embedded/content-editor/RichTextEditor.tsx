@@ -39,6 +39,8 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     editorProps: {
       attributes: { "aria-label": texts.CONTENT_TEXT },
       transformPastedHTML: readPasted,
+      // The dialog is left with it. The editor would keep the key to itself.
+      handleDOMEvents: { keydown: (_, { key }) => key === "Escape" },
     },
   });
   const [lost] = useState(() => lostMarkup(original, editor.getHTML()));

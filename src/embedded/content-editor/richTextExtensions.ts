@@ -23,7 +23,7 @@ const TableLines = Extension.create({
 /** What the rich text can hold. All other markup is lost with the first change. */
 export const richTextExtensions = [
   // Of its own accord, it would add a paragraph after a table.
-  StarterKit.configure({ trailingNode: false }),
+  StarterKit.configure({ trailingNode: false, link: { openOnClick: false } }),
   TextStyleKit,
   Image.configure({ inline: true, allowBase64: true }),
   TableKit,

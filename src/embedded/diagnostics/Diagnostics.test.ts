@@ -6,15 +6,18 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("a field that would break its line of the export is quoted", async () => {
+test("fields of the export break no line, and are no formulas", async () => {
   const traces = [
     { traceId: "a1", operationName: "Open", duration: 12 },
+    { traceId: "a0", operationName: "=1+1", duration: 12 },
     { traceId: "a2", operationName: 'Save "Plan", again\nand again', duration: "1,5 s" },
   ];
   vi.stubGlobal("fetch", async () => Response.json(traces));
   const diagnostics = new Diagnostics();
   await diagnostics.exchange.load();
-  expect(diagnostics.csv).toBe('a1,Open,12\na2,"Save ""Plan"", again\nand again","1,5 s"');
+  expect(diagnostics.csv).toBe(
+    `a1,Open,12\na0,'=1+1,12\na2,"Save ""Plan"", again\nand again","1,5 s"`,
+  );
 });
 
 test("a server without traces is no mistake of the user", async () => {

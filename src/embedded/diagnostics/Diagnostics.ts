@@ -17,8 +17,8 @@ const readTraces = readList(
 
 /** What the server has noted about its latest work, for whoever asks support. */
 export class Diagnostics {
-  readonly exchange = new Exchange(async () => {
-    this.traces = readTraces(await requestExtra(extras.traces())) ?? [];
+  readonly exchange = new Exchange(async (signal) => {
+    this.traces = readTraces(await requestExtra(extras.traces(), { signal })) ?? [];
   });
   traces: readonly Trace[] = [];
   copiedId: string | undefined = undefined;
@@ -49,7 +49,8 @@ export class Diagnostics {
   }
 }
 
-/** Only a field that would break its line needs it. */
+/** Only a field that would break its line needs it. Programs would take some for formulas. */
 function quote(field = ""): string {
-  return /[",\r\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field;
+  const text = /^[=+\-@]/.test(field) ? `'${field}` : field;
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

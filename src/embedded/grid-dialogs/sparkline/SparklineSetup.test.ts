@@ -84,8 +84,11 @@ test.each([
   ["5,", [5, 0], true],
   ["", [0], true],
   ["5,x", [5, Number.NaN], false],
-])("an axis range is typed as %j", async (text, domain, isValid) => {
-  const setup = new SparklineSetup({ widgetId: 1, dashboardSid: "", dataIndex: "a" });
+  // An end that follows the figures goes on doing so.
+  [",60", [null, 60], true, [null, 50]],
+])("an axis range is typed as %j", async (text, domain, isValid, valueAxisDomain?: unknown) => {
+  const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
+  const setup = new SparklineSetup(target, { valueAxisDomain });
   setup.changeDomain(text);
   expect(setup).toMatchObject({ domainText: text, isDomainValid: isValid });
   expect(setup.options.valueAxisDomain).toEqual(domain);

@@ -23,11 +23,14 @@ export class SparklineSetup {
   /** As it is typed: "5," is on the way to "5,50". */
   domainText: string;
   readonly #target: SparklineTarget;
+  /** As it was given. */
+  readonly #domain: SparklineOptions["valueAxisDomain"];
 
   constructor(target: SparklineTarget, options?: unknown) {
     this.#target = target;
     this.options = readSparklineOptions(options);
-    this.domainText = this.options.valueAxisDomain.join(",");
+    this.#domain = this.options.valueAxisDomain;
+    this.domainText = this.#domain.join(",");
     makeAutoObservable(this, { exchange: false, options: observableRef }, { autoBind: true });
   }
 
@@ -51,10 +54,15 @@ export class SparklineSetup {
     this.change({ labelOptions: { ...this.options.labelOptions, ...change } });
   }
 
-  /** An empty part counts as 0. */
+  /** An empty part counts as 0, unless it was empty from the start. */
   changeDomain(text: string): void {
     this.domainText = text;
-    this.change({ valueAxisDomain: text.split(",").map(Number) });
+    const valueAxisDomain = text
+      .split(",")
+      .map((end, index) =>
+        end.trim() === "" && this.#domain[index] === null ? null : Number(end),
+      );
+    this.change({ valueAxisDomain });
   }
 
   async save(): Promise<boolean> {
