@@ -1,8 +1,8 @@
 import { configure } from "mobx";
-import { createElement } from "react";
 import "./styles/base.css";
 import "../shared/ui/design.css";
 import "./styles/design.css";
+import { createView } from "./host/createView.ts";
 import { mount, unmount } from "./host/mount.tsx";
 import { applyAnonymousFilter } from "./recipient-filters/anonymousFilters.ts";
 import { canRemoveFilterItem } from "./recipient-filters/permissions.ts";
@@ -17,8 +17,7 @@ const embeddedViews = {
   containers,
   dialogs,
 
-  /** One of these views with its properties, and with the view that stands in it. */
-  createView: createElement,
+  createView,
   mount,
   unmount,
 

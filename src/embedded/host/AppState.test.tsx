@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
-import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { loadPageTexts } from "../text/pageTexts.ts";
 import { AppState, useAppState } from "./AppState.tsx";
 import type { HostApi } from "./HostApi.ts";
 
-const texts = await loadEmbeddedTexts("english");
+await loadPageTexts();
 
 function View({ take }: { take: (state: ReturnType<typeof useAppState>) => void }) {
   take(useAppState());
@@ -19,15 +18,13 @@ async function mount(hostApi: HostApi, selectedWidgetId?: number | string) {
     state = next;
   };
   const page = (api: HostApi, id: number | string | undefined, name: string) => (
-    <EmbeddedTextsProvider texts={texts}>
-      <AppState
-        hostApi={api}
-        selectedWidgetId={id}
-        dashboardRecord={{ get: () => name, getPath: () => name }}
-      >
-        <View take={take} />
-      </AppState>
-    </EmbeddedTextsProvider>
+    <AppState
+      hostApi={api}
+      selectedWidgetId={id}
+      dashboardRecord={{ get: () => name, getPath: () => name }}
+    >
+      <View take={take} />
+    </AppState>
   );
   const { rerender } = await render(page(hostApi, selectedWidgetId, "first"));
   const draw = (api: HostApi, id?: number | string) => rerender(page(api, id, "later"));

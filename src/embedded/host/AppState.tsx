@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
-import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { getResourceText } from "../text/pageTexts.ts";
 import { tellPage } from "./events.ts";
 import type { HostApi, HostRecord, InvokeApi, WidgetId } from "./HostApi.ts";
 import { isConfirmingClose } from "./page.ts";
@@ -40,7 +40,6 @@ interface Props {
 
 /** Stands around every embedded view, and connects it with the page that shows it. */
 export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children }: Props) {
-  const texts = useEmbeddedTexts();
   const [host] = useState(() => hostApi);
   const [record] = useState(() => dashboardRecord);
   const [selected, setSelected] = useState(selectedWidgetId);
@@ -57,13 +56,13 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
     const remove = (id: WidgetId) => invokeApi("removeWidget", id, () => invokeApi("selectWidget"));
     const closeWidget = (id: WidgetId) => {
       if (!isConfirmingClose()) return remove(id);
-      tellPage("confirm", texts.CONFIRM_CLOSE_WIDGET, (button) => {
+      tellPage("confirm", getResourceText("CONFIRM_CLOSE_WIDGET"), (button) => {
         if (button === "ok") remove(id);
       });
     };
     const view = { selectedWidgetId: selected, selectWidget, closeWidget };
     return { dashboardRecord: record, invokeApi, view };
-  }, [invokeApi, record, selected, texts]);
+  }, [invokeApi, record, selected]);
   return <StateContext value={state}>{children}</StateContext>;
 }
 

@@ -1,6 +1,5 @@
 import { type ReactNode, StrictMode } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { PageTexts } from "../text/PageTexts.tsx";
 
 interface Mounted {
   readonly root: Root;
@@ -15,11 +14,7 @@ export function mount(view: ReactNode, target: Element): void {
   const { root, place } = mounted.get(target) ?? begin(target);
   // A page may have emptied its element meanwhile.
   if (place.parentElement !== target) target.append(place);
-  root.render(
-    <StrictMode>
-      <PageTexts>{view}</PageTexts>
-    </StrictMode>,
-  );
+  root.render(<StrictMode>{view}</StrictMode>);
 }
 
 /** Ends what is mounted there, and what it holds open. */

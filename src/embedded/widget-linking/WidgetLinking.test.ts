@@ -39,6 +39,13 @@ test("a source begins with whom it filters", () => {
   expect(look(new WidgetLinking(data, 1))).toEqual(expected);
 });
 
+test("nothing is linked where the page tells nothing of it", () => {
+  const bare = [1, 2].map((id) => ({ id, widgetId: id, canBeSource: true, subscriptions: null }));
+  const linking = new WidgetLinking({ items: bare, sourceMap: null }, 1);
+  linking.choose(LINKING_MODE.source);
+  expect(look(linking)).toEqual({ mode: LINKING_MODE.source, offered: [2], checked: [] });
+});
+
 test("who follows others is offered no tab that is left without a source", () => {
   const linking = new WidgetLinking(data, 2);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.filtered, offered: [1, 5], checked: [1] });

@@ -1,11 +1,11 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { toList, toObject } from "../../shared/core/json.ts";
+import { toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { addressOf, request } from "../host/request.ts";
 import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
 
-/** A widget or a group of tabs, as the page describes it. */
+/** A widget or a group of tabs. */
 export interface LinkingItem {
   readonly id: number | string;
   readonly widgetId: number;
@@ -20,11 +20,16 @@ export interface LinkingItem {
   readonly subscriptions: readonly number[];
 }
 
+type Nullable<Fields> = { readonly [Name in keyof Fields]?: Fields[Name] | null };
+
 export interface WidgetLinkingData {
-  readonly items: readonly LinkingItem[];
+  /** Some pages tell only what an item has. */
+  readonly items: readonly (Pick<LinkingItem, "id" | "widgetId"> & Nullable<LinkingItem>)[];
   /** Whom each source filters. */
-  readonly sourceMap: ReadonlyMap<number, ReadonlySet<number>>;
+  readonly sourceMap?: ReadonlyMap<number, ReadonlySet<number>> | null;
 }
+
+const BARE = { title: "", isSource: false, canBeSource: false, isTab: false, subscriptions: [] };
 
 export const LINKING_MODE = { none: 0, source: 1, filtered: 2 } as const;
 export type LinkingMode = (typeof LINKING_MODE)[keyof typeof LINKING_MODE];
@@ -39,7 +44,9 @@ export interface LinkingEntry extends CheckItem {
  * dashboard may have such widgets: nothing that is linked already gets lost by looking at it.
  */
 export class WidgetLinking {
-  readonly #data: WidgetLinkingData;
+  readonly #items: readonly LinkingItem[];
+  /** Whom it filters. */
+  readonly #followers: ReadonlySet<number>;
   readonly #widgetId: number;
   readonly #start: Pick<WidgetLinking, "mode" | "checked">;
   readonly exchange = new Exchange();
@@ -47,7 +54,8 @@ export class WidgetLinking {
   checked: readonly LinkingEntry[];
 
   constructor(data: WidgetLinkingData, widgetId: number) {
-    this.#data = data;
+    this.#items = data.items.map((item) => ({ ...BARE, ...withoutNulls(item) }) as LinkingItem);
+    this.#followers = data.sourceMap?.get(widgetId) ?? new Set();
     this.#widgetId = widgetId;
     const { isSource = false, subscriptions = [] } = this.#own ?? {};
     const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
@@ -64,7 +72,7 @@ export class WidgetLinking {
 
   /** Those that can be linked in this way, each below its tab. */
   get entries(): readonly LinkingEntry[] {
-    const entries = this.#data.items
+    const entries = this.#items
       .filter((item) => item.widgetId !== this.#widgetId && this.#isOffered(item))
       .map(({ id, widgetId, title, isTab, parentId }) => ({
         id,
@@ -108,7 +116,7 @@ export class WidgetLinking {
   }
 
   get #own(): LinkingItem | undefined {
-    return this.#data.items.find(({ widgetId }) => widgetId === this.#widgetId);
+    return this.#items.find(({ widgetId }) => widgetId === this.#widgetId);
   }
 
   get #hasBothRoles(): boolean {
@@ -127,7 +135,7 @@ export class WidgetLinking {
   get #linked(): readonly number[] {
     if (this.mode === LINKING_MODE.none) return [];
     if (this.mode === LINKING_MODE.filtered) return this.#own?.subscriptions ?? [];
-    return [...(this.#data.sourceMap.get(this.#widgetId) ?? [])];
+    return [...this.#followers];
   }
 
   /** Those of them that the page has not described, so that nobody can have meant to end their link. */

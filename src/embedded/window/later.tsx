@@ -4,8 +4,10 @@ import { type ComponentType, type FunctionComponent, isValidElement, useEffect }
 import { toObject } from "../../shared/core/json.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { PageTexts } from "../text/PageTexts.tsx";
 import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
+import { subjectOf } from "./subject.ts";
 import "./later.css";
 
 type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Props : never;
@@ -20,7 +22,11 @@ export function later<Module, Name extends keyof Module>(
 ): FunctionComponent<PropsOf<Module[Name]>> {
   type Props = PropsOf<Module[Name]>;
   const part = new Part(async () => (await load())[name] as ComponentType<Props>);
-  return (props) => <PartView part={part} properties={props} />;
+  return (props) => (
+    <PageTexts>
+      <PartView part={part} properties={props} />
+    </PageTexts>
+  );
 }
 
 /** The code of a view, for all places where that stands. */
@@ -54,7 +60,7 @@ const PartView = observer(function PartView<Props extends object>(given: PartVie
   const { part, properties } = given;
   const { View, failures, isLoading, load } = part;
   useEffect(() => void load(), [load]);
-  if (View) return <View {...properties} />;
+  if (View) return <View key={subjectOf(properties)} {...properties} />;
   if (failures === 0) return <Waiting />;
   return <Missing isLoading={isLoading} onRetry={load} onClose={findClose(properties)} />;
 });

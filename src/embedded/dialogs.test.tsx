@@ -1,0 +1,193 @@
+import type { FunctionComponent, ReactNode } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import "./main.tsx";
+
+const { createView, mount, unmount, states, dialogs } = EmbeddedViews;
+
+const close = vi.fn();
+const hostContainer = { onCalloutCancel: close };
+const onSave = vi.fn();
+const widget = { dashboardSid: "7", widgetId: 1 };
+const record = (id: number) => ({ get: () => id, getPath: () => undefined });
+/** Enough for whatever a dialog asks for. */
+const answer = {
+  precision: 2,
+  options: [{ value: 0, label: "This Month", dateSetupId: 1, timeFrame: 0 }],
+};
+
+const asked = vi.fn<(address: string) => unknown>(() => answer);
+const element = document.createElement("div");
+const show = (view: ReactNode) =>
+  mount(
+    createView(
+      states.AppState,
+      { hostApi: null, dashboardRecord: null, selectedWidgetId: null } as never,
+      view,
+    ),
+    element,
+  );
+
+beforeEach(() => {
+  document.body.append(element);
+  element.style.height = "500px";
+  vi.stubGlobal("fetch", async (address: string) => Response.json(await asked(address)));
+});
+afterEach(() => {
+  unmount(element);
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+});
+
+type OptionalOf<Props> = {
+  [Name in keyof Props as object extends Pick<Props, Name> ? Name : never]-?: null;
+};
+
+/** A dialog of a page that writes null for all that it needn't tell. */
+function bare<Props extends object, Needed extends object>(
+  view: FunctionComponent<Props>,
+  nulls: Omit<OptionalOf<Props>, "children" | keyof Needed>,
+  needed: Needed,
+  inner?: ReactNode,
+): ReactNode {
+  return createView(view, { ...needed, ...nulls } as never, inner);
+}
+
+const collections = [{ name: null }, { name: "Hills" }];
+
+const bareDialogs = {
+  "Customize Header": bare(
+    dialogs.HeaderCustomizationDialog,
+    { previousCustomHeaderConfig: null, appliedFilters: null },
+    { hostContainer, onSave, dateSetupIndex: 0, dateSetupId: 1 },
+  ),
+  "Decimal Places": bare(
+    dialogs.GridPrecisionDialog,
+    { cachedValue: null, onChangeCallback: null, showFooterToolbar: null },
+    { ...widget, dataIndex: "sales", getParentContainer: () => ({ close }) },
+  ),
+  "Custom Sort": bare(
+    states.MultiSortState,
+    {},
+    { gridData: { sortInfo: { sorts: [{ dataIndex: "sales", groupId: null }] } } },
+    bare(dialogs.MultiSortView, {}, { ...widget, hostContainer }),
+  ),
+  "Override Time Frames": bare(
+    dialogs.TemporalOverrideView,
+    {},
+    { hostContainer, widgetRecord: record(1), dataIndex: "sales", dashboardSid: "7" },
+  ),
+  "Sparkline Setup": bare(
+    dialogs.SparklineSetupDialog,
+    { sparkLineOptions: null },
+    { widgetRecord: record(1), dataIndex: "sales", dashboardSid: "7", onClose: close },
+  ),
+  "Date Display": bare(
+    dialogs.DateDisplayDialog,
+    { dateDescription: null, dateDetailed: null, dateIncludeDayOfWeek: null },
+    { hostContainer, onSave },
+  ),
+  "Exception Columns": bare(
+    dialogs.EditExceptionColumnsDialog,
+    { openMeasuresDialog: null, allowShowMeasuresButton: null },
+    { hostContainer, sid: "7", widgetId: 1 },
+  ),
+  "Widget Linking": bare(
+    dialogs.WidgetLinkingView,
+    {},
+    {
+      ...widget,
+      hostContainer,
+      widgetLinkingData: {
+        items: [{ id: 1, widgetId: 1, title: null, parentId: null, subscriptions: null }],
+        sourceMap: null,
+      },
+    },
+  ),
+  "Edit Content": bare(dialogs.ContentEditorDialog, { content: null }, { hostContainer, onSave }),
+  "Image Manager": bare(
+    dialogs.ImageManagerDialog,
+    { originalSelectedImage: null, useNewImageManager: null },
+    { hostContainer, onSave },
+  ),
+  "Merge Collections": bare(
+    states.MergeCollectionState,
+    { dimId: null },
+    { keyId: 1, collections },
+    bare(dialogs.MergeCollectionsView, {}, { hostContainer, collections, dashboardId: "7" }),
+  ),
+  "Advanced Settings": bare(
+    dialogs.AdvancedBenchmarkingDialog,
+    {},
+    {
+      hostContainer,
+      onSave,
+      filter: { keyId: 1, dimId: null, name: null, benchmarkingOptions: null },
+    },
+  ),
+  "Advanced Lookup Compare View": bare(
+    dialogs.AdvancedLookupCompareView,
+    { initialSelectedLookupId: null, advancedLookupsOptions: null, advancedLookups: null },
+    { closeHandler: close },
+  ),
+};
+
+test.each(Object.entries(bareDialogs))(
+  "%s opens, saves and closes without what a page may leave out",
+  async (name, view) => {
+    const complain = vi.spyOn(console, "error");
+    show(view);
+    const dialog = page.getByRole("region", { name });
+    await expect.element(dialog).toBeVisible();
+    if (name === "Exception Columns") await dialog.getByRole("checkbox").first().click();
+    expect(dialog.element().textContent).not.toMatch(/null|undefined/);
+    await dialog.getByRole("button", { name: /^(OK|Apply|Save)$/ }).click();
+    await expect.poll(() => close.mock.calls.length).toBe(1);
+    expect(onSave.mock.calls.flat()).not.toContain(null);
+    expect(complain).not.toHaveBeenCalled();
+  },
+);
+
+test("what dialogs still wait for is given up with them", async () => {
+  const signals: (AbortSignal | null | undefined)[] = [];
+  vi.stubGlobal("fetch", (_: string, { method, signal }: RequestInit) => {
+    if (method === "GET") signals.push(signal);
+    return new Promise(() => undefined);
+  });
+  for (const [name, view] of Object.entries(bareDialogs)) {
+    show(view);
+    await expect.element(page.getByRole("region", { name })).toBeVisible();
+    unmount(element);
+  }
+  await expect.poll(() => signals.filter((signal) => !signal?.aborted)).toEqual([]);
+  expect(signals.length).toBeGreaterThan(4);
+});
+
+test("a dialog that the page draws for another widget begins anew, and for the same one it stays", async () => {
+  const draw = (widgetId: number | string, dataIndex: string) => {
+    const gridData = { sortInfo: { sorts: [{ dataIndex }], availableSorts: [{ id: dataIndex }] } };
+    const view = createView(dialogs.MultiSortView, { ...widget, widgetId, hostContainer } as never);
+    show(createView(states.MultiSortState, { gridData }, view));
+  };
+  draw(1, "sales");
+  await expect.element(page.getByText("sales", { exact: true })).toBeVisible();
+  draw("1", "plan");
+  draw("1", "plan");
+  await expect.element(page.getByText("sales", { exact: true })).toBeVisible();
+  draw(2, "margin");
+  await expect.element(page.getByText("margin", { exact: true })).toBeVisible();
+});
+
+test("the source that the page turns to while its view is coming is the one that is read", async () => {
+  const turn = vi.fn((name: string, hear: (id: string) => void) => {
+    expect(element.querySelector(".import-dialog")).toBeNull();
+    if (name === "dashboardimportchanged") hear("second");
+  });
+  vi.stubGlobal("GlobalEvents", { on: turn, un: vi.fn(), fireEvent: vi.fn() });
+  const handlerPromise = new Promise(() => undefined);
+  const view = createView(dialogs.ImportFromDashboardDialog, { handlerPromise });
+  show(createView(states.ImportState, { dashboardId: "first", dialogHeight: null as never }, view));
+  await expect.element(page.getByRole("region", { name: "Import Options" })).toBeVisible();
+  expect(turn).toHaveBeenCalled();
+  expect(asked.mock.lastCall).toEqual(["api/importfromdashboard/details/second"]);
+});
