@@ -4,7 +4,7 @@ import type { ViewerCall, ViewerRoutes } from "./routing.ts";
 /** What a page has to know before anything else, and what became of its requests. */
 export const session: ViewerRoutes = {
   "GET api/session": describeSession,
-  "GET api/traces": ({ state }) => state.traces,
+  "GET api/traces": ({ state }) => state.traces.toJSON(),
 };
 
 function describeSession({ session: { instanceId, user, dataSet } }: ViewerCall): unknown {
