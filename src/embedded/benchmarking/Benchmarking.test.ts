@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
 import { type BenchmarkedFilter, Benchmarking } from "./Benchmarking.ts";
 
@@ -13,7 +14,7 @@ const saved = {
 } as const;
 
 async function open(filter: BenchmarkedFilter) {
-  const { server } = await openGrid("Sales Overview", "Best-Selling Products");
+  const { server } = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   return { server, state: new Benchmarking(filter) };
 }
 

@@ -33,8 +33,9 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
   const { exchange, key, storedKey, isAdvancedShown, isStored, canSave } = filter;
   useEffect(() => {
     filter.isOpen = true;
-    void exchange.load();
+    const leave = exchange.open();
     return () => {
+      leave();
       filter.isOpen = false;
     };
   }, [filter, exchange]);

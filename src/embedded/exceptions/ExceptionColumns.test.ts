@@ -1,11 +1,12 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
 import { ExceptionColumns } from "./ExceptionColumns.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
 async function open() {
-  const page = await openGrid("Exceptions", "The Same in Figures");
+  const page = await openGrid("Exceptions", "The Same in Figures", DATA_SET.strict);
   const state = new ExceptionColumns(page.sid, page.widgetId);
   const errors: unknown[] = [];
   const shown: { swapGrid: { columns: { leafHeaders: string[] } } }[] = [];

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { fetchForEver, openGrid } from "../host/viewerFixture.ts";
 import { readStoredPath, saveImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
@@ -13,7 +14,7 @@ let server: Viewer["server"];
 let manager: ImageManager;
 
 beforeEach(async () => {
-  ({ server } = await openGrid("Sales Overview", "Best-Selling Products"));
+  ({ server } = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict));
   manager = new ImageManager(undefined);
   await manager.exchange.load();
 });

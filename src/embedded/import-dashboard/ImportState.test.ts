@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
 import { ImportState } from "./ImportState.ts";
 
@@ -6,7 +7,7 @@ const fired = vi.fn();
 let page: Awaited<ReturnType<typeof openGrid>>;
 
 beforeEach(async () => {
-  page = await openGrid("Sales Overview", "Sales and Plan by Region");
+  page = await openGrid("Sales Overview", "Sales and Plan by Region", DATA_SET.strict);
   vi.stubGlobal("GlobalEvents", { fireEvent: fired });
   fired.mockClear();
 });

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
 import { MergeCollections, type MergeType } from "./MergeCollections.ts";
 
@@ -15,7 +16,7 @@ interface Saved {
 const namesOf = (saved: unknown) => (saved as Saved).members.map(({ name }) => name).sort();
 
 async function open(...names: string[]) {
-  const { server } = await openGrid("Sales Overview", "Best-Selling Products");
+  const { server } = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
   const list = async (): Promise<readonly Saved[]> => (await fetch("api/collections")).json();

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
 import { LINKING_MODE, type LinkingItem, WidgetLinking } from "./WidgetLinking.ts";
 
@@ -60,7 +61,11 @@ test.each([
   { name: "a follower", widgetId: 3, widgetIds: [1, 2] },
   { name: "one that is both, which can't be sent", widgetId: 2, widgetIds: undefined },
 ])("what was linked stays so when $name is saved as it was", async ({ widgetId, widgetIds }) => {
-  const { server, sid } = await openGrid("Linked Widgets", "Choose a Region or Store");
+  const { server, sid } = await openGrid(
+    "Linked Widgets",
+    "Choose a Region or Store",
+    DATA_SET.strict,
+  );
   const chain = [
     item(1, { isSource: true }),
     item(2, { isSource: true, subscriptions: [1] }),

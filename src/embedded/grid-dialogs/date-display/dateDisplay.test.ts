@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openGrid } from "../../host/viewerFixture.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
 test("headers show their dates as it was chosen for the widget", async () => {
-  const grid = await openGrid("Several Dates", "Regions, at Three Times");
+  const grid = await openGrid("Several Dates", "Regions, at Three Times", DATA_SET.strict);
   const display = async (
     dateDescription: boolean,
     dateDetailed: boolean,

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openGrid } from "../../host/viewerFixture.ts";
 import type { HeaderConfiguration } from "./HeaderConfiguration.ts";
 import { HeaderCustomization } from "./HeaderCustomization.ts";
@@ -17,7 +18,7 @@ const region = { type: "filterWidget", group: "widget", keyId: 1, dimId: 1 };
 const REGION = { ...region, keyName: "Store", dimName: "Region" };
 
 async function openHeader(previous?: object, appliedFilters: readonly object[] = [REGION]) {
-  const grid = await openGrid("Several Dates", "Regions, at Three Times");
+  const grid = await openGrid("Several Dates", "Regions, at Three Times", DATA_SET.strict);
   const saved: HeaderConfiguration[] = [];
   const dialog = new HeaderCustomization({
     previousCustomHeaderConfig: previous,

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openGrid } from "../../host/viewerFixture.ts";
 import { GridPrecision } from "./GridPrecision.ts";
 
@@ -7,7 +8,7 @@ afterEach(() => vi.unstubAllGlobals());
 const PATH = "viewer/api/widget/*/param/*/precision";
 
 async function openPrecision(dataIndex = "this_1", cachedValue?: number) {
-  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const { widgetId, sid: dashboardSid } = grid;
   const make = () => new GridPrecision({ widgetId, dashboardSid, dataIndex, cachedValue });
   return { grid, make, dialog: make() };

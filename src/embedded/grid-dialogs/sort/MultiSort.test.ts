@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openGrid } from "../../host/viewerFixture.ts";
 import { MultiSort } from "./MultiSort.ts";
 
@@ -21,7 +22,7 @@ const toNumbers = (texts: readonly string[]) =>
   texts.map((text) => Number(text.replaceAll(/[,%]/g, "")));
 
 test("rows follow one field after the other, in the order that the user has given them", async () => {
-  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const dialog = open(grid);
   expect(dialog.rowsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
   dialog.addSort(0);
@@ -42,7 +43,7 @@ test("rows follow one field after the other, in the order that the user has give
 });
 
 test("columns have an order of their own, or follow the rows", async () => {
-  const grid = await openGrid("Grids", "Categories by Month (Pinned)");
+  const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
   const listPeriods = () => {
     const { headerTrees } = grid.widget.swapGrid.columns;
     return headerTrees.map(({ id }) => id).filter((id) => id.startsWith("period"));
@@ -69,7 +70,7 @@ test("columns have an order of their own, or follow the rows", async () => {
 });
 
 test("a column that was removed sorts no more", async () => {
-  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const dialog = open(grid);
   choose(dialog, 0, 0, "this_8");
   await apply(dialog, grid);
@@ -88,7 +89,7 @@ test("a column that was removed sorts no more", async () => {
 });
 
 test("columns without a chosen order stand in that of their dates, also after another look", async () => {
-  const grid = await openGrid("Grids", "Categories by Month (Pinned)");
+  const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
   const dialog = open(grid);
   const [date] = dialog.rowsOf(1);
   if (date) dialog.deleteSort(date);
@@ -121,7 +122,7 @@ test("fields that belong together are one row, and stay together", () => {
 });
 
 test("a refused order is told, and stays as it was chosen", async () => {
-  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const sorts = [sort("this_99")];
   const dialog = new MultiSort({ sortInfo: { sorts } });
   expect(await apply(dialog, grid)).toBe(false);
@@ -130,7 +131,7 @@ test("a refused order is told, and stays as it was chosen", async () => {
 });
 
 test("at a server without custom sorts the dialog says so", async () => {
-  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   grid.server.fail("viewer/api/dashboards/*/widgets/*/sorts", { status: 404 });
   const dialog = new MultiSort({ sortInfo: { sorts: [sort("this_1", 7)] } });
   expect(await apply(dialog, grid)).toBe(false);

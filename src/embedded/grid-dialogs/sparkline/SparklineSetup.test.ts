@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openGrid } from "../../host/viewerFixture.ts";
 import { SparklineSetup } from "./SparklineSetup.ts";
 import { ANALYSIS, RESOLUTION } from "./sparklineOptions.ts";
@@ -8,7 +9,7 @@ afterEach(() => vi.unstubAllGlobals());
 const TREND = "trend_this_1";
 
 async function openSetup(dataIndex = "this_1") {
-  const grid = await openGrid("Sales Overview", "Best-Selling Products");
+  const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const target = { widgetId: grid.widgetId, dashboardSid: grid.sid, dataIndex };
   const optionsOf = (column: string) =>
     grid.widget.swapGrid.columns.headerMap[column]?.sparkLineOptions;

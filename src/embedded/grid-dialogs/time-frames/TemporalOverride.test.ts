@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openGrid } from "../../host/viewerFixture.ts";
 import { TemporalOverride } from "./TemporalOverride.ts";
 
@@ -8,7 +9,7 @@ const CHANGE = "change_1";
 const LAST_YEAR = "1 Jan 2025 - 31 Dec 2025";
 
 async function openOverride(dataIndex = CHANGE) {
-  const grid = await openGrid("Several Dates", "Regions, at Three Times");
+  const grid = await openGrid("Several Dates", "Regions, at Three Times", DATA_SET.strict);
   const { widgetId, sid: dashboardSid } = grid;
   const make = () => new TemporalOverride({ widgetId, dashboardSid, dataIndex });
   const dialog = make();

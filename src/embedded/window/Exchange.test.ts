@@ -1,0 +1,22 @@
+import { expect, test, vi } from "vitest";
+import { Exchange } from "./Exchange.ts";
+
+test("what is being saved isn't sent again, though there is something else to read meanwhile", async () => {
+  const exchange = new Exchange(async () => {});
+  await exchange.load();
+  let finish = () => {};
+  const write = vi.fn(
+    () =>
+      new Promise<void>((resolve) => {
+        finish = resolve;
+      }),
+  );
+  const saving = exchange.save(write);
+  await exchange.reload();
+  expect(exchange.isLoading).toBe(true);
+  expect(await exchange.save(write)).toBe(false);
+  finish();
+  expect(await saving).toBe(true);
+  expect(exchange).toMatchObject({ isLoading: false, isReady: true });
+  expect(write).toHaveBeenCalledOnce();
+});
