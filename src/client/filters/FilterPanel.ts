@@ -119,13 +119,13 @@ export class FilterPanel implements PanelPage {
 
   /** While a saved set gets another name, a tap beside the panel only ends that. */
   readonly #leaveName = async (): Promise<boolean> => {
-    void this.saved.rename();
+    this.saved.choose();
     return false;
   };
 
   stepBack(cause: "apply" | "cancel"): boolean {
     if (cause === "apply" || this.saved.newName === undefined) return false;
-    this.saved.endEditing();
+    this.saved.edit(undefined);
     return true;
   }
 
@@ -146,8 +146,7 @@ export class FilterPanel implements PanelPage {
 
   showTab(tab: FilterTab): void {
     this.tab = tab;
-    void this.saved.rename();
-    this.saved.leave();
+    this.saved.choose();
     if (tab === "collections") void this.collections.browser.start();
   }
 
@@ -185,7 +184,7 @@ export class FilterPanel implements PanelPage {
   }
 
   async apply(): Promise<boolean> {
-    if (!(await this.saved.settleName())) return false;
+    if (!(await this.saved.endEditing())) return false;
     const { chosen } = this.saved;
     if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
     const set = await this.#app.filters.saved.load(chosen);

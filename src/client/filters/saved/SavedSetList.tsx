@@ -42,7 +42,7 @@ function Tools({ tab, name }: { tab: SavedTab; name: string }) {
         className="edit-filter-icon"
         src="editg.svg"
         label={`${texts.IDS_BTN_RENAME_R} ${name}`}
-        onPress={() => tab.edit()}
+        onPress={() => tab.edit(name)}
       />
       <IconButton
         data-item-id="delete"
@@ -59,7 +59,7 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
   const texts = useTexts();
   const rename = (event: FormEvent) => {
     event.preventDefault();
-    void tab.rename();
+    tab.choose();
   };
   return (
     <form className="saved-set-name" onSubmit={rename}>
@@ -76,7 +76,7 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
           if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
           // Only the name is given up, not the panel.
           event.preventDefault();
-          tab.endEditing();
+          tab.edit(undefined);
         }}
       />
       <IconButton

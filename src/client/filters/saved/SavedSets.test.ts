@@ -212,6 +212,27 @@ test("who is left out is kept by key and dimension, whatever names the members",
   expect(loaded?.isExcluded).toBe(true);
 });
 
+test("a set stays chosen while the server lists all sets anew, and can be deleted then", async () => {
+  const { messages, names, open, openPanel, saveAs, server } = await start();
+  await open();
+  await saveAs("<b>other</b>");
+  const { saved } = openPanel();
+  const [first, other] = saved.list;
+  if (first) saved.choose(first);
+  saved.edit("north");
+  const userFilterSets = { sets: [{ id: 1, name: "north" }, other] };
+  server.fail("filter/rename", { status: 200, body: { userFilterSets } });
+  if (other) saved.choose(other);
+  await settle();
+  expect(names()).toEqual(["north", "<b>other</b>"]);
+  expect(saved.chosen?.name).toBe("<b>other</b>");
+  const deleting = saved.delete();
+  expect(messages.box?.message).toContain("&lt;b>other");
+  messages.closeBox("yes");
+  await deleting;
+  expect(names()).toEqual(["north"]);
+});
+
 test("a set that is only marked is not loaded by a tap beside the panel", async () => {
   const { open, openPanel, requests, saved } = await start();
   await open();

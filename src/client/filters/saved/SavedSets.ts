@@ -86,7 +86,7 @@ export class SavedSets {
       ...this.#place({ deletedFilterSetId: set.id ?? -1 }),
     });
     if (!answer.ok) return void this.#tell("delete", answer);
-    this.list = this.list.filter((other) => other !== set);
+    this.list = this.list.filter(({ name }) => name !== set.name);
     if (this.openedName === set.name) this.openedName = undefined;
   }
 
@@ -101,8 +101,8 @@ export class SavedSets {
 
   #takeName(set: SavedSet, name: string): void {
     this.list = this.list
-      .filter((other) => other === set || !isSameName(other.name, name))
-      .map((other) => (other === set ? { ...set, name } : other));
+      .filter((other) => other.name === set.name || !isSameName(other.name, name))
+      .map((other) => (other.name === set.name ? { ...other, name } : other));
     if (this.openedName === set.name) this.openedName = name;
   }
 

@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { format } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import { readChoices, toSelectionSet } from "../selectionSet.ts";
@@ -10,7 +11,8 @@ import type { SavedSet } from "./readSavedSets.ts";
 export class SavedTab {
   readonly #app: App;
   readonly #findFilters: () => readonly Filter[];
-  chosen: SavedSet | undefined = undefined;
+  /** Each answer may list the sets anew, but two never share a name. */
+  chosenName: string | undefined = undefined;
   /** What the user makes of the name of the chosen set. */
   newName: string | undefined = undefined;
   /** The question for the name of another one. */
@@ -19,7 +21,12 @@ export class SavedTab {
   constructor(app: App, findFilters: () => readonly Filter[]) {
     this.#app = app;
     this.#findFilters = findFilters;
-    makeAutoObservable(this, { chosen: observableRef, newSet: observableRef }, { autoBind: true });
+    makeAutoObservable(this, { newSet: observableRef }, { autoBind: true });
+  }
+
+  get chosen(): SavedSet | undefined {
+    const { chosenName } = this;
+    return chosenName === undefined ? undefined : this.#app.filters.saved.find(chosenName);
   }
 
   get list(): readonly SavedSet[] {
@@ -42,44 +49,28 @@ export class SavedTab {
     this.newSet = new NewSet(this.#app, selections, target);
   }
 
-  /** A second tap takes the choice back. */
-  choose(set: SavedSet): void {
-    const wasChosen = this.chosen === set;
-    void this.rename();
-    this.leave();
-    if (!wasChosen) this.chosen = set;
+  /** A second tap takes the choice back, and so does whatever leads elsewhere. */
+  choose(set?: SavedSet): void {
+    const wasChosen = set !== undefined && set === this.chosen;
+    void this.endEditing();
+    this.chosenName = wasChosen ? undefined : set?.name;
   }
 
-  leave(): void {
-    this.chosen = undefined;
-    this.newName = undefined;
-  }
-
-  /** The set keeps its name. */
-  endEditing(): void {
-    this.newName = undefined;
-  }
-
-  edit(newName = this.chosen?.name): void {
+  /** Without a name, the set keeps the one that it has. */
+  edit(newName: string | undefined): void {
     this.newName = newName;
   }
 
-  /** Whichever way the user leaves the name, what he or she has typed counts. */
-  async rename(): Promise<void> {
-    if (this.newName === undefined) return;
-    const renaming = this.settleName();
-    this.leave();
-    await renaming;
-  }
-
-  /** The same with the set still chosen afterwards. False if it can't have the name. */
-  async settleName(): Promise<boolean> {
+  /**
+   * Whichever way the user leaves the name, what he or she has typed counts. False if the set can't
+   * have it.
+   */
+  async endEditing(): Promise<boolean> {
     const { chosen, newName = "" } = this;
-    const { saved } = this.#app.filters;
     this.newName = undefined;
     if (!chosen || newName.trim() === "" || newName === chosen.name) return true;
-    const isDone = await saved.rename(chosen, newName);
-    if (isDone && this.chosen === chosen) this.chosen = saved.find(newName);
+    const isDone = await this.#app.filters.saved.rename(chosen, newName);
+    if (isDone && this.chosenName === chosen.name) this.chosenName = newName;
     return isDone;
   }
 
@@ -87,8 +78,9 @@ export class SavedTab {
     const { filters, messages, texts } = this.#app;
     const { chosen } = this;
     if (!chosen) return;
-    if (!(await messages.confirm("", format(texts.CONFIRM_DELETE_NODE, chosen.name)))) return;
-    this.leave();
+    const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(chosen.name));
+    if (!(await messages.confirm("", question))) return;
+    this.choose();
     await filters.saved.delete(chosen);
   }
 }
