@@ -19,7 +19,8 @@ export interface Setting {
   readonly texts: Texts;
   readonly features: Features;
   readonly isReadOnly: boolean;
-  readonly ask: AskServer;
+  /** Asks about the members of the filter. */
+  readonly ask: (...question: [...Parameters<AskServer>, FilterChoice]) => ReturnType<AskServer>;
   readonly findWidgets: () => AskingWidgets;
 }
 
@@ -53,7 +54,7 @@ export class FilterChoice implements PanelPage {
       title: (collection && filter.displayText) || this.plainTitle,
       ask: this.#makeQuestion(),
       selected: collection ? undefined : readChosen(filter, texts),
-      isSelectedPartial: !isOld,
+      isSelectedPartial: collection !== undefined || (isOfMembers && !isOld && !isNew),
       selectedFormat: texts.IDS_ST_SELECTED_LINE,
       allName:
         isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,
@@ -175,8 +176,9 @@ export class FilterChoice implements PanelPage {
   }
 
   #makeQuestion(): AskForMembers {
-    const { ask, findWidgets, texts } = this.#setting;
+    const { findWidgets, texts } = this.#setting;
     const { filter } = this;
+    const ask: AskServer = (...question) => this.#setting.ask(...question, this);
     if (filter.isOld) {
       return askFromStart(ask, filter, {
         first: filter.isOfPrices ? [withoutPrices(texts)] : [],

@@ -2,13 +2,13 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { Texts } from "../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { App } from "../app/App.ts";
-import type { Answer } from "../connection/Connection.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
 import { Filter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { APPLYING, applyFilters } from "./applyFilters.ts";
-import type { AskingWidgets, AskServer } from "./askForMembers.ts";
+import type { AskingWidgets } from "./askForMembers.ts";
 import { CollectionPages } from "./collections/CollectionPages.ts";
 import { FilterChoice, type Setting } from "./FilterChoice.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
@@ -184,12 +184,24 @@ export class FilterPanel implements PanelPage {
   }
 
   async apply(): Promise<boolean> {
-    if (!(await this.saved.endEditing())) return false;
+    if (!(await this.saved.endEditing()) || !(await this.#completeChoices())) return false;
     const { chosen } = this.saved;
     if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
     const set = await this.#app.filters.saved.load(chosen);
     if (!set || this.#dashboard.closed.aborted) return false;
     return this.#apply(loadSet(this.#edited, set, this.#dashboard.features));
+  }
+
+  /** Of a long choice, the server may have listed only some members so far. */
+  async #completeChoices(): Promise<boolean> {
+    const { messages } = this.#app;
+    for (const { isChanged, isRemoved, picker } of this.choices) {
+      if (!isChanged || isRemoved || (await picker.complete())) continue;
+      const { failure } = picker.list;
+      if (failure) void messages.alert("", failure);
+      return false;
+    }
+    return true;
   }
 
   #apply(filters: readonly Filter[]): Promise<boolean> {
@@ -202,7 +214,7 @@ export class FilterPanel implements PanelPage {
     if (!widget) return Promise.resolve(false);
     // The step takes the place of all filters of the widget, those of its dates among them.
     const own = this.#filtersOfWidget(widget).filter(isOfWidget);
-    const widgetFilters = writeSelections(this.#edit(own), this.#dashboard.features);
+    const widgetFilters = writeSelections(this.#edit(own, this.choices), this.#dashboard.features);
     return this.#dashboard.update(widget, {
       downLevel: { widgetFilters, dateSetupId },
       fields: APPLYING,
@@ -215,7 +227,7 @@ export class FilterPanel implements PanelPage {
 
   /** As the user has them in the panel. */
   get #edited(): readonly Filter[] {
-    return this.#edit(this.#filters);
+    return this.#edit(this.#filters, this.choices);
   }
 
   /** Those in force, which an answer may have changed since the panel opened. */
@@ -242,8 +254,8 @@ export class FilterPanel implements PanelPage {
     };
   }
 
-  #edit(filters: readonly Filter[]): readonly Filter[] {
-    const changed = this.choices.filter(({ isChanged }) => isChanged);
+  #edit(filters: readonly Filter[], choices: readonly FilterChoice[]): readonly Filter[] {
+    const changed = choices.filter(({ isChanged }) => isChanged);
     const edited = filters.flatMap((filter) => {
       const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
       return choice ? choice.applyTo(filter) : [filter];
@@ -253,9 +265,19 @@ export class FilterPanel implements PanelPage {
   }
 
   /** The members of a filter can depend on what was chosen in the others, applied or not. */
-  readonly ask: AskServer = (fields, signal): Promise<Answer<unknown>> => {
+  readonly ask = (
+    fields: RequestFields,
+    signal: AbortSignal,
+    of?: FilterChoice,
+  ): Promise<Answer<unknown>> => {
     const { closed, features } = this.#dashboard;
-    const chosen = !this.context.widget && selectionFields(this.#edited, features);
+    // The server has yet to tell who is chosen in this one, as it was found.
+    const unknown = of?.picker.selection.isPartial ? of : undefined;
+    const filters = this.#edit(
+      this.#filters,
+      this.choices.filter((choice) => choice !== unknown),
+    );
+    const chosen = !this.context.widget && selectionFields(filters, features);
     return this.#app.dashboards.ask(
       { resource: "dashboard", ...fields, ...chosen },
       { mask: false, signal: AbortSignal.any([signal, closed]) },

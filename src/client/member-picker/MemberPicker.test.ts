@@ -87,19 +87,25 @@ test("what the server has chosen counts once, and the list names what was known 
   expect([chosen(), picker.selection.isChanged]).toEqual([["b"], false]);
 });
 
-test("a selection that may lack some is completed, unless the user has changed it", async () => {
+test("a selection that may lack some is completed, and what the user has done meanwhile still holds", async () => {
   const options = { selected: named("a"), isSelectedPartial: true };
   const page = { members: named("a", "b", "c"), selected: named("a", "b") };
   for (const [tapped, expected] of [
-    [[], ["a", "b"]],
-    [named("c"), ["a", "c"]],
-  ]) {
+    ["", "ab"],
+    ["c", "abc"],
+    ["a", "b"],
+    // It was not seen to be chosen.
+    ["b", "ab"],
+  ] as const) {
     const { picker, answer, chosen } = start(options);
-    void picker.load();
-    for (const member of tapped as Member[]) picker.tap(member);
+    const isComplete = picker.complete();
+    for (const member of named(...tapped)) picker.tap(member);
     await answer(0, page);
-    expect(chosen()).toEqual(expected);
+    expect([chosen().join(""), await isComplete]).toEqual([expected, true]);
   }
+  const { picker, chosen } = start(options);
+  picker.selection.clear();
+  expect([chosen(), await picker.complete()]).toEqual([[], true]);
 });
 
 test.each([

@@ -35,7 +35,6 @@ type Tab = "available" | "selected";
 export class MemberPicker {
   readonly #texts: () => Texts;
   readonly #options: PickerOptions;
-  #isSelectionKnown: boolean;
   readonly header: SearchHeader;
   readonly list: MemberList;
   readonly selection: MemberSelection;
@@ -46,12 +45,12 @@ export class MemberPicker {
   constructor(texts: () => Texts, options: PickerOptions) {
     this.#texts = texts;
     this.#options = options;
-    this.#isSelectionKnown = options.selected !== undefined && !options.isSelectedPartial;
     this.header = new SearchHeader(texts, options.title);
     this.header.placeholder = `${texts().SEARCH} ${options.title}`;
     this.header.allowSearch = !options.isReadOnly;
     this.list = new MemberList(options.ask);
-    this.selection = new MemberSelection(options.selected, options);
+    const { selected, isSelectedPartial = selected === undefined } = options;
+    this.selection = new MemberSelection(selected, options, isSelectedPartial);
     this.tab = options.isReadOnly ? "selected" : "available";
     this.allName = options.allName;
     this.isExcluded = options.isExcluded;
@@ -104,6 +103,12 @@ export class MemberPicker {
     return this.#load("");
   }
 
+  /** Has the server name all chosen members, if it hasn't yet. False if that fails. */
+  async complete(): Promise<boolean> {
+    if (this.selection.isPartial) await this.load();
+    return !this.selection.isPartial;
+  }
+
   async loadMore(): Promise<void> {
     this.#take(await this.list.loadMore());
   }
@@ -149,10 +154,8 @@ export class MemberPicker {
 
   #take(page: MemberPage | undefined): void {
     if (!page) return;
-    if (!this.#isSelectionKnown && page.selected && !this.selection.isChanged) {
-      this.selection.begin(page.selected);
-      this.#isSelectionKnown = true;
-    }
+    // A search need not tell who is chosen.
+    if (page.selected || this.list.text === "") this.selection.complete(page.selected);
     this.selection.takeNames([...page.members, ...(page.selected ?? [])]);
   }
 }

@@ -8,16 +8,25 @@ export interface SelectionRules {
   readonly standsAlone?: ((member: Member) => boolean) | undefined;
 }
 
+type Edit = (members: readonly Member[]) => readonly Member[];
+
 /** The members that are chosen, in the order in which that happened. */
 export class MemberSelection {
   readonly #rules: SelectionRules;
   #initial: readonly Member[];
+  #isInitialPartial: boolean;
+  /** What the user has done since. */
+  #edits: readonly Edit[] = [];
   members: readonly Member[];
+  /** More may be chosen than these: the server has yet to name them. */
+  isPartial: boolean;
 
-  constructor(members: readonly Member[] = [], rules: SelectionRules = {}) {
+  constructor(members: readonly Member[] = [], rules: SelectionRules = {}, isPartial = false) {
     this.#rules = rules;
     this.#initial = members;
+    this.#isInitialPartial = isPartial;
     this.members = members;
+    this.isPartial = isPartial;
     makeAutoObservable(this, { members: observableRef }, { autoBind: true });
   }
 
@@ -38,29 +47,42 @@ export class MemberSelection {
 
   toggle(member: Member): void {
     const { isSingle, standsAlone = () => false } = this.#rules;
-    if (isSingle) {
-      this.members = [member];
-    } else if (this.hostCodes.has(member.hostCode)) {
-      this.members = this.members.filter(({ hostCode }) => hostCode !== member.hostCode);
-    } else {
-      const others = standsAlone(member) ? [] : this.members.filter((each) => !standsAlone(each));
-      this.members = [...others, member];
-    }
+    const isChosen = !isSingle && this.hostCodes.has(member.hostCode);
+    this.#edit((before) => {
+      if (isSingle) return [member];
+      const others = before.filter(({ hostCode }) => hostCode !== member.hostCode);
+      if (isChosen) return others;
+      return standsAlone(member)
+        ? [member]
+        : [...others.filter((each) => !standsAlone(each)), member];
+    });
   }
 
+  /** Whoever was chosen, none is left. */
   clear(): void {
-    this.members = [];
+    this.#edit(() => []);
+    this.isPartial = false;
   }
 
-  /** What is chosen already, as the server tells. */
-  begin(members: readonly Member[]): void {
+  /** The server names all that were chosen at first. What the user has done since still holds. */
+  complete(members = this.#initial): void {
+    if (!this.isPartial) return;
     this.#initial = members;
-    this.members = members;
+    this.#isInitialPartial = false;
+    this.isPartial = false;
+    this.members = this.#edits.reduce((before, edit) => edit(before), members);
   }
 
   /** Back to what was chosen at first. */
   drop(): void {
+    this.#edits = [];
     this.members = this.#initial;
+    this.isPartial = this.#isInitialPartial;
+  }
+
+  #edit(edit: Edit): void {
+    this.#edits = [...this.#edits, edit];
+    this.members = edit(this.members);
   }
 
   /** Some are known by their code alone until the list names them. */
