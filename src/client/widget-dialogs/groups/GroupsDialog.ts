@@ -172,11 +172,13 @@ export class GroupsDialog implements WidgetDialog {
     const { bys } = this.state;
     const others = bys.filter((each) => !isSameBy(each, by));
     if (others.length < bys.length) return this.#reOrderBys(others);
-    const { keyId, dimId, displayText, isExpanded, collectionId, nulls } = by;
+    const { keyId, dimId, displayText, isExpanded, collectionId } = by;
+    // It had no place in the order before.
+    const { drillOrder: _, ...sent } = by.sent ?? {};
     const place = { index: -1, newOrder: highestOrder(bys) + 1 };
     await this.#reOrderBys([
       ...bys,
-      { keyId, dimId, displayText, isExpanded, collectionId, nulls, ...place },
+      { keyId, dimId, displayText, isExpanded, collectionId, sent, ...place },
     ]);
   }
 

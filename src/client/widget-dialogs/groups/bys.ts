@@ -14,8 +14,8 @@ import {
 
 /** One thing that a widget is grouped by, or could be. */
 export interface By extends KeyDimension {
-  /** Fields that the server has written as null, which is what it wants back. */
-  readonly nulls?: readonly SentField[] | undefined;
+  /** As the server wrote it: what the user leaves alone goes back in this form. */
+  readonly sent?: JsonObject;
   /** Its place in the server's list. -1 for one that was added or moved. */
   readonly index?: number;
   /** From 1 on. 0 for one that stands outside the order, such as what was drilled into. */
@@ -38,16 +38,13 @@ export const CROSS_BY = -1;
 export const UNKNOWN_BYS: readonly By[] = [];
 
 const SENT_FIELDS = ["keyId", "dimId", "index", "drillOrder", "newOrder", "isExpanded"] as const;
-type SentField = (typeof SENT_FIELDS)[number];
 
 export const readBys = readList((given) => {
   const by = readBy(given);
-  if (!by) return undefined;
-  const nulls = SENT_FIELDS.filter((name) => toObject(given)[name] === null);
-  return nulls.length > 0 ? { ...by, nulls } : by;
+  return by && { ...by, sent: toObject(given) };
 });
 
-const readBy = readObject<Omit<By, "nulls">>({
+const readBy = readObject<Omit<By, "sent">>({
   ...keyDimensionReaders,
   index: readNumber,
   drillOrder: readNumber,
@@ -67,8 +64,7 @@ export function isSameBy(one: By, other: By): boolean {
 /** The form in which the server takes a list back. */
 export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[] {
   return bys.map((by) => {
-    const write = (name: SentField) => by[name] ?? (by.nulls?.includes(name) ? null : undefined);
-    const fields = SENT_FIELDS.map((name) => [name, write(name)]);
+    const fields = SENT_FIELDS.map((name) => [name, by[name] ?? by.sent?.[name]]);
     return { ...Object.fromEntries(fields), ...collectionOf(by) };
   });
 }
