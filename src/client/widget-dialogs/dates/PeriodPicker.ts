@@ -55,10 +55,8 @@ export class PeriodPicker implements SlotPicker {
 
   done(): void {
     const { dates, onDone } = this.#settings;
-    const text = dates[this.period ?? -1]?.dateString;
-    // Of several with the same text the server means the first.
-    const found = dates.find(({ dateString }) => dateString === text);
-    if (this.isComplete && found) onDone(found.date);
+    const picked = dates[this.period ?? -1];
+    if (this.isComplete && picked) onDone(picked.date);
   }
 
   get #periods(): readonly PickerOption[] {
