@@ -1,4 +1,3 @@
-import { isObject } from "../../shared/core/json.ts";
 import {
   type Reader,
   readAmount,
@@ -30,7 +29,7 @@ interface JobHistory {
 interface WidgetAlertJobDetail {
   readonly widgetId?: number;
   /** For the server, which can put it into words. */
-  readonly criteriaFormula?: object;
+  readonly criteriaFormula?: unknown;
 }
 
 const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
@@ -39,7 +38,7 @@ const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
     dashboardUrl: readText,
     widgetAlertJobDetail: readObject<WidgetAlertJobDetail>({
       widgetId: readAmount,
-      criteriaFormula: (given) => (isObject(given) ? given : undefined),
+      criteriaFormula: (given) => given ?? undefined,
     }),
   }),
   auxiliaryNotificationHistoryDetail: readMessage,

@@ -27,6 +27,7 @@ import { NewCollectionPage } from "./collections/saving/NewCollectionPage.tsx";
 import { SaveCollection } from "./collections/saving/SaveCollection.ts";
 import { SaveCollectionPage } from "./collections/saving/SaveCollectionPage.tsx";
 import { CollectionBrowserView } from "./collections/tree/CollectionBrowserView.tsx";
+import { Emphasised } from "./Emphasised.tsx";
 import { FilterChoice } from "./FilterChoice.ts";
 import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
 import { FilterLock, LockRow } from "./global/FilterLockViews.tsx";
@@ -191,19 +192,6 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
     </FilterRow>
   );
 });
-
-/** The server marks the part of a name that matters most. */
-function Emphasised({ text }: { text: string }) {
-  const [, before, marked, after] = text.match(/^(.*?)<em>(.*?)<\/em>(.*)$/s) ?? [];
-  if (marked === undefined) return text;
-  return (
-    <>
-      {before}
-      <em>{marked}</em>
-      {after}
-    </>
-  );
-}
 
 /** The members of one filter. What is chosen here waits for the panel's own Apply. */
 const Members = observer(function Members({ filters, choice }: ChoiceProps) {

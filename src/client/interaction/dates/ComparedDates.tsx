@@ -95,6 +95,7 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
                 colSpan={columns}
                 rowSpan={lines}
                 scope={columns > 1 ? "colgroup" : "col"}
+                className={id === "member" ? "range-names" : undefined}
               >
                 {text}
               </th>

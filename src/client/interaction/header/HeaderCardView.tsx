@@ -10,6 +10,7 @@ import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import { ChangesBar, PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { Emphasised } from "../../filters/Emphasised.tsx";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import type { HeaderCard } from "./HeaderCard.ts";
 import { isDifference } from "./switches.ts";
@@ -68,7 +69,7 @@ const DateFilters = observer(function DateFilters({ card }: Props) {
         <FilterRow
           // biome-ignore lint/suspicious/noArrayIndexKey: two filters can have the same name.
           key={index}
-          name={name}
+          name={<Emphasised text={name} />}
           onPress={canChangeFilters ? openFilters : undefined}
         >
           <Pills names={pills} count={count} isExcluded={isExcluded} />

@@ -3,6 +3,7 @@ import { isObject, type JsonObject, toObject } from "../../../shared/core/json.t
 import { Latest } from "../../../shared/core/Latest.ts";
 import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import { format } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -136,7 +137,8 @@ export class DateDialog implements WidgetDialog {
   /** The widget loses it at once, and gets all that waits. */
   async remove({ index, label }: ListedSetup): Promise<void> {
     const { messages, texts } = this.#app;
-    if (!(await messages.confirm("", format(texts.CONFIRM_DELETE_NODE, label)))) return;
+    const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(label));
+    if (!(await messages.confirm("", question))) return;
     const appliedDateSetups = this.waiting.dateSetups;
     const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);

@@ -36,7 +36,7 @@ export class NewCollection implements PanelPage {
     const isViewed = this.#dashboard.description.currentMode === "view";
     const params = {
       filterWidgetId: null,
-      widgetId: askingWidgets.explored ?? askingWidgets.own,
+      widgetId: askingWidgets.explored ?? askingWidgets.own ?? null,
       filteredRequested: true,
       searchParams: null,
       filterItem: null,

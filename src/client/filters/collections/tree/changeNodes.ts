@@ -1,5 +1,6 @@
 import { readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
 import { format } from "../../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../../shared/ui/Messages.ts";
 import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
 import type { App } from "../../../app/App.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
@@ -65,7 +66,7 @@ export async function deleteNode(
 ): Promise<void> {
   const { isCollection, text } = node;
   const warning = isCollection ? texts.DELETE_COLLECTION_WARNING : texts.DELETE_COL_FOLDER_WARNING;
-  if (!(await messages.confirm("", format(warning, text)))) return;
+  if (!(await messages.confirm("", format(warning, escapeMarkup(text))))) return;
   const action = isCollection ? "deletecollection" : "deletefolder";
   const answer = await tree.ask(action, describeDeletion(node));
   if (!answer.ok) return;
