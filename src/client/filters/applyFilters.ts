@@ -12,7 +12,8 @@ export async function applyFilters(
   dashboard: Dashboard,
   filters: readonly Filter[],
 ): Promise<boolean> {
-  const locked = global.follow(dashboard.filters.filter(isOfDashboard), filters);
+  const locked = await global.follow(dashboard.filters.filter(isOfDashboard), filters);
+  if (dashboard.closed.aborted) return false;
   const fields = { ...APPLYING, ...(locked && globalFields(locked, filters)) };
   const isDone = await dashboard.update(undefined, { filters, fields });
   if (isDone && locked) global.set = locked;

@@ -240,6 +240,33 @@ test("what another device has locked meanwhile stays, also if none was in use he
   expect(Object.keys(await kept()).sort()).toEqual(["1 -1", "1 1", "2 1", "3 2"]);
 });
 
+test.each<[string, (server: SampleServer) => void, string[]]>([
+  ["late", (server) => server.delay("home/globalFilters", 100), ["Ireland"]],
+  ["refused at first", (server) => server.fail("home/globalFilters", { status: 500 }), ["Ireland"]],
+  [
+    "refused",
+    (server) => server.fail("home/globalFilters", { status: 500, times: 2 }),
+    ["Benelux"],
+  ],
+])(
+  "Apply takes away no lock of another device while the list of them is %s",
+  async (_, hinder, left) => {
+    const { app, kept, openPanel, server } = await startLocked();
+    const other = await start(server);
+    await other.open(OVERVIEW, "yes");
+    await other.lock("Store");
+    hinder(server);
+    const { find, panel } = openPanel();
+    await settle();
+    find("Region").clear();
+    find("Region").picker.tap({ hostCode: "R-1", name: "Ireland" });
+    await panel.apply();
+    expect(app.dashboards.current?.filterSummary).toBe("Region: Ireland");
+    server.delay("home/globalFilters", 0);
+    expect(await kept()).toEqual({ "1 1": left, "1 -1": [] });
+  },
+);
+
 test("the switch asks before it clears, and finds what another device has locked since", async () => {
   const { global, kept, messages, server } = await startLocked();
   const clear = async (answer: string) => {

@@ -29,6 +29,8 @@ const LOAD_TIMEOUT_MS = 15_000;
 export class GlobalFilters {
   readonly #app: App;
   #loading: Promise<Failure | undefined> | undefined;
+  /** The server has told it since somebody last asked. */
+  #isCertain = false;
   /** Undefined until the server has told it. */
   set: SelectionSet | undefined = undefined;
   names: MapOf<FilterNames> = {};
@@ -96,11 +98,15 @@ export class GlobalFilters {
 
   /**
    * What becomes of the locked filters when those of a dashboard change. Undefined if none is
-   * locked: then the change is one of this dashboard alone.
+   * locked, or if nobody can tell: then the change is one of this dashboard alone.
    */
-  follow(before: readonly Filter[], after: readonly Filter[]): SelectionSet | undefined {
+  async follow(
+    before: readonly Filter[],
+    after: readonly Filter[],
+  ): Promise<SelectionSet | undefined> {
+    if (this.#isAnyLocked && !this.#isCertain) await this.#loadUnderMask();
     const { set } = this;
-    if (!this.isInUse || !set || Object.keys(set.members).length === 0) return undefined;
+    if (!set || !this.#isAnyLocked || !this.#isCertain) return undefined;
     const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
     const left = new Set(this.#keysOf(after));
     const gone = this.#keysOf(before).filter((key) => !left.has(key));
@@ -132,6 +138,16 @@ export class GlobalFilters {
     }
   }
 
+  get #isAnyLocked(): boolean {
+    return this.isInUse && Object.keys(this.set?.members ?? {}).length > 0;
+  }
+
+  async #loadUnderMask(): Promise<void> {
+    const release = this.#app.mask.show(this.#app.texts.LOADING);
+    await this.#loadOnce();
+    release();
+  }
+
   #loadOnce(): Promise<Failure | undefined> {
     this.#loading ??= this.#load().finally(() => {
       this.#loading = undefined;
@@ -141,11 +157,13 @@ export class GlobalFilters {
 
   async #load(): Promise<Failure | undefined> {
     const before = this.set;
+    this.#isCertain = false;
     const answer = await this.#app.connection.requestData(
       { resource: "home", requestGlobalFilter: true },
       { mask: false, timeoutMs: LOAD_TIMEOUT_MS },
     );
     if (!answer.ok) return answer;
+    this.#isCertain = true;
     // What was locked meanwhile is newer than the answer.
     if (this.set !== before) return undefined;
     this.set = readSelectionSet(toObject(answer.data).globalFilter) ?? EMPTY_SET;
