@@ -4,12 +4,13 @@ import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import { findPrices } from "../company/prices.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
 import {
+  readDimension,
   readSelections,
   toFilters,
   toKeyText,
   type WidgetFilter,
 } from "../widgets/drills/selections.ts";
-import { type Fields, toFields } from "../widgets/json.ts";
+import { type Fields, toFields, toList } from "../widgets/json.ts";
 import { type Buttons, dimensionsOf, readButtons } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 
@@ -42,8 +43,11 @@ export function readDashboardFilters(
   const replaced: readonly Dimension[] = [...buttons.pressed, ...buttons.ended]
     .flatMap(dimensionsOf)
     .map((id) => company.dimensions[id]);
+  const removed = findRemoved(company, parameters);
   const chosen = readSelections(company, { ...given, dimension }).filter(
-    (filter) => filter.collection || !replaced.includes(filter.dimension),
+    (filter) =>
+      filter.collection ||
+      !(replaced.includes(filter.dimension) || removed.includes(filter.dimension)),
   );
   const offered = isComplete
     ? withoutRemoved(company, content, dimension)
@@ -55,6 +59,16 @@ export function readDashboardFilters(
     offered: [...offered, ...findAdded(company, content, chosen)],
     pressed: buttons.pressed,
   };
+}
+
+/** What was removed in the path of a widget. That counts as long as the client repeats the step. */
+function findRemoved(company: Company, parameters: ReadonlyMap<number, Fields>) {
+  return [...parameters.values()]
+    .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
+    .filter(({ action }) => action === "removefilteritem")
+    .map(({ filterItem }) => toFields(filterItem))
+    .filter(({ group }) => group === "workspace")
+    .map((item) => readDimension(company, item));
 }
 
 /** What a user has chosen elsewhere also filters dashboards that do not offer it by themselves. */

@@ -18,7 +18,7 @@ const OWN_WORD = "filter";
 const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   widgets: writeBareChart,
   filterList: writeFilter,
-  filters: writeFilter,
+  filters: writeFilterOfWidget,
   breadcrumbFilters: writeFilter,
   records: writeRow,
   availableMembers: writeMembers,
@@ -89,6 +89,13 @@ function writeFilter({ members, ...filter }: Fields): Fields {
   if (chosen.length === 0) return filter;
   if (filter.type !== "filterWidget") return { ...filter, members };
   return { ...filter, members: chosen.map(encodeMember) };
+}
+
+/** Also those of the whole dashboard can be removed where they narrow a widget. */
+function writeFilterOfWidget(filter: Fields): Fields {
+  const written = writeFilter(filter);
+  if (filter.group !== "workspace") return written;
+  return { ...written, permissions: { ...toFields(filter.permissions), remove: true } };
 }
 
 function encodeMember({ value, ...member }: Fields): Fields {

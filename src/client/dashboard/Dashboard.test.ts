@@ -3,6 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
+import { Filter } from "../widgets/Filter.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import {
   chart,
@@ -363,6 +364,17 @@ test("what a later choice in the panel is about, no part of a map filters any mo
   expect(left()).toHaveLength(2);
   await sales.update(undefined, { filters });
   expect(left()).toMatchObject([{ filterItem: other }]);
+});
+
+test("a filter that was removed in a widget's path holds again once it is added anew", async () => {
+  const { open, prepare } = await startDashboards();
+  const item = { type: "filterWidget", group: "workspace", keyId: 1, dimId: 2 };
+  const sales = await open(dashboard({ filterList: [] }));
+  sales.parameters.applyDownlevel(4, { action: "removefilteritem", filterItem: item });
+  prepare("update", { sid: "s1", widgets: [chart(4)] });
+  const added = new Filter({ ...item, type: "tempCollection", members: [{ value: "S-1" }] });
+  await sales.update(undefined, { filters: [added] });
+  expect(sales.parameters.getWidgetParameter(4, "downLevels")).toEqual([]);
 });
 
 test("rows beside a complaint about their order don't replace those on show", async () => {

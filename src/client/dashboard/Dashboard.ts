@@ -333,7 +333,10 @@ export class Dashboard implements LayoutHost {
   async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
     const { fields, filters = this.filters, merge, once = {}, skipFilters } = update;
     const filtersBefore = this.filters;
-    const changed = filtersBefore.filter((filter) => !filters.includes(filter));
+    const changed = [
+      ...filtersBefore.filter((filter) => !filters.includes(filter)),
+      ...filters.filter((filter) => !filtersBefore.includes(filter)),
+    ];
     const withdrawn = [
       ...withdrawButtons(changed, this.widgets, this.parameters),
       ...withdrawSelections(changed, this.parameters),

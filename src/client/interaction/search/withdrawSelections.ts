@@ -4,17 +4,20 @@ import type { DownLevel, PendingChange, WidgetParameters } from "../../widgets/W
 import { isSameFilter } from "./purposes.ts";
 
 /**
- * A part of a map or an edited breadcrumb has set a filter of the dashboard by a step, which the
+ * A part of a map or a breadcrumb has set or removed a filter of the dashboard by a step, which the
  * server would repeat after what the user chooses in the panel.
  */
 export function withdrawSelections(
   changed: readonly Filter[],
   parameters: WidgetParameters,
 ): readonly PendingChange[] {
-  const isOver = ({ action, filterItem }: DownLevel) =>
-    action === "applyselections" &&
-    isObject(filterItem) &&
-    changed.some((filter) => isSameFilter(filter, filterItem));
+  const isOver = ({ action, filterItem }: DownLevel) => {
+    if (!isObject(filterItem)) return false;
+    if (action === "applyselections") return changed.some((each) => isSameFilter(each, filterItem));
+    // One that was removed may come back as another type.
+    const isBack = (each: Filter) => isSameFilter(each, { ...filterItem, type: each.type });
+    return action === "removefilteritem" && changed.some(isBack);
+  };
   return parameters
     .toList()
     .filter(({ downLevels = [] }) => downLevels.some(isOver))
