@@ -1,14 +1,32 @@
 import type { Call, Handler } from "../routing.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
-import { readKeys, writeBare } from "./writeBare.ts";
+import { isListOf, readKeys, writeBare } from "./writeBare.ts";
 
 /** Answers as a server that does for its clients no more than it has to. */
 export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unknown {
   const texts = Object.entries(call.fields).map(([name, text]) => [name, readKeys(text)]);
-  const read = { ...call, fields: Object.fromEntries(texts) };
+  const read = completeChoices({ ...call, fields: Object.fromEntries(texts) });
   const answer = handle(loadsTooMany(read) ? askForFirst(read) : read);
   const { operation } = call.request;
   return writeBare(operation, isChange(read) ? leaveOutFrames(answer) : answer);
+}
+
+/** A long choice that comes back as it was listed means all of its members. */
+function completeChoices<C extends Call>(call: C): C {
+  const { fields, state } = call;
+  const before = state.opened.get(fields.sid ?? "")?.fields.workspaceFilters;
+  if (!before || !fields.workspaceFilters) return call;
+  const known = toFields(toFields(parse(before)).dimension);
+  const selections = toFields(parse(fields.workspaceFilters));
+  const complete = ([key, given]: [string, unknown]) => {
+    const isSame = isListOf(toList(given), toList(known[key]));
+    return [key, isSame ? known[key] : given];
+  };
+  const dimension = Object.fromEntries(
+    Object.entries(toFields(selections.dimension)).map(complete),
+  );
+  const workspaceFilters = JSON.stringify({ ...selections, dimension });
+  return { ...call, fields: { ...fields, workspaceFilters } };
 }
 
 /**

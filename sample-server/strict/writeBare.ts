@@ -17,7 +17,8 @@ const OWN_WORD = "filter";
 /** Some records have another form, too. */
 const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   widgets: writeBareChart,
-  filterList: writeFilter,
+  filterList: (filter) => listSome(writeFilter(filter)),
+  dates: namePeriod,
   filters: writeFilterOfWidget,
   breadcrumbFilters: writeFilter,
   records: writeRow,
@@ -96,6 +97,27 @@ function writeFilterOfWidget(filter: Fields): Fields {
   const written = writeFilter(filter);
   if (filter.group !== "workspace") return written;
   return { ...written, permissions: { ...toFields(filter.permissions), remove: true } };
+}
+
+const LONG_CHOICE = 15;
+const LISTED = 10;
+
+/** Of a long choice, only the first members are listed with the dashboard. */
+function listSome(filter: Fields): Fields {
+  const members = toList(filter.members);
+  return members.length > LONG_CHOICE ? { ...filter, members: members.slice(0, LISTED) } : filter;
+}
+
+/** Whether a client sends back no more of a choice than it was told. */
+export function isListOf(given: readonly unknown[], chosen: readonly unknown[]): boolean {
+  const codes = new Set(chosen.map((member) => toFields(member).value));
+  const isPart = given.every((member) => codes.has(toFields(member).value));
+  return isPart && given.length === LISTED && chosen.length > LONG_CHOICE;
+}
+
+/** The year of a period stands beside its name. */
+function namePeriod({ dateString, ...period }: Fields): Fields {
+  return { ...period, dateString: String(dateString).replace(/ \d{4}$/, "") };
 }
 
 function encodeMember({ value, ...member }: Fields): Fields {

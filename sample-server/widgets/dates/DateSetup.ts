@@ -10,12 +10,12 @@ import {
 } from "./periods.ts";
 import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "./presets.ts";
 
-/** Dates that a widget shows, and those with which it compares them. */
 /** Clients name the setups of a widget by it, where these have filters of their own. */
 export function idOfSetup(index: number): string {
   return String(index + 1);
 }
 
+/** Dates that a widget shows, and those with which it compares them. */
 export interface DateSetup extends Weekly {
   readonly preset: number;
   readonly range: DateRange;
@@ -70,8 +70,8 @@ function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRan
     startDate: `${toIsoDate(first)}T00:00:00`,
     endDate: `${toIsoDate(last)}T00:00:00`,
   };
-  if (!isPeriodTable(setup.resolution)) return dates;
-  const periods = listPeriods(setup, known);
+  const periods = listOwnPeriods(setup, known);
+  if (periods.length === 0) return dates;
   const find = (day: number) => periods.findIndex((period) => period.last >= day);
   return {
     ...dates,
@@ -81,6 +81,17 @@ function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRan
     startPeriodYear: String(yearOf(first)),
     endPeriodYear: String(yearOf(last)),
   };
+}
+
+/** The table of a company's own periods: those with figures, and all that the setup is about. */
+export function listOwnPeriods(setup: DateSetup, known: DateRange): DateRange[] {
+  const { compared = setup, range, resolution } = setup;
+  if (!isPeriodTable(resolution)) return [];
+  const ranges = [known, range, compared.range];
+  return listPeriods(setup, {
+    first: Math.min(...ranges.map(({ first }) => first)),
+    last: Math.max(...ranges.map(({ last }) => last)),
+  });
 }
 
 export function yearOf(day: number): number {

@@ -1,8 +1,8 @@
 import { type DateRange, formatRange, toIsoDate } from "../../company/calendar.ts";
 import { type Fields, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
-import { type DateSetup, readSetup, writeSetup, yearOf } from "./DateSetup.ts";
-import { isPeriodTable, listPeriods, namePeriod, RESOLUTION, RESOLUTIONS } from "./periods.ts";
+import { type DateSetup, listOwnPeriods, readSetup, writeSetup, yearOf } from "./DateSetup.ts";
+import { namePeriod, RESOLUTION, RESOLUTIONS } from "./periods.ts";
 import {
   LAST_PRESETS,
   nameThisPresets,
@@ -72,7 +72,6 @@ function order({ first, last }: DateRange, before?: DateRange): DateRange {
 }
 
 function describe(setup: DateSetup, all: readonly DateSetup[], known: DateRange) {
-  const periods = isPeriodTable(setup.resolution) ? listPeriods(setup, known) : [];
   return {
     dateSetup: {
       setupData: writeSetup(setup, known),
@@ -80,7 +79,7 @@ function describe(setup: DateSetup, all: readonly DateSetup[], known: DateRange)
         resolutions: RESOLUTIONS,
         thisDateRangePreConfiguredSetups: nameThisPresets(setup),
         lastDateRangePreConfiguredSetups: LAST_PRESETS,
-        dates: periods.map((period) => ({
+        dates: listOwnPeriods(setup, known).map((period) => ({
           date: `${toIsoDate(period.first)}T00:00:00`,
           dateString: namePeriod(period),
           periodYear: yearOf(period.first),

@@ -55,6 +55,41 @@ function choose(choice: FilterChoice, ...names: string[]) {
   for (const member of pick(...names)) choice.picker.tap(member);
 }
 
+test.each(["standard", "strict"] as const)(
+  "a long choice keeps all its members, also if one more is ticked early (%s server)",
+  async (dataSet) => {
+    const { dashboard, server } = await openSample("Store Manager's Day", {
+      dataSet: DATA_SET[dataSet],
+    });
+    const openStores = () => {
+      dashboard.interaction.openFilters();
+      const filters = dashboard.interaction.cardOf(FilterPanel);
+      const stores = filters?.choices.find(({ title }) => title === "Store");
+      if (!filters || !stores) throw new Error("There are no stores.");
+      filters.open(stores);
+      return { panel: filters.panel, stores };
+    };
+    const first = openStores();
+    await settle();
+    const { members } = first.stores.picker.list;
+    const [early, listed, ...others] = members;
+    if (!early || !listed) throw new Error("There are no members.");
+    for (const member of [listed, ...others]) first.stores.picker.tap(member);
+    await first.panel.apply();
+
+    server.delay("dashboard/getKeyDimMembers", 20);
+    const second = openStores();
+    for (const member of [early, listed]) second.stores.picker.tap(member);
+    await second.panel.apply();
+    server.delay("dashboard/getKeyDimMembers", 0);
+    const third = openStores();
+    await settle();
+    const names = third.stores.picker.selection.members.map(({ name }) => name);
+    expect(names.sort()).toEqual([early, ...others].map(({ name }) => name).sort());
+    expect(names.length).toBeGreaterThan(20);
+  },
+);
+
 test("the preview of a layout shows filters that nobody can change", async () => {
   const { current, openPanel } = await start({ isAdvancedViewer: true });
   current.editor.state = "preview";

@@ -1,3 +1,4 @@
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { routeTo } from "../app/links/Links.ts";
@@ -9,6 +10,7 @@ export interface WidgetToOpen {
   readonly path?: string;
   readonly id?: number;
   readonly features?: FeatureFlags;
+  readonly dataSet?: number;
 }
 
 /** A widget of a sample dashboard, with its data, and what is asked of the server from then on. */
@@ -16,8 +18,9 @@ export async function openWidget({
   path = "/Published/Sales+Overview",
   id = 1,
   features = {},
+  dataSet = DATA_SET.standard,
 }: WidgetToOpen = {}) {
-  const started = await startClient();
+  const started = await startClient({ dataSet });
   const { app, server } = started;
   app.features.flags = { ...app.features.flags, ...features };
   app.routes.go(routeTo({ path }));

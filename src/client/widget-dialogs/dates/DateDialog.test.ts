@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import type { App } from "../../app/App.ts";
 import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
@@ -14,8 +15,9 @@ const [GRID, SHARING, TREND] = [1, 2, 3];
 
 afterEach(() => vi.unstubAllEnvs());
 
-async function openDashboard(features = {}) {
-  const started = await openWidget({ path: "/Published/Samples/Several+Dates", features });
+async function openDashboard(features = {}, dataSet: number = DATA_SET.standard) {
+  const path = "/Published/Samples/Several+Dates";
+  const started = await openWidget({ path, features, dataSet });
   const { app, dashboard, updates } = started;
   const find = (id: number) => widgetOf(dashboard, id);
   const asked = () => updates().map(({ dateSetup = "{}" }) => JSON.parse(dateSetup));
@@ -114,21 +116,41 @@ test("a day that a month does not have is to be picked anew", async () => {
   expect(asked()).toHaveLength(1);
 });
 
-test("the periods of a company are picked by year", async () => {
-  const { asked, open } = await openDashboard();
+test.each([
+  [DATA_SET.standard, " 2025"],
+  [DATA_SET.strict, ""],
+])("the periods of a company are picked by year (server %i)", async (dataSet, year) => {
+  const { asked, open } = await openDashboard({}, dataSet);
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).resolution, "Quarter");
   expect(menuOf(dialog).weekEnding).toBeUndefined();
   const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2025 });
   const periods = picker.slots.find(({ name }) => name === "period");
-  expect(periods?.options.map(({ text }) => text)).toEqual([1, 2, 3, 4].map((q) => `Q${q} 2025`));
+  expect(periods?.options.map(({ text }) => text)).toEqual([1, 2, 3, 4].map((q) => `Q${q}${year}`));
   expect(picker.isComplete).toBe(false);
   picker.pick("period", periods?.options[1]?.value ?? "");
   picker.done();
   await settle();
   const { range } = asked().at(-1).dateSetup.thisSetup;
   expect(range.startDate).toBe("2025-04-01T00:00:00");
-  expect(menuOf(dialog).thisRange?.start.value).toBe("Q2 2025");
+  expect(menuOf(dialog).thisRange?.start.value).toBe(`Q2${year}`);
+});
+
+test("quarters before the first figures have their names, too", async () => {
+  const { open } = await openDashboard();
+  const dialog = await open(TREND);
+  await choose(dialog, menuOf(dialog).resolution, "Quarter");
+  const picker = pick(dialog, menuOf(dialog).thisRange?.start, {});
+  const years = picker.slots.find(({ name }) => name === "year")?.options ?? [];
+  const first = Number(years[0]?.value);
+  picker.pick("year", String(first));
+  picker.pick("period", picker.slots[0]?.options[0]?.value ?? "");
+  picker.done();
+  await settle();
+  menuOf(dialog).addRange();
+  await settle();
+  expect(menuOf(dialog).thisRange?.start.value).toBe(`Q1 ${first}`);
+  expect(menuOf(dialog).lastRange?.start.value).toBe(`Q1 ${first - 1}`);
 });
 
 test("a refused edit says why, and the next one does not carry it", async () => {
