@@ -56,10 +56,14 @@ function listAvailable(view: WidgetView, selected: ReturnType<typeof describeGro
     });
 }
 
-/** A widget of members can't do without anything that they are members of. */
+/** A widget of members can't do without anything that they are members of, beside what crosses them. */
 export function checkGroups(widget: DataWidget, parameter: Fields): DataWidget {
   const isEmptied = toList(parameter.downLevels)
     .map(toFields)
-    .some(({ groupBys }) => Array.isArray(groupBys) && groupBys.length === 0);
+    .some(({ groupBys }) => Array.isArray(groupBys) && groupBys.map(toFields).every(isCrossBy));
   return isEmptied ? { ...widget, failure: "A widget needs at least one group." } : widget;
+}
+
+function isCrossBy({ drillOrder, newOrder }: Fields): boolean {
+  return (newOrder ?? drillOrder) === CROSS_BY;
 }

@@ -45,6 +45,10 @@ test.each<[string, object, object]>([
   expect(withData(data)).toEqual({ ...expected, filters: "None" });
 });
 
+test("a cross tab without groups still has a line that leads to them", () => {
+  expect(describe({ selectedBys: [{ drillOrder: -1 }], tooltipData: {} }).groupBy).toBe("None");
+});
+
 test("filters are told as a message, whatever the names of their members", () => {
   const filters = [
     {

@@ -42,7 +42,7 @@ export function describeWidget(
   const [first = "", second = "", third = "", fourth = ""] = ranges.map(writeRange);
   const setups = hasDateSetups ? listDateSetups(widget).map(({ label }) => label) : [];
   return hideUnusedFields<Line>([
-    { name: "groupBy", label: texts.IDS_BTN_BY, value: writeGroupBys(data) },
+    { name: "groupBy", label: texts.IDS_BTN_BY, value: writeGroupBys(widget, texts, data) },
     { name: "viewerMeasures", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
     { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "", isMessage: true },
     { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups.join("\n") },
@@ -72,9 +72,15 @@ export function hideUnusedFields<Field extends { readonly value: string }>(
   return fields.filter(({ value }) => value !== "");
 }
 
-function writeGroupBys({ groupBys, groupBy }: TooltipData = {}): string {
+/** A cross tab can have nothing left but its second breakdown. Its user must still get to the groups. */
+function writeGroupBys(
+  { selectedBys = [] }: Widget,
+  texts: Texts,
+  { groupBys, groupBy }: TooltipData = {},
+): string {
   const all = groupBys ?? (groupBy ? [groupBy] : []);
-  return all.map(({ displayText }) => displayText).join(" / ");
+  const none = selectedBys.length > 0 ? texts.IDS_BTN_FILTER_NONE_N : "";
+  return all.map(({ displayText }) => displayText).join(" / ") || none;
 }
 
 function writeRange({ startString, endString, unitString }: DateRangeInfo): string {

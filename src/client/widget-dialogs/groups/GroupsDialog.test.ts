@@ -241,6 +241,16 @@ test("older servers learn of the second breakdown at once", async () => {
   });
 });
 
+test("a cross tab keeps a group beside the one that crosses it", async () => {
+  const path = "/Published/Samples/Cross+Tabs+and+Dates";
+  const { app, dialog, widget } = await openGroups({ path });
+  for (const by of dialog.rows) await dialog.remove(find(dialog, by.displayText ?? ""));
+  expect([dialog.rows, dialog.crossBy?.displayText]).toEqual([[], "Region"]);
+  await dialog.panel.apply();
+  expect(app.messages.box?.message).toBe("A widget needs at least one group.");
+  expect([dialog.panel.isOpen, widget.firstBy?.displayText]).toEqual([true, "Department"]);
+});
+
 test("what the server refuses is told, and taken back", async () => {
   const { app, dialog, server, updates } = await openGroups();
   const refuse = () =>
