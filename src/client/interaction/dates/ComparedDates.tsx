@@ -9,7 +9,7 @@ import { highlightOf } from "../../data-grid/cells/describeCell.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { MarkedDates } from "./MarkedDates.ts";
-import { messageIn, readRangeGrid } from "./readRangeGrid.ts";
+import { messageIn, NAMES, readRangeGrid } from "./readRangeGrid.ts";
 import "../../data-grid/cells/highlights.css";
 import "./compared-dates.css";
 
@@ -89,13 +89,13 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
           // biome-ignore lint/suspicious/noArrayIndexKey: the lines never move.
           <tr key={index}>
             {hasRowHeaders && index === 0 && <td rowSpan={headers.length} />}
-            {line.map(({ id, text, columns, lines }) => (
+            {line.map(({ id, text, columns, lines, isOfNames }) => (
               <th
                 key={id}
                 colSpan={columns}
                 rowSpan={lines}
                 scope={columns > 1 ? "colgroup" : "col"}
-                className={id === "member" ? "range-names" : undefined}
+                className={isOfNames ? "range-names" : undefined}
               >
                 {text}
               </th>
@@ -109,7 +109,7 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
           <tr key={index}>
             {hasRowHeaders && <th scope="row">{header}</th>}
             {fields.map((field) =>
-              field === "member" ? (
+              field === NAMES ? (
                 <th key={field} scope="row">
                   {String(record.member ?? "")}
                 </th>

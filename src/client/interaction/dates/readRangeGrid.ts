@@ -11,6 +11,8 @@ interface HeaderCell {
   readonly text: string;
   readonly columns: number;
   readonly lines: number;
+  /** It stands above the names of members. */
+  readonly isOfNames: boolean;
 }
 
 interface RangeRow {
@@ -28,6 +30,9 @@ interface RangeTable {
   readonly hasRowHeaders: boolean;
   readonly rows: readonly RangeRow[];
 }
+
+/** The field of a row that names its member. */
+export const NAMES = "member";
 
 /** Why the server has nothing to compare. */
 export function messageIn(rangeGrid: JsonObject | undefined): string {
@@ -71,7 +76,9 @@ function listLine(nodes: readonly HeaderNode[], line: number, depth: number): He
     const { id, header, children } = node;
     if (line > 0) return children ? listLine(children, line - 1, depth - 1) : [];
     const columns = listLeaves([node]).length;
-    return [{ id, text: String(header.text ?? ""), columns, lines: children ? 1 : depth }];
+    const isOfNames = header.dataIndex === NAMES;
+    const lines = children ? 1 : depth;
+    return [{ id, text: String(header.text ?? ""), columns, lines, isOfNames }];
   });
 }
 

@@ -20,7 +20,7 @@ const HEADER = {
 async function show(filter: object) {
   await page.viewport(390, 844);
   const started = await startDashboards({ isPhone: true });
-  const filters = [{ group: "date", dateSetupId: "d1", name: "Store", ...filter }];
+  const filters = [{ group: "date", dateSetupId: "d1", name: "Fruit.<em>Kind</em>", ...filter }];
   const widgets = [chart(1, { type: "multicomparative", filters })];
   const current = await started.open(dashboard({ widgets, isBuilder: true }));
   await render(
@@ -60,5 +60,6 @@ test.each([
 ])("a filter by date names %s", async (_, filter, count) => {
   await show(filter);
   expect(document.querySelectorAll(".pill")).toHaveLength(count);
+  await expect.element(page.getByText("Fruit.Kind")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Edit Filters" })).toBeVisible();
 });
