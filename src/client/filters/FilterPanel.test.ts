@@ -58,7 +58,7 @@ function choose(choice: FilterChoice, ...names: string[]) {
 test.each(["standard", "strict"] as const)(
   "a long choice keeps all its members, also if one more is ticked early (%s server)",
   async (dataSet) => {
-    const { dashboard, server } = await openSample("Store Manager's Day", {
+    const { app, dashboard, server } = await openSample("Store Manager's Day", {
       dataSet: DATA_SET[dataSet],
     });
     const openStores = () => {
@@ -80,6 +80,13 @@ test.each(["standard", "strict"] as const)(
     server.delay("dashboard/getKeyDimMembers", 20);
     const second = openStores();
     for (const member of [early, listed]) second.stores.picker.tap(member);
+    if (dataSet === "strict") {
+      // Those that the server has yet to name would be lost. It still answers the first question, too.
+      server.fail("dashboard/getKeyDimMembers", { status: 500, times: 2 });
+      await second.panel.apply();
+      expect([second.panel.isOpen, app.messages.box?.message]).toEqual([true, expect.any(String)]);
+      app.messages.closeBox();
+    }
     await second.panel.apply();
     server.delay("dashboard/getKeyDimMembers", 0);
     const third = openStores();

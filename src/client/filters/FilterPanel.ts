@@ -194,14 +194,18 @@ export class FilterPanel implements PanelPage {
 
   /** Of a long choice, the server may have listed only some members so far. */
   async #completeChoices(): Promise<boolean> {
-    const { messages } = this.#app;
-    for (const { isChanged, isRemoved, picker } of this.choices) {
-      if (!isChanged || isRemoved || (await picker.complete())) continue;
-      const { failure } = picker.list;
-      if (failure) void messages.alert("", failure);
-      return false;
-    }
-    return true;
+    const { mask, messages, texts } = this.#app;
+    const isPartial = ({ picker }: FilterChoice) => picker.selection.isPartial;
+    const partial = this.choices.filter(
+      (choice) => choice.isChanged && !choice.isRemoved && isPartial(choice),
+    );
+    if (partial.length === 0) return true;
+    const release = mask.show(texts.LOADING);
+    await Promise.all(partial.map(({ picker }) => picker.load()));
+    release();
+    const failed = partial.find(isPartial);
+    if (failed?.picker.list.failure) void messages.alert("", failed.picker.list.failure);
+    return failed === undefined;
   }
 
   #apply(filters: readonly Filter[]): Promise<boolean> {

@@ -98,14 +98,14 @@ test("a selection that may lack some is completed, and what the user has done me
     ["b", "ab"],
   ] as const) {
     const { picker, answer, chosen } = start(options);
-    const isComplete = picker.complete();
+    void picker.load();
     for (const member of named(...tapped)) picker.tap(member);
     await answer(0, page);
-    expect([chosen().join(""), await isComplete]).toEqual([expected, true]);
+    expect([chosen().join(""), picker.selection.isPartial]).toEqual([expected, false]);
   }
   const { picker, chosen } = start(options);
   picker.selection.clear();
-  expect([chosen(), await picker.complete()]).toEqual([[], true]);
+  expect([chosen(), picker.selection.isPartial]).toEqual([[], false]);
 });
 
 test.each([

@@ -98,15 +98,9 @@ export class MemberPicker {
     if (!this.isReadOnly) this.tab = tab;
   }
 
-  /** Lists all members. */
+  /** Lists all members. The server also names all that are chosen. */
   load(): Promise<void> {
     return this.#load("");
-  }
-
-  /** Has the server name all chosen members, if it hasn't yet. False if that fails. */
-  async complete(): Promise<boolean> {
-    if (this.selection.isPartial) await this.load();
-    return !this.selection.isPartial;
   }
 
   async loadMore(): Promise<void> {
