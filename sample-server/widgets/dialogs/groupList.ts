@@ -56,7 +56,7 @@ function listAvailable(view: WidgetView, selected: ReturnType<typeof describeGro
     });
 }
 
-/** A widget of members can't do without anything that they are members of, beside what crosses them. */
+/** A widget of members can't do without a group beside the one that crosses it. */
 export function checkGroups(widget: DataWidget, parameter: Fields): DataWidget {
   const isEmptied = toList(parameter.downLevels)
     .map(toFields)

@@ -72,12 +72,10 @@ export function hideUnusedFields<Field extends { readonly value: string }>(
   return fields.filter(({ value }) => value !== "");
 }
 
-/** A cross tab can have nothing left but its second breakdown. Its user must still get to the groups. */
-function writeGroupBys(
-  { selectedBys = [] }: Widget,
-  texts: Texts,
-  { groupBys, groupBy }: TooltipData = {},
-): string {
+/** Who has left a cross tab nothing but its second breakdown must still get to its groups. */
+function writeGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: TooltipData): string {
+  if (!data) return "";
+  const { groupBys, groupBy } = data;
   const all = groupBys ?? (groupBy ? [groupBy] : []);
   const none = selectedBys.length > 0 ? texts.IDS_BTN_FILTER_NONE_N : "";
   return all.map(({ displayText }) => displayText).join(" / ") || none;
