@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { type Selector, transform } from "lightningcss";
 import { defineConfig, type Plugin } from "vite";
+import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 
 /** Scripts and pages know them by these names. */
@@ -59,24 +60,50 @@ function addWeight(selector: Selector): Selector {
   return selector.toSpliced(end < 0 ? selector.length : end, 0, weight);
 }
 
+const VIEWS = "/src/embedded/main.tsx";
+
+/** Writes down for the loader how the files of this build are called. */
+function nameNewest(): Plugin {
+  return {
+    name: "orvane-name-newest",
+    apply: "build",
+    generateBundle: {
+      order: "post",
+      handler(_, bundle) {
+        const files = Object.values(bundle);
+        const script = files.find(
+          (file) => file.type === "chunk" && file.moduleIds.some((id) => id.endsWith(VIEWS)),
+        );
+        const styles = files.find(({ fileName }) => fileName.endsWith(".css"));
+        if (!script || !styles) throw new Error("The views have no script or no styles");
+        const newest: Newest = { script: script.fileName, styles: styles.fileName };
+        this.emitFile({ type: "asset", fileName: "newest.json", source: JSON.stringify(newest) });
+      },
+    },
+  };
+}
+
 /** The views that the server's web viewer mounts, as files that work from any address. */
 export default defineConfig({
   base: "./",
   publicDir: false,
-  plugins: [react(), scopeStyles()],
+  plugins: [react(), scopeStyles(), nameNewest()],
   build: {
     outDir: "dist/embedded",
     target: "es2022",
     sourcemap: true,
+    // The loader waits for the styles of all views at once.
     cssCodeSplit: false,
     rolldownOptions: {
-      input: "src/embedded/main.tsx",
+      input: { embedded: "src/embedded/loader.ts", views: `.${VIEWS}` },
       output: {
-        entryFileNames: "embedded.js",
+        // Pages know the loader by its name. All others are named after what is in them.
+        entryFileNames: ({ name }) =>
+          name === "embedded" ? "embedded.js" : "parts/[name]-[hash].js",
         chunkFileNames: "parts/[name]-[hash].js",
-        // The styles of all views are one file, which the page loads.
-        assetFileNames: ({ names }) =>
-          names.includes("style.css") ? "embedded.css" : "parts/[name][extname]",
+        assetFileNames: "parts/[name]-[hash][extname]",
+        // What all views need comes as one file.
+        codeSplitting: { groups: [{ name: "views", test: (id) => id.endsWith(VIEWS) }] },
       },
     },
   },

@@ -12,14 +12,8 @@ function loadEmbeddedViews(): Plugin {
       isBuilt = command === "build";
     },
     transformIndexHtml: () => {
-      const script = (src: string) => ({
-        tag: "script",
-        attrs: { type: "module", src },
-        injectTo: "body" as const,
-      });
-      if (!isBuilt) return [script("/server/viewer/src/embedded/main.tsx")];
-      const styles = { rel: "stylesheet", href: "/embedded/embedded.css" };
-      return [{ tag: "link", attrs: styles }, script("/embedded/embedded.js")];
+      const src = isBuilt ? "/embedded/embedded.js" : "/server/viewer/src/embedded/main.tsx";
+      return [{ tag: "script", attrs: { type: "module", src }, injectTo: "body" }];
     },
   };
 }

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useState } from "react";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
+import { ContentFailure } from "../widgets/frame/ContentFailure.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { GeoContent } from "./GeoContent.ts";
 import { LegendView } from "./LegendView.tsx";
@@ -8,29 +9,37 @@ import "./geo-widget.css";
 
 /** Figures on a map, and over it what their colours and sizes mean. */
 export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetContentProps) {
+  return (
+    <div className="geo-widget" data-item-id="geoWidget">
+      <ContentFailure data={[widget.geoData]} text={host.texts.RELOAD_NEEDED}>
+        <LateMap widget={widget} host={host} />
+      </ContentFailure>
+    </div>
+  );
+});
+
+const LateMap = observer(function LateMap({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, GeoContent);
   // One that could not be fetched is asked for again with the next data.
   const [GeoMap] = useState(() => lazy(() => import("./GeoMap.tsx")));
   const { isBlank, isLegendShown, legend } = content;
   return (
-    <div className="geo-widget" data-item-id="geoWidget">
-      <Suspense
-        fallback={
-          <div className="geo-widget-loading">
-            <LoadingDots />
-          </div>
-        }
-      >
-        <GeoMap content={content} label={widget.title || host.texts.MAP} />
-        {isBlank && (
-          <p className="geo-widget-blank" role="status">
-            {host.texts.MAP_WITHOUT_LINE}
-          </p>
-        )}
-        {isLegendShown && legend.length > 0 && (
-          <LegendView layers={legend} label={host.texts.LEGEND} />
-        )}
-      </Suspense>
-    </div>
+    <Suspense
+      fallback={
+        <div className="geo-widget-loading">
+          <LoadingDots />
+        </div>
+      }
+    >
+      <GeoMap content={content} label={widget.title || host.texts.MAP} />
+      {isBlank && (
+        <p className="geo-widget-blank" role="status">
+          {host.texts.MAP_WITHOUT_LINE}
+        </p>
+      )}
+      {isLegendShown && legend.length > 0 && (
+        <LegendView layers={legend} label={host.texts.LEGEND} />
+      )}
+    </Suspense>
   );
 });

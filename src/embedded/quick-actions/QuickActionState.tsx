@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
+import { CloseContext } from "../window/later.tsx";
 import type { DispatchedAction, ProfileMap, QuickActionPage } from "./QuickAction.ts";
 
 /** What the page tells the picker, as far as it does. */
@@ -32,7 +33,9 @@ export function QuickActionState({ children, ...value }: Props) {
   return (
     <QuickActionContext value={{ ...value, profileMap }}>
       {/* Before the picker has come, it has no way to hide itself. */}
-      <div hidden={value.dialogClosed === true}>{children}</div>
+      <div hidden={value.dialogClosed === true}>
+        <CloseContext value={value.onClose}>{children}</CloseContext>
+      </div>
     </QuickActionContext>
   );
 }

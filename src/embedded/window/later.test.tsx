@@ -10,7 +10,7 @@ const texts = await loadEmbeddedTexts("english");
 const show = (view: ReactNode) =>
   render(<EmbeddedTextsProvider texts={texts}>{view}</EmbeddedTextsProvider>);
 
-type Props = { hostContainer?: object; children?: ReactNode };
+type Props = { onClose?: () => void; hostContainer?: object; children?: ReactNode };
 
 const Content = ({ children = "Here" }: Props) => <p>{children}</p>;
 
@@ -26,7 +26,7 @@ test("a part that can't be loaded says so, is asked for again, and is there for 
   const { unmount } = await show(<View />);
   const retry = page.getByRole("button", { name: "Try Again" });
   await retry.click();
-  await expect.poll(() => load.mock.calls.length).toBe(2);
+  await expect.element(page.getByText(texts.RELOAD_NEEDED)).toBeVisible();
   await retry.click();
   await expect.element(page.getByText("Here")).toBeVisible();
   await unmount();
@@ -50,4 +50,16 @@ test("a window without its view closes, also if the state around that is missing
   );
   await page.getByRole("button", { name: "Close" }).click();
   expect(hostContainer.close).toHaveBeenCalledOnce();
+});
+
+test("a window closes without its view, also if only the state around that knows how", async () => {
+  const onClose = vi.fn();
+  const [State, View] = [makePart(0).View, makePart(1).View];
+  await show(
+    <State onClose={onClose}>
+      <View />
+    </State>,
+  );
+  await page.getByRole("button", { name: "Close" }).click();
+  expect(onClose).toHaveBeenCalledOnce();
 });

@@ -1,6 +1,13 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { observer } from "mobx-react-lite";
-import { type ComponentType, type FunctionComponent, isValidElement, useEffect } from "react";
+import {
+  type ComponentType,
+  createContext,
+  type FunctionComponent,
+  isValidElement,
+  useContext,
+  useEffect,
+} from "react";
 import { toObject } from "../../shared/core/json.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -54,15 +61,27 @@ class Part<Props> {
   }
 }
 
+/** How a window closes: pages tell some states, and not the view in them. */
+export const CloseContext = createContext<(() => void) | undefined>(undefined);
+
 type PartViewProps<Props> = { part: Part<Props>; properties: Props };
 
 const PartView = observer(function PartView<Props extends object>(given: PartViewProps<Props>) {
   const { part, properties } = given;
-  const { View, failures, isLoading, load } = part;
+  const { View, failures, load } = part;
+  const closeAround = useContext(CloseContext);
+  const onClose = findClose(properties) ?? closeAround;
   useEffect(() => void load(), [load]);
-  if (View) return <View key={subjectOf(properties)} {...properties} />;
+  if (View) {
+    // What stands in a window without being all of it can't close it.
+    return (
+      <CloseContext value={"children" in properties ? onClose : undefined}>
+        <View key={subjectOf(properties)} {...properties} />
+      </CloseContext>
+    );
+  }
   if (failures === 0) return <Waiting />;
-  return <Missing isLoading={isLoading} onRetry={load} onClose={findClose(properties)} />;
+  return <Missing part={part} onClose={onClose} />;
 });
 
 function Waiting() {
@@ -74,18 +93,20 @@ function Waiting() {
 }
 
 type MissingProps = {
-  isLoading: boolean;
-  onRetry: () => void;
+  part: Pick<Part<never>, "failures" | "isLoading" | "load">;
   /** Absent where the view is a part of the page, and no window. */
   onClose: (() => void) | undefined;
 };
 
 /** Stands in the place of a view that could not be loaded. */
-function Missing({ isLoading, onRetry, onClose }: MissingProps) {
+const Missing = observer(function Missing({ part, onClose }: MissingProps) {
+  const { failures, isLoading, load } = part;
   const texts = useEmbeddedTexts();
-  const message = isLoading ? undefined : texts.SERVER_UNABLE_TO_RESPOND;
+  // The host has newer files by now, or the browser doesn't ask again.
+  const reason = failures > 1 ? texts.RELOAD_NEEDED : texts.SERVER_UNABLE_TO_RESPOND;
+  const message = isLoading ? undefined : reason;
   if (!onClose) {
-    return isLoading ? <Waiting /> : <FailureMessage message={message} onRetry={onRetry} />;
+    return isLoading ? <Waiting /> : <FailureMessage message={message} onRetry={load} />;
   }
   return (
     <DialogFrame
@@ -94,14 +115,14 @@ function Missing({ isLoading, onRetry, onClose }: MissingProps) {
       title={texts.ERROR}
       isLoading={isLoading}
       message={message}
-      onRetry={onRetry}
+      onRetry={load}
       onClose={onClose}
       footer={<LeaveButton text={texts.IDS_ST_CLOSE_C} />}
     >
       {null}
     </DialogFrame>
   );
-}
+});
 
 /** How the page lets a view close: through its window, or by a function. A state has a view in it. */
 function findClose(properties: object): (() => void) | undefined {

@@ -41,6 +41,7 @@ export const chinese: Record<TextKey, string> = {
   MEMBER_NAME: "成员名称",
   STARTS_WITH: "开头为",
   SERVER_UNABLE_TO_RESPOND: "找不到服务器或服务器没有响应。请检查设置或重试。",
+  RELOAD_NEEDED: "无法加载此部分。请重新加载页面。",
   VERSION_MOBILE_APP: "移动应用版本",
   VERSION_MOBILE_BUILD: "移动应用内部版本",
   SEARCH_TYPE: "搜索类型",

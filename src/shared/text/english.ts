@@ -40,6 +40,7 @@ export const english = {
   STARTS_WITH: "Starts With",
   SERVER_UNABLE_TO_RESPOND:
     "The server was not found or is not responding. Please check the setup or try again.",
+  RELOAD_NEEDED: "This part could not be loaded. Please reload the page.",
   VERSION_MOBILE_APP: "Mobile App Version",
   VERSION_MOBILE_BUILD: "Mobile App Build",
   SEARCH_TYPE: "Search Type",

@@ -42,6 +42,7 @@ export const french: Record<TextKey, string> = {
   STARTS_WITH: "Commence par",
   SERVER_UNABLE_TO_RESPOND:
     "Le serveur est introuvable ou ne répond pas. Veuillez vérifier la configuration ou réessayer.",
+  RELOAD_NEEDED: "Cette partie n’a pas pu être chargée. Veuillez recharger la page.",
   VERSION_MOBILE_APP: "Version de l’application mobile",
   VERSION_MOBILE_BUILD: "Build de l’application mobile",
   SEARCH_TYPE: "Type de recherche",

@@ -43,6 +43,7 @@ export const german: Record<TextKey, string> = {
   STARTS_WITH: "Beginnt mit",
   SERVER_UNABLE_TO_RESPOND:
     "Der Server wurde nicht gefunden oder antwortet nicht. Bitte prüfen Sie die Einstellungen oder versuchen Sie es erneut.",
+  RELOAD_NEEDED: "Dieser Teil konnte nicht geladen werden. Bitte laden Sie die Seite neu.",
   VERSION_MOBILE_APP: "Version der mobilen App",
   VERSION_MOBILE_BUILD: "Build der mobilen App",
   SEARCH_TYPE: "Suchart",

@@ -42,6 +42,7 @@ export const japanese: Record<TextKey, string> = {
   STARTS_WITH: "で始まる",
   SERVER_UNABLE_TO_RESPOND:
     "サーバーが見つからないか、応答していません。設定を確認するか、もう一度お試しください。",
+  RELOAD_NEEDED: "この部分を読み込めませんでした。ページを再読み込みしてください。",
   VERSION_MOBILE_APP: "モバイルアプリのバージョン",
   VERSION_MOBILE_BUILD: "モバイルアプリのビルド",
   SEARCH_TYPE: "検索方法",

@@ -42,6 +42,7 @@ export const portuguese: Record<TextKey, string> = {
   STARTS_WITH: "Começa com",
   SERVER_UNABLE_TO_RESPOND:
     "O servidor não foi encontrado ou não está respondendo. Verifique a configuração ou tente novamente.",
+  RELOAD_NEEDED: "Não foi possível carregar esta parte. Recarregue a página.",
   VERSION_MOBILE_APP: "Versão do aplicativo móvel",
   VERSION_MOBILE_BUILD: "Build do aplicativo móvel",
   SEARCH_TYPE: "Tipo de pesquisa",

@@ -42,6 +42,7 @@ export const spanish: Record<TextKey, string> = {
   STARTS_WITH: "Empieza por",
   SERVER_UNABLE_TO_RESPOND:
     "No se ha encontrado el servidor o no responde. Compruebe la configuración o inténtelo de nuevo.",
+  RELOAD_NEEDED: "Esta parte no se ha podido cargar. Vuelva a cargar la página.",
   VERSION_MOBILE_APP: "Versión de la aplicación móvil",
   VERSION_MOBILE_BUILD: "Compilación de la aplicación móvil",
   SEARCH_TYPE: "Tipo de búsqueda",

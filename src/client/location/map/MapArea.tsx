@@ -22,7 +22,7 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
     <div className="location-map">
       <div className="location-map-view">
         {position && (
-          <MapFailure onFailure={() => map.settle(undefined)} text={texts.SERVER_UNABLE_TO_RESPOND}>
+          <MapFailure onFailure={() => map.settle(undefined)} text={texts.RELOAD_NEEDED}>
             <Suspense>
               <LocationMap places={places} map={map} here={position} />
             </Suspense>
