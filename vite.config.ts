@@ -67,6 +67,8 @@ const port = Number(process.env.PORT ?? 5173);
 const { version } = JSON.parse(readFileSync("package.json", "utf8"));
 
 export default defineConfig({
+  // The client may lie below any path.
+  base: "./",
   define: {
     __APP_VERSION__: JSON.stringify(version),
     __APP_BUILD__: JSON.stringify(new Date().toISOString().slice(0, 10)),

@@ -1,14 +1,23 @@
 import { createHash } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { build, type Plugin } from "vite";
 
 /** The custom views' engine runs in frames that no worker serves. */
 const NOT_NEEDED = /\.(?:map|html)$|^charts\.js$/;
 
+/** A style sheet of the build's own, which stands there only for those who want one. */
+const BRANDING = "resources/css/branding";
+
 /** Builds the service worker, which has to know the names of all files that the client loads. */
 export function serviceWorker(): Plugin {
+  let brandingFile = "";
   return {
     name: "orvane-service-worker",
     apply: "build",
+    configResolved: ({ publicDir }) => {
+      brandingFile = join(publicDir, BRANDING);
+    },
     generateBundle: {
       // After the page itself was written.
       order: "post",
@@ -17,11 +26,14 @@ export function serviceWorker(): Plugin {
         if (page?.type !== "asset") return;
         const files = Object.keys(bundle).filter((name) => !NOT_NEEDED.test(name));
         const entry = Object.values(bundle).find((file) => file.type === "chunk" && file.isEntry);
-        const version = createHash("sha256").update(files.join()).update(page.source).digest("hex");
+        const branding = existsSync(brandingFile) ? [readFileSync(brandingFile)] : [];
+        const version = createHash("sha256");
+        for (const part of [files.join(), page.source, ...branding]) version.update(part);
         const source = await bundleWorker({
-          __VERSION__: version.slice(0, 12),
+          __VERSION__: version.digest("hex").slice(0, 12),
           __FILES__: files,
           __ENTRY__: entry?.fileName,
+          __BRANDING__: branding.map(() => BRANDING),
         });
         this.emitFile({ type: "asset", fileName: "service-worker.js", source });
       },

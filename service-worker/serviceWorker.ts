@@ -13,10 +13,14 @@ declare const __VERSION__: string;
 declare const __FILES__: readonly string[];
 /** The first script that the page of this version loads. */
 declare const __ENTRY__: string;
+/** The style sheet of a branded build, whose name tells no version; empty for others. */
+declare const __BRANDING__: readonly string[];
 
-const CACHES = "orvane-client ";
-const CACHE = CACHES + __VERSION__;
 const page = worker.registration.scope;
+/** A host may have several clients, each below a path of its own. */
+const CACHES = `orvane-client ${page} `;
+const CACHE = CACHES + __VERSION__;
+const branding = __BRANDING__.map((file) => page + file);
 const FOLDER = `${page}assets/`;
 
 worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
@@ -29,9 +33,11 @@ worker.addEventListener("activate", (event) => {
 
 worker.addEventListener("fetch", (event) => {
   const { request } = event;
-  if (request.method !== "GET") return;
-  if (request.mode === "navigate" && isPage(request.url)) event.respondWith(openPage(request));
-  else if (request.url.startsWith(FOLDER)) event.respondWith(openFile(request));
+  const { method, mode, url } = request;
+  if (method !== "GET") return;
+  if (mode === "navigate" && isPage(url)) event.respondWith(answer(request, page));
+  else if (url.startsWith(FOLDER) || branding.includes(url))
+    event.respondWith(answer(request, url));
 });
 
 worker.addEventListener("notificationclick", (event) => {
@@ -52,8 +58,9 @@ async function openClient(hash: string): Promise<void> {
 /** All files of the version or none. Its page comes last: with it, the version is complete. */
 async function fetchVersion(): Promise<void> {
   const files = await Promise.all(
-    __FILES__.map(async (file) => {
-      const response = await fetch(file);
+    [...__FILES__, ...__BRANDING__].map(async (file) => {
+      const cache = __BRANDING__.includes(file) ? "reload" : "default";
+      const response = await fetch(file, { cache });
       // Some hosts answer with the page for a file that is gone.
       if (!response.ok || isMarkup(response)) throw new Error(`${file} is missing`);
       return [file, response] as const;
@@ -86,18 +93,16 @@ async function listVersions(): Promise<string[]> {
   return (await caches.keys()).filter((name) => name.startsWith(CACHES));
 }
 
-/** Each start gets the newest complete version, though an older worker may still be in charge. */
-async function openPage(request: Request): Promise<Response> {
+/**
+ * From the newest complete version that has it, though an older worker may still be in charge. The
+ * names of files tell their version, so a page never meets one of another.
+ */
+async function answer(request: Request, address: string): Promise<Response> {
   for (const cacheName of (await listVersions()).reverse()) {
-    const found = await caches.match(page, { cacheName, ignoreVary: true });
+    const found = await caches.match(address, { cacheName, ignoreVary: true });
     if (found) return found;
   }
   return fetch(request);
-}
-
-/** The names of files tell their version, so a page never meets one of another. */
-async function openFile(request: Request): Promise<Response> {
-  return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
 }
 
 function isPage(url: string): boolean {

@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { type ComponentType, useEffect, useState } from "react";
+import { Button } from "../../shared/ui/Button.tsx";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
 import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
-import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import { TextsProvider, useTexts } from "../../shared/ui/TextsContext.tsx";
 import { Toast } from "../../shared/ui/Toast.tsx";
 import { LoginView } from "../login/LoginView.tsx";
 import type { App } from "./App.ts";
@@ -50,9 +51,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
     <TextsProvider texts={texts}>
       <ServerStyles css={server.theme.css} theme={user.theme} />
       {viewport.active !== "login" && !isHomeReady && (
-        <div className="client-starting">
-          <LoadingDots />
-        </div>
+        <Starting reload={client.entrance.device.page.reload} />
       )}
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
       {app && AppView && (
@@ -66,6 +65,31 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
     </TextsProvider>
   );
 });
+
+/** As long as the first page waits before it offers to try again. */
+const PATIENCE_MS = 15_000;
+
+function Starting({ reload }: { reload: () => void }) {
+  const texts = useTexts();
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(setLate, PATIENCE_MS, true);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <div className="client-starting">
+      <LoadingDots />
+      {isLate && (
+        <p role="alert">
+          {texts.SERVER_UNABLE_TO_RESPOND}
+          <Button kind="primary" onPress={reload}>
+            {texts.TRY_AGAIN}
+          </Button>
+        </p>
+      )}
+    </div>
+  );
+}
 
 const LANGUAGE_TAGS: { readonly [language: string]: string } = {
   english: "en",

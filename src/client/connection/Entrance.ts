@@ -46,7 +46,8 @@ export class Entrance {
     const { address } = device.page;
     this.connection = new Connection(http, texts, this.mask, this.messages, address);
     const theme = new ServerTheme(http, address);
-    this.server = new Server(this.connection, this.store, this.features, theme);
+    const { mobileHelpUrl } = device.app;
+    this.server = new Server(this.connection, this.store, this.features, theme, mobileHelpUrl);
     this.credentials = new CredentialStore(device.secrets);
     this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);
     this.session = new Session(this);

@@ -40,20 +40,29 @@ export class Server {
   settings: StyleSettings | undefined;
   /** The settings are the data set's own, not what stands in for them. */
   hasOwnSettings = false;
-  /** Its help site answers. Not every server has one. */
+  /** The help site answers. Not every server has one. */
   hasHelp = false;
   /** Settles when the server visited last is ready to be signed in to, or can't be. */
   connected = Promise.resolve();
   readonly #connection: Connection;
   readonly #store: UserStore;
   readonly #features: Features;
+  /** Where it isn't the server's own. */
+  readonly #helpSite: string;
   /** The name of the data set to begin with, if the user came for a certain one. */
   #wantedDataSet: string | undefined;
   readonly #asking = new Latest();
   readonly #choosing = new Latest();
 
-  constructor(connection: Connection, store: UserStore, features: Features, theme: ServerTheme) {
+  constructor(
+    connection: Connection,
+    store: UserStore,
+    features: Features,
+    theme: ServerTheme,
+    helpSite: string,
+  ) {
     this.#connection = connection;
+    this.#helpSite = helpSite;
     this.#store = store;
     this.#features = features;
     this.theme = theme;
@@ -79,7 +88,8 @@ export class Server {
   }
 
   get helpAddress(): string {
-    return `${this.#connection.baseUrl}/help/`;
+    const site = this.#helpSite || `${this.#connection.baseUrl}/help`;
+    return `${site.replace(/\/$/, "")}/`;
   }
 
   /** The position of the chosen data set in the server's list. */
@@ -178,7 +188,7 @@ export class Server {
   async #findHelp(signal: AbortSignal): Promise<void> {
     this.hasHelp = false;
     const request = {
-      address: this.helpAddress,
+      address: `${this.helpAddress}index.html`,
       timeoutMs: SETTINGS_TIMEOUT_MS,
       signals: [signal],
     };

@@ -122,11 +122,17 @@ function browserPage(): Page {
     get state() {
       return history.state;
     },
-    push: (state, hash) => history.pushState(state, "", hash || location.pathname),
-    replace: (state, hash) => history.replaceState(state, "", hash || location.pathname),
+    push: (state, hash) => history.pushState(state, "", addressWith(hash)),
+    replace: (state, hash) => history.replaceState(state, "", addressWith(hash)),
     back: goBack,
     reload: () => location.reload(),
   };
+}
+
+/** Without a hash, the bare page: what a link has brought in its query is done with. */
+function addressWith(hash: string): string {
+  // A hash alone would belong to the base of the page, which pages in frames may know.
+  return location.pathname + (hash && location.search + hash);
 }
 
 /**

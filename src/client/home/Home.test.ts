@@ -124,18 +124,24 @@ test("without the right to them the news are not asked for", async () => {
 
 test("help opens by itself only from a site that is there", async () => {
   const server = new SampleServer();
-  server.fail("help/", { status: 404, times: 2 });
+  server.fail("help/index.html", { status: 404, times: 2 });
   const { app } = await startClient({ server });
   expect(app.home.help.topic).toBeUndefined();
   expect(app.user.unexploredAreas).toMatchObject({ home: true });
 
-  const device = new FakeDevice((request) => server.answer(request));
-  device.app.mobileHelpUrl = "https://help.test/orvane/";
-  device.managed = { serverUrl: SERVER };
-  const { client } = await openClient({ device, server });
-  Object.assign(client.login, { userName: "demo", password: "demo" });
-  await client.login.loginButtonTapped();
-  await client.entered;
-  const address = "https://help.test/orvane/index.html?topic=1";
-  expect(client.app?.home.help.address).toBe(address);
+  const site = "https://help.test/orvane/";
+  const helpAt = async (status: number) => {
+    const device = new FakeDevice(async (request) =>
+      request.url.startsWith(site) ? new Response("", { status }) : server.answer(request),
+    );
+    device.app.mobileHelpUrl = site;
+    device.managed = { serverUrl: SERVER };
+    const { client } = await openClient({ device, server });
+    Object.assign(client.login, { userName: "demo", password: "demo" });
+    await client.login.loginButtonTapped();
+    await client.entered;
+    return client.app?.home.help;
+  };
+  expect(await helpAt(404)).toMatchObject({ topic: undefined, address: site });
+  expect(await helpAt(200)).toMatchObject({ topic: 1, address: `${site}index.html?topic=1` });
 });

@@ -372,7 +372,7 @@ test("single sign-on accepts only the agreed return address", async () => {
     (await signInPage(address))?.replace("server.test", "evil.test");
   await login.sSOLoginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(false);
-  expect(login.refusal).toBe(entrance.texts.SERVER_CONNECTION_FAILURE);
+  expect(login.refusal).toBe(entrance.texts.IDENTITY_REFUSED);
 
   device.signInAt = signInPage;
   await login.sSOLoginButtonTapped();

@@ -4,7 +4,6 @@ export const english = {
   CONFIRM_CLOSE_WIDGET: "Are you sure you want to close this widget?",
   FILE_SIZE_TOO_LARGE: "Uploaded file is too large",
   IDS_BTN_EXPORT_X: "Export",
-  TRY_AGAIN: "Try Again",
   NOT_OFFERED: "Your server doesn't offer this.",
 
   // Grid

@@ -6,7 +6,6 @@ export const french: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Voulez-vous vraiment fermer ce widget ?",
   FILE_SIZE_TOO_LARGE: "Le fichier importé est trop volumineux",
   IDS_BTN_EXPORT_X: "Exporter",
-  TRY_AGAIN: "Réessayer",
   NOT_OFFERED: "Votre serveur ne propose pas cette fonction.",
 
   // Grid

@@ -6,7 +6,6 @@ export const german: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Möchten Sie dieses Widget wirklich schließen?",
   FILE_SIZE_TOO_LARGE: "Die hochgeladene Datei ist zu groß",
   IDS_BTN_EXPORT_X: "Exportieren",
-  TRY_AGAIN: "Erneut versuchen",
   NOT_OFFERED: "Ihr Server bietet das nicht an.",
 
   // Grid

@@ -6,7 +6,6 @@ export const japanese: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "このウィジェットを閉じてもよろしいですか?",
   FILE_SIZE_TOO_LARGE: "アップロードしたファイルが大きすぎます",
   IDS_BTN_EXPORT_X: "エクスポート",
-  TRY_AGAIN: "再試行",
   NOT_OFFERED: "お使いのサーバーはこの機能に対応していません。",
 
   // Grid

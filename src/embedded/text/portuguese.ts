@@ -6,7 +6,6 @@ export const portuguese: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Tem certeza de que deseja fechar este widget?",
   FILE_SIZE_TOO_LARGE: "O arquivo enviado é grande demais",
   IDS_BTN_EXPORT_X: "Exportar",
-  TRY_AGAIN: "Tentar novamente",
   NOT_OFFERED: "O seu servidor não oferece isto.",
 
   // Grid

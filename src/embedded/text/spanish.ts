@@ -6,7 +6,6 @@ export const spanish: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "¿Seguro que desea cerrar este widget?",
   FILE_SIZE_TOO_LARGE: "El archivo cargado es demasiado grande",
   IDS_BTN_EXPORT_X: "Exportar",
-  TRY_AGAIN: "Intentar de nuevo",
   NOT_OFFERED: "Su servidor no ofrece esto.",
 
   // Grid

@@ -41,6 +41,7 @@ export const english = {
   SERVER_UNABLE_TO_RESPOND:
     "The server was not found or is not responding. Please check the setup or try again.",
   RELOAD_NEEDED: "This part could not be loaded. Please reload the page.",
+  TRY_AGAIN: "Try Again",
   VERSION_MOBILE_APP: "Mobile App Version",
   VERSION_MOBILE_BUILD: "Mobile App Build",
   SEARCH_TYPE: "Search Type",
@@ -77,6 +78,8 @@ export const english = {
   RESTORED_CONNECTION_NOTIFICATION:
     "The current action was unsuccessful because the connection was lost. The connection has now been successfully restored, so please try again.",
   SERVER_CONNECTION_FAILURE: "Error connecting to the server",
+  IDENTITY_REFUSED:
+    "The answer of the identity service was not accepted. Please tell your administrator.",
   SETTINGS_UPDATED: "Settings successfully updated.",
   VERSION_SERVER: "Orvane Dashboards Version",
   VERSION_ENGINE: "Engine Version",

@@ -43,6 +43,7 @@ export const french: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "Le serveur est introuvable ou ne répond pas. Veuillez vérifier la configuration ou réessayer.",
   RELOAD_NEEDED: "Cette partie n’a pas pu être chargée. Veuillez recharger la page.",
+  TRY_AGAIN: "Réessayer",
   VERSION_MOBILE_APP: "Version de l’application mobile",
   VERSION_MOBILE_BUILD: "Build de l’application mobile",
   SEARCH_TYPE: "Type de recherche",
@@ -79,6 +80,8 @@ export const french: Record<TextKey, string> = {
   RESTORED_CONNECTION_NOTIFICATION:
     "L’action en cours a échoué, car la connexion a été perdue. La connexion est maintenant rétablie ; veuillez réessayer.",
   SERVER_CONNECTION_FAILURE: "Erreur de connexion au serveur",
+  IDENTITY_REFUSED:
+    "La réponse du service d’identité n’a pas été acceptée. Veuillez prévenir votre administrateur.",
   SETTINGS_UPDATED: "Les paramètres ont été mis à jour.",
   VERSION_SERVER: "Version d’Orvane Dashboards",
   VERSION_ENGINE: "Version du moteur",

@@ -44,6 +44,7 @@ export const german: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "Der Server wurde nicht gefunden oder antwortet nicht. Bitte prüfen Sie die Einstellungen oder versuchen Sie es erneut.",
   RELOAD_NEEDED: "Dieser Teil konnte nicht geladen werden. Bitte laden Sie die Seite neu.",
+  TRY_AGAIN: "Erneut versuchen",
   VERSION_MOBILE_APP: "Version der mobilen App",
   VERSION_MOBILE_BUILD: "Build der mobilen App",
   SEARCH_TYPE: "Suchart",
@@ -81,6 +82,8 @@ export const german: Record<TextKey, string> = {
   RESTORED_CONNECTION_NOTIFICATION:
     "Die aktuelle Aktion ist fehlgeschlagen, weil die Verbindung unterbrochen war. Die Verbindung wurde wiederhergestellt. Bitte versuchen Sie es erneut.",
   SERVER_CONNECTION_FAILURE: "Fehler beim Verbinden mit dem Server",
+  IDENTITY_REFUSED:
+    "Die Antwort des Anmeldedienstes wurde nicht angenommen. Bitte wenden Sie sich an Ihren Administrator.",
   SETTINGS_UPDATED: "Die Einstellungen wurden gespeichert.",
   VERSION_SERVER: "Version von Orvane Dashboards",
   VERSION_ENGINE: "Engine-Version",

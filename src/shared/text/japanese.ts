@@ -43,6 +43,7 @@ export const japanese: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "サーバーが見つからないか、応答していません。設定を確認するか、もう一度お試しください。",
   RELOAD_NEEDED: "この部分を読み込めませんでした。ページを再読み込みしてください。",
+  TRY_AGAIN: "再試行",
   VERSION_MOBILE_APP: "モバイルアプリのバージョン",
   VERSION_MOBILE_BUILD: "モバイルアプリのビルド",
   SEARCH_TYPE: "検索方法",
@@ -79,6 +80,7 @@ export const japanese: Record<TextKey, string> = {
   RESTORED_CONNECTION_NOTIFICATION:
     "接続が切断されたため、現在の操作を完了できませんでした。接続が復旧しましたので、もう一度お試しください。",
   SERVER_CONNECTION_FAILURE: "サーバーへの接続エラー",
+  IDENTITY_REFUSED: "認証サービスの応答は受け入れられませんでした。管理者に連絡してください。",
   SETTINGS_UPDATED: "設定を更新しました。",
   VERSION_SERVER: "Orvane Dashboards のバージョン",
   VERSION_ENGINE: "エンジンのバージョン",

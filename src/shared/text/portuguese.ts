@@ -43,6 +43,7 @@ export const portuguese: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "O servidor não foi encontrado ou não está respondendo. Verifique a configuração ou tente novamente.",
   RELOAD_NEEDED: "Não foi possível carregar esta parte. Recarregue a página.",
+  TRY_AGAIN: "Tentar novamente",
   VERSION_MOBILE_APP: "Versão do aplicativo móvel",
   VERSION_MOBILE_BUILD: "Build do aplicativo móvel",
   SEARCH_TYPE: "Tipo de pesquisa",
@@ -77,6 +78,8 @@ export const portuguese: Record<TextKey, string> = {
   RESTORED_CONNECTION_NOTIFICATION:
     "A ação atual não foi concluída porque a conexão foi perdida. A conexão foi restaurada; tente novamente.",
   SERVER_CONNECTION_FAILURE: "Erro ao conectar ao servidor",
+  IDENTITY_REFUSED:
+    "A resposta do serviço de identidade não foi aceita. Avise o seu administrador.",
   SETTINGS_UPDATED: "Configurações atualizadas com sucesso.",
   VERSION_SERVER: "Versão do Orvane Dashboards",
   VERSION_ENGINE: "Versão do mecanismo",

@@ -43,6 +43,7 @@ export const spanish: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "No se ha encontrado el servidor o no responde. Compruebe la configuración o inténtelo de nuevo.",
   RELOAD_NEEDED: "Esta parte no se ha podido cargar. Vuelva a cargar la página.",
+  TRY_AGAIN: "Intentar de nuevo",
   VERSION_MOBILE_APP: "Versión de la aplicación móvil",
   VERSION_MOBILE_BUILD: "Compilación de la aplicación móvil",
   SEARCH_TYPE: "Tipo de búsqueda",
@@ -79,6 +80,8 @@ export const spanish: Record<TextKey, string> = {
   RESTORED_CONNECTION_NOTIFICATION:
     "La acción actual no se ha completado porque se perdió la conexión. La conexión se ha restablecido; inténtelo de nuevo.",
   SERVER_CONNECTION_FAILURE: "Error al conectar con el servidor",
+  IDENTITY_REFUSED:
+    "No se ha aceptado la respuesta del servicio de identidad. Avise a su administrador.",
   SETTINGS_UPDATED: "La configuración se ha actualizado correctamente.",
   VERSION_SERVER: "Versión de Orvane Dashboards",
   VERSION_ENGINE: "Versión del motor",

@@ -3,6 +3,7 @@ import { Events } from "../../../shared/core/Events.ts";
 import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { log } from "../../../shared/core/log.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
 import type { Connection, Failure, RequestFields } from "../Connection.ts";
 import type { Features } from "../Features.ts";
@@ -39,6 +40,7 @@ interface SessionParts {
   readonly features: Features;
   readonly server: Server;
   readonly store: UserStore;
+  readonly texts: Texts;
 }
 
 /** Who is signed in, and the ways in and out. */
@@ -198,7 +200,7 @@ export class Session {
     window: SignInWindow,
     signal: AbortSignal,
   ): Promise<Federation | (SignIn & { ok: false }) | undefined> {
-    const { connection, device, server } = this.#parts;
+    const { connection, device, server, texts } = this.#parts;
     const answer = await connection.requestData(
       { resource: "authentication", isSSO: true, serverIndex: server.index },
       { disallowReconnect: true, signal, onCancel: this.giveUp },
@@ -211,7 +213,7 @@ export class Session {
       const returned = await window.visit(signInAddress(params), signal);
       if (returned === undefined) return undefined;
       const federation = readReturnAddress(returned, params, device.app.trustedIssuers);
-      return federation ?? { ok: false, failure };
+      return federation ?? { ok: false, failure: { ...failure, message: texts.IDENTITY_REFUSED } };
     } catch (error) {
       log.warn("The identity service could not be asked", error);
       return { ok: false, failure };

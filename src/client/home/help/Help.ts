@@ -23,12 +23,8 @@ export class Help {
   }
 
   get address(): string {
-    return this.topic === undefined ? this.#site : `${this.#site}index.html?topic=${this.topic}`;
-  }
-
-  get #site(): string {
-    const { device, entrance } = this.#app;
-    return `${(device.app.mobileHelpUrl || entrance.server.helpAddress).replace(/\/$/, "")}/`;
+    const { helpAddress } = this.#app.entrance.server;
+    return this.topic === undefined ? helpAddress : `${helpAddress}index.html?topic=${this.topic}`;
   }
 
   open(): void {
@@ -39,10 +35,10 @@ export class Help {
 
   /** Opens the help to an area when the user comes there for the first time. */
   async visit(area: Area): Promise<void> {
-    const { device, entrance, home, viewport } = this.#app;
+    const { entrance, home, viewport } = this.#app;
     // One topic at a time: the other one waits for the next visit. Offline there is none to be had.
     if (this.topic !== undefined || viewport.isOfflineMode || home.settings.expiration) return;
-    if (!device.app.mobileHelpUrl && !entrance.server.hasHelp) return;
+    if (!entrance.server.hasHelp) return;
     const { store } = entrance;
     const areas = store.user.unexploredAreas ?? {};
     const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;
