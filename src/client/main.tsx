@@ -20,8 +20,8 @@ const root = createRoot(element, {
 const HEAD_START_MS = 1000;
 
 async function start(): Promise<Client> {
-  const sheets = document.querySelectorAll<HTMLLinkElement>("link[rel=stylesheet]");
-  if (![...sheets].every(({ sheet }) => sheet)) throw new Error("The styles have not come");
+  const design = getComputedStyle(document.documentElement);
+  if (!design.getPropertyValue("--color-text")) throw new Error("The styles have not come");
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
   // What lies behind the sign-in comes while that runs. A failure is told when it is needed.

@@ -95,6 +95,7 @@ export class Client {
 
   readonly #enter = (): void => {
     const { visit } = this.entrance.session;
+    if (!this.#loading) this.entrance.viewport.show("starting");
     this.#loading ??= import("./App.ts");
     this.entered = this.#loading.then(({ App }) => {
       if (visit?.ended.aborted) return;
