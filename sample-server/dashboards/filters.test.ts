@@ -104,7 +104,7 @@ it.each([
   const answer = await apply({ widgetIds: JSON.stringify(widgetIds), [field]: write(selections) });
   // An older server also sends what was not asked for.
   const asked = answer.widgets.filter(({ id }: { id: number }) => widgetIds.includes(id));
-  expect(asked).toHaveLength(13);
+  expect(asked).toHaveLength(widgetIds.length);
   for (const widget of asked) expect(addUp(widget) / expected).toBeCloseTo(1, 5);
 
   // What cost 1.00 in 2026 had cost 1 / 1.025² two years before.
