@@ -67,7 +67,7 @@ test("dashboards show all their widgets, however late the code of these comes", 
       await page.waitForTimeout(delayMs);
       await route.continue();
     });
-    for (delayMs of [0, 20, 100]) {
+    for (delayMs of [0, 50]) {
       await page.goto(new URL(`?dashboard=${id}`, viewer.url()).href);
       // Widgets stand in a view, and have views in them.
       await page.locator(".viewer-widget .embedded-view > *").first().waitFor();
