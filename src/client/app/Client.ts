@@ -95,6 +95,7 @@ export class Client {
 
   readonly #enter = (): void => {
     const { visit } = this.entrance.session;
+    // The sign-in is over, and what comes next may take a while.
     if (!this.#loading) this.entrance.viewport.show("starting");
     this.#loading ??= import("./App.ts");
     this.entered = this.#loading.then(({ App }) => {
