@@ -111,8 +111,9 @@ function update(call: SignedInCall): unknown {
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
     const fields = resolveMapSelection(company, shown, request);
-    const changed = overruleDates(company, changeForGood(shown, fields), fields, previousFields);
-    const answer = updateDashboard(company, changed, { ...request, fields, previousFields });
+    const asked = { ...request, fields, previousFields };
+    const changed = overruleDates(company, changeForGood(shown, fields), asked);
+    const answer = updateDashboard(company, changed, asked);
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;
     state.opened.set(sid, { dashboard: changed, fields });
@@ -173,6 +174,7 @@ function describeRequest({ base, state, session, fields }: SignedInCall, { id }:
     mapService: `${base}/maps/wms`,
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
+    isStrict: session.dataSet.isStrict === true,
     isAdvancedViewer: session.user.isAdvancedViewer,
     findByPath: (path: string) =>
       state.catalogue.dashboards.find((candidate) => candidate.path === path),

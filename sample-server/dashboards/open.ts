@@ -22,7 +22,14 @@ import type { DashboardContent } from "./definition.ts";
 import { describeDashboardFilters, describePrices } from "./filterPanel.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
-import { isOutdated, refuseFilters, type Scene, setScene, surround } from "./scene.ts";
+import {
+  isChangedByOthers,
+  isOutdated,
+  refuseFilters,
+  type Scene,
+  setScene,
+  surround,
+} from "./scene.ts";
 
 /** A request about an open dashboard. All that its user has done to it comes with each of them. */
 export interface DashboardRequest {
@@ -39,6 +46,8 @@ export interface DashboardRequest {
   readonly savedLayout?: unknown;
   /** Its user may save it under another name. */
   readonly isAdvancedViewer?: boolean;
+  /** Tells only what clients can't do without. */
+  readonly isStrict?: boolean;
   /** Finds the dashboard that a link leads to. */
   readonly findByPath?: (path: string) => Pick<SampleDashboard, "id"> | undefined;
 }
@@ -87,7 +96,8 @@ export function openDashboard(
       name: String(year),
       description: describePrices(year),
     })),
-    layout,
+    // Whoever looks at the preview of a layout has it at hand.
+    layout: request.isStrict && fields.preview === "true" ? savedLayout : layout,
     mobileWidgets: states,
     preferences: {
       layoutMode: "responsive",
@@ -148,12 +158,15 @@ export function updateDashboard(
     .filter(isDataWidget)
     .filter((widget) => before && isOutdated(widget, scene, before));
   if (outdated.length === 0 && !isApplying) return { sid, widgets: answers };
+  const told = request.isStrict
+    ? outdated.filter((widget) => before && isChangedByOthers(widget, scene, before))
+    : outdated;
   return {
     sid,
     ...describeDashboardFilters(company, content, scene.selections, features),
     widgets: [
       ...answers,
-      ...outdated
+      ...told
         .filter((widget) => !isWanted(widget))
         // Clients of older servers don't come back for them.
         .map((widget) =>

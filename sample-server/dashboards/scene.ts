@@ -34,10 +34,11 @@ export interface Scene {
 export function setScene(
   company: Company,
   content: DashboardContent,
-  { fields, features, mapService }: Pick<DashboardRequest, "fields" | "features" | "mapService">,
+  request: Pick<DashboardRequest, "fields" | "features" | "mapService">,
 ): Scene {
+  const { fields, features, mapService } = request;
   const parameters = readState(content, fields);
-  const selections = readSelections(company, content, fields, parameters);
+  const selections = readSelections(company, content, request, parameters);
   const overruled = selections.dates ? content.overruledDates : undefined;
   const widgets = content.widgets.map((widget) => {
     const parameter = parameters.get(widget.id) ?? {};
@@ -68,13 +69,16 @@ export function setScene(
 function readSelections(
   company: Company,
   content: DashboardContent,
-  fields: DashboardRequest["fields"],
+  { fields, features }: Pick<DashboardRequest, "fields" | "features">,
   parameters: WidgetParameters,
 ) {
-  const chosen = parse(fields.workspaceFilters ?? fields.filterSelections);
+  const { filterSelections, workspaceFilters } = fields;
+  const chosen = features.privateCollections
+    ? (workspaceFilters ?? filterSelections)
+    : (filterSelections ?? workspaceFilters);
   // Only in answers to an opened dashboard do clients of newer servers learn of all its filters.
   const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
-  return readDashboardFilters(company, content, chosen, parameters, isComplete);
+  return readDashboardFilters(company, content, parse(chosen), parameters, isComplete);
 }
 
 /**
@@ -84,16 +88,15 @@ function readSelections(
 export function overruleDates(
   company: Company,
   shown: OpenedDashboard,
-  fields: DashboardRequest["fields"],
-  previousFields: DashboardRequest["fields"] = {},
+  request: Pick<DashboardRequest, "fields" | "features" | "previousFields">,
 ): OpenedDashboard {
+  const { fields, features, previousFields = {} } = request;
   const content = shown.makeContent();
   const parameters = readState(content, fields);
-  const { dates } = readSelections(company, content, fields, parameters);
+  const { dates } = readSelections(company, content, request, parameters);
   const before = readState(content, previousFields);
-  if (!dates || dates === readSelections(company, content, previousFields, before).dates) {
-    return shown;
-  }
+  const previous = { fields: previousFields, features };
+  if (!dates || dates === readSelections(company, content, previous, before).dates) return shown;
   const overruledDates = new Set([...parameters.values()].flatMap(listTimes));
   return { ...shown, makeContent: () => ({ ...content, overruledDates }) };
 }
@@ -176,12 +179,17 @@ export function refuseFilters(scene: Scene): string | undefined {
 
 /** Whether anything else than its own steps has changed what a widget shows. */
 export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boolean {
+  const write = ({ selections, surroundings }: Scene) =>
+    JSON.stringify([selections.dates, selections.prices, surroundings.filters.map(writeFilter)]);
+  return write(now) !== write(before) || isChangedByOthers(widget, now, before);
+}
+
+/** Another widget has changed it, which it follows or shares its dates with. */
+export function isChangedByOthers(widget: DataWidget, now: Scene, before: Scene): boolean {
   const write = (scene: Scene) =>
     JSON.stringify([
-      scene.selections.dates,
-      scene.selections.prices,
       widget.sharesDates && readDates(scene, widget),
-      [...scene.surroundings.filters, ...readFocus(scene, widget)].map(writeFilter),
+      readFocus(scene, widget).map(writeFilter),
     ]);
   return write(now) !== write(before);
 }

@@ -213,7 +213,8 @@ test("an older question's answer does not undo what a newer one brought", async 
   prepare("update", { sid: "s2", filterList: ofRegion("South"), widgets });
   await sales.update(widget);
   sales.parameters.applyDownlevel(2, { hostCode: "R-1" });
-  await expect.poll(() => widgetOf(sales, 3).isLoaded).toBe(true);
+  await expect.poll(() => sales.isWaiting()).toBe(false);
+  expect(widgetOf(sales, 3).isLoaded, "figures of the North").toBe(false);
   expect([widget.title, sales.filterSummary, sales.sid]).toEqual([
     "After the drill",
     "Region: South",

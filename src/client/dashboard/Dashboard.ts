@@ -11,13 +11,11 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { listFilters, readFilters } from "../filters/readFilters.ts";
-import { codesIn, noSelection, selectionFields } from "../filters/selections.ts";
+import { codesIn, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
-import { withdrawSelections } from "../interaction/search/withdrawSelections.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { LayoutHost } from "../layouts/LayoutHost.ts";
-import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
 import { DateRanges } from "../widgets/DateRanges.ts";
 import { decodeFilters } from "../widgets/decodeMembers.ts";
@@ -38,9 +36,10 @@ import type { DashboardDescription, DashboardResponse, WidgetState } from "./Das
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
 import type { SavedName, SavedState } from "./historyState.ts";
+import { Requests } from "./Requests.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
-import { clientFields, filterFields, stateFields, widgetFields } from "./requestFields.ts";
-import { Updates } from "./Updates.ts";
+import { widgetFields } from "./requestFields.ts";
+import type { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
 /** What is known of a dashboard before the server describes it. */
@@ -74,9 +73,6 @@ export interface CopySession {
   readonly savedAt: Date | undefined;
 }
 
-/** The actions that tell the server how the widgets look. */
-const ACTIONS_WITH_STATES = ["open", "update", "share"];
-
 type Names = {
   readonly [Name in SavedName]?: DashboardDescription[Name] | undefined;
 };
@@ -84,9 +80,8 @@ type Names = {
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements LayoutHost {
   readonly #app: App;
-  readonly #names: RequestFields;
   readonly #closing = new AbortController();
-  readonly #updates: Updates;
+  readonly #requests: Requests;
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
@@ -110,10 +105,9 @@ export class Dashboard implements LayoutHost {
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
-    this.#names = opening.names;
     this.#copy = opening.copy;
-    this.#updates = new Updates(app, this);
     this.#loads = new WidgetLoads(this);
+    this.#requests = new Requests(app, this, this.#loads, opening.names);
     this.entry = new HistoryEntry(app, this, opening.saved);
     const { widgets = [], ...description } = response;
     this.description = { ...description, ...opening.saved?.copy?.names };
@@ -128,7 +122,7 @@ export class Dashboard implements LayoutHost {
     this.widgets = widgets.map((widget) => createWidget(this.decode(widget), this.parameters));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     this.#hasBegunFilled = this.layout.filling.length > 0;
-    this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
+    this.editor = new LayoutEditor(app, this, opening.names, opening.draft);
     makeAutoObservable(
       this,
       {
@@ -264,7 +258,7 @@ export class Dashboard implements LayoutHost {
 
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
-    this.#updates.begin();
+    this.#requests.updates.begin();
     this.entry.begin();
     this.#loads.loadVisible();
   }
@@ -307,74 +301,22 @@ export class Dashboard implements LayoutHost {
 
   /** Completes a request with all that the server must know of this dashboard. */
   complete(fields: RequestFields): RequestFields {
-    const visible = this.layout.visibleWidgets.map(({ id }) => id);
-    const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
-    return {
-      ...clientFields(this.#app, fields.isSingleLayout === undefined),
-      ...this.#nameIn(fields),
-      ...(ACTIONS_WITH_STATES.includes(String(fields.action)) && stateFields(this.widgetStates)),
-      ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
-      ...widgetFields(this.parameters),
-      ...filterFields(this.filters, this.features, fields),
-      ...this.editor.fields,
-      ...fields,
-    };
-  }
-
-  #nameIn({ action, id }: RequestFields): RequestFields {
-    const { openedId, sid } = this;
-    // What happens in the catalogue has a path and type of its own, beside those that led here.
-    if (action === "save" || action === "tree") return { id: openedId, sid };
-    // One that brings the id of a copy is not about what the handle stands for.
-    return id === undefined || id === openedId ? { ...this.#names, sid } : {};
+    return this.#requests.complete(fields);
   }
 
   /** Without a widget, the change is one of the whole dashboard. */
-  async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
-    const { fields, filters = this.filters, merge, once = {}, skipFilters } = update;
-    const filtersBefore = this.filters;
-    const changed = [
-      ...filtersBefore.filter((filter) => !filters.includes(filter)),
-      ...filters.filter((filter) => !filtersBefore.includes(filter)),
-    ];
-    const withdrawn = [
-      ...withdrawButtons(changed, this.widgets, this.parameters),
-      ...withdrawSelections(changed, this.parameters),
-    ];
-    const change = widget && this.parameters.begin(widget.id, update);
-    this.filters = filters;
-    const order = this.#updates.asked + 1;
-    const passing = widget && this.parameters.begin(widget.id, { parameters: once });
-    const asked = this.ask(
-      { widgetId: widget?.id, ...(skipFilters && noSelection(this.features)), ...fields },
-      {},
-      merge,
-    );
-    passing?.takeBack();
-    const answer = await asked;
-    for (const each of [change, ...withdrawn]) {
-      if (answer.ok) each?.settle();
-      else each?.takeBack();
-    }
-    if (!answer.ok) {
-      const changesWidget = update.parameters !== undefined || update.downLevel !== undefined;
-      if (changesWidget || filters !== filtersBefore) {
-        this.#updates.refuse(order, widget?.id, { filters, before: filtersBefore });
-      }
-    }
-    this.remember();
-    if (!answer.ok) this.#app.connection.showFailure(answer);
-    return answer.ok;
+  update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
+    return this.#requests.update(widget, update);
   }
 
   /** Asks under the present steps and filters, and takes over all that the answer holds. */
   ask(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
-    return this.#updates.ask(...question);
+    return this.#requests.updates.ask(...question);
   }
 
   /** An answer may still come that knows nothing of what the user does now. */
   isWaiting(): boolean {
-    return this.#updates.isWaiting;
+    return this.#requests.updates.isWaiting;
   }
 
   /** Takes over the filters of an answer, if it speaks of any. */

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { writeBare } from "../../../sample-server/strict/writeBare.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { decodeJson, type JsonObject } from "../../shared/core/json.ts";
@@ -54,15 +55,22 @@ function codesIn(workspaceFilters: unknown): readonly string[] {
   return members.map(({ value }) => value);
 }
 
-/** How a server puts its answers. */
-type Write = (answer: object) => unknown;
+interface Character {
+  /** Says which widgets beside those that were asked for it would show otherwise by now. */
+  readonly tellsOfOthers: boolean;
+  /** Sends the data of a widget only to who sees it. */
+  readonly isLazy: boolean;
+  readonly write: (answer: object) => unknown;
+}
+
+/** What is told of a widget while nothing has been done to the dashboard. */
+const UNTOUCHED = "[[],null,[]]";
 
 /**
- * A server that shows in each widget what it was told of it, and says which others it would show
- * otherwise since the last request. Its answers wait until they are let go.
+ * A server that shows in each widget what it was told of it. Its answers wait until they are let go.
  */
 class EchoServer {
-  readonly #write: Write;
+  readonly #character: Character;
   /** As the dashboard was opened. */
   last: RequestFields = {};
   waiting: {
@@ -70,8 +78,15 @@ class EchoServer {
     readonly settle: (answer: Answer<unknown>) => void;
   }[] = [];
 
-  constructor(write: Write) {
-    this.#write = write;
+  constructor(character: Character) {
+    this.#character = character;
+  }
+
+  open(): DashboardResponse {
+    const { isLazy, write } = this.#character;
+    const data = isLazy ? { isLoaded: false } : { chart: { told: UNTOUCHED } };
+    const widgets = IDS.map((id) => chart(id, data));
+    return write(dashboard({ widgets, filterList: [region([])] })) as DashboardResponse;
   }
 
   readonly requestData = (fields: RequestFields): Promise<Answer<unknown>> =>
@@ -81,7 +96,7 @@ class EchoServer {
     });
 
   work(fields: RequestFields): unknown {
-    return this.#write(this.#answer(fields));
+    return this.#character.write(this.#answer(fields));
   }
 
   #answer(fields: RequestFields): JsonObject {
@@ -96,15 +111,17 @@ class EchoServer {
     const asked = fields.widgetId
       ? [Number(fields.widgetId)]
       : JSON.parse(String(fields.widgetIds));
-    const outdated = IDS.filter((id) => toldOf(before, id) !== toldOf(fields, id));
+    const { isLazy, tellsOfOthers } = this.#character;
+    const outdated = IDS.filter(
+      (id) => tellsOfOthers && !asked.includes(id) && toldOf(before, id) !== toldOf(fields, id),
+    );
+    const draw = (id: number) => chart(id, { chart: { told: toldOf(fields, id) } });
     return {
       sid: "s1",
       filterList: [region(codesIn(fields.workspaceFilters))],
       widgets: [
-        ...asked.map((id: number) => chart(id, { chart: { told: toldOf(fields, id) } })),
-        ...outdated
-          .filter((id) => !asked.includes(id))
-          .map((id) => ({ id, type: "comparative", isLoaded: false })),
+        ...asked.map(draw),
+        ...outdated.map((id) => (isLazy ? { id, type: "comparative", isLoaded: false } : draw(id))),
       ],
     };
   }
@@ -125,13 +142,11 @@ class Player {
   readonly #dashboard: Dashboard;
   readonly log: string[] = [];
 
-  constructor(app: App, seed: number, write: Write) {
-    this.#server = new EchoServer(write);
+  constructor(app: App, seed: number, character: Character) {
+    this.#server = new EchoServer(character);
     this.#random = randomFrom(seed);
     Object.assign(app.connection, { requestData: this.#server.requestData });
-    const widgets = IDS.map((id) => chart(id, { isLoaded: false }));
-    const opened = write(dashboard({ widgets, filterList: [region([])] })) as DashboardResponse;
-    this.#dashboard = new Dashboard(app, opened, { names: {}, parameters: [] });
+    this.#dashboard = new Dashboard(app, this.#server.open(), { names: {}, parameters: [] });
     this.#server.last = this.#dashboard.complete({});
     this.#dashboard.begin();
   }
@@ -141,26 +156,51 @@ class Player {
       this.#change(step);
       while (this.#random(2) === 0) await this.#letGo(this.#random(4));
     }
-    for (let count = 0; this.#server.waiting.length > 0; count++) {
-      if (count > MOST_ANSWERS) throw new Error(`It asks without end:\n${this.log.join("\n")}`);
-      await this.#letGo(DONE);
+    await this.#letGoAll();
+  }
+
+  /** The connection is back, and the user looks at each widget. */
+  async lookAround(): Promise<void> {
+    const { layout, resume, widgets } = this.#dashboard;
+    resume();
+    // After lost answers, the first one that comes may have the client doubt what it has shown.
+    for (const widget of [...widgets, ...widgets]) {
+      layout.fillPage(widget);
+      await this.#letGoAll();
     }
+  }
+
+  close(): void {
     this.#dashboard.close();
   }
 
-  /** What each visible widget shows, and what it would show after the next request. */
-  get outcome() {
-    const { complete, layout, loadStateOf } = this.#dashboard;
+  /** What the widgets show that say nothing else, and what they would show after the next request. */
+  compare(isOfAll = false) {
+    const { complete, layout, loadStateOf, widgets } = this.#dashboard;
     const next = complete({});
-    const loaded = layout.visibleWidgets.filter((widget) => loadStateOf(widget) === undefined);
+    const seen = isOfAll ? widgets : layout.visibleWidgets;
+    const loaded = seen.filter((widget) => isOfAll || loadStateOf(widget) === undefined);
     return {
       shown: loaded.map(({ chart: drawn, id, isLoaded }) => [id, isLoaded, drawn?.told]),
       told: loaded.map(({ id }) => [id, true, toldOf(next, id)]),
     };
   }
 
+  /** Widgets that complain, though they have what they need. */
+  get needless(): readonly number[] {
+    const { loadStateOf, widgets } = this.#dashboard;
+    return widgets.filter((each) => each.isLoaded && loadStateOf(each)).map(({ id }) => id);
+  }
+
+  async #letGoAll(): Promise<void> {
+    for (let count = 0; this.#server.waiting.length > 0; count++) {
+      if (count > MOST_ANSWERS) throw new Error(`It asks without end:\n${this.log.join("\n")}`);
+      await this.#letGo(DONE);
+    }
+  }
+
   #change(step: number): void {
-    const { update, widgets } = this.#dashboard;
+    const { layout, update, widgets } = this.#dashboard;
     const widget = widgets[this.#random(widgets.length)];
     const sort = { item1: "ASCENDING", item2: `column ${step}` };
     const changes = {
@@ -170,8 +210,10 @@ class Player {
       expand: () =>
         update(widget, { fields: { isExpansion: true }, merge: { keepExpansions: true } }),
       turn: () => this.#turn(),
+      fill: () => widget && layout.fillPage(widget),
+      restore: () => layout.restore(),
     };
-    const [name, begin] = Object.entries(changes)[this.#random(5)] ?? [];
+    const [name, begin] = Object.entries(changes)[this.#random(7)] ?? [];
     this.log.push(`${name} ${widget?.id}`);
     void begin?.();
   }
@@ -199,20 +241,39 @@ class Player {
   }
 }
 
-test.each<[string, Write]>([
-  ["a server", (answer) => answer],
-  ["a server that gives no more than it has to", (answer) => writeBare("dashboard/update", answer)],
+const tidy: Character = { isLazy: true, tellsOfOthers: true, write: (answer) => answer };
+const strict: Character = {
+  isLazy: true,
+  tellsOfOthers: false,
+  write: (answer) => writeBare("dashboard/update", answer),
+};
+
+test.each<[string, Character]>([
+  ["a server", tidy],
+  ["a server that gives no more than it has to", strict],
+  ["a server that sends all data at once", { ...tidy, isLazy: false }],
+  ["such a server that gives no more than it has to", { ...strict, isLazy: false }],
 ])(
   "whatever becomes of requests to %s, what is shown agrees with what the next one tells",
-  async (_, write) => {
-    const { app } = await startClient();
+  async (_, character) => {
+    const server = new SampleServer();
+    server.setFeatures({ lazyLoadWidgets: character.isLazy });
+    const { app } = await startClient({ server });
     vi.useFakeTimers({ toFake: ["setTimeout"] });
     onTestFinished(() => void vi.useRealTimers());
     for (let seed = 1; seed <= ROUNDS; seed++) {
-      const player = new Player(app, seed, write);
+      const player = new Player(app, seed, character);
+      const check = (isOfAll: boolean) => {
+        const { shown, told } = player.compare(isOfAll);
+        const story = `Seed ${seed}:\n${player.log.join("\n")}`;
+        expect(shown, story).toEqual(told);
+        expect(player.needless, story).toEqual([]);
+      };
       await player.play();
-      const { shown, told } = player.outcome;
-      expect(shown, `Seed ${seed}:\n${player.log.join("\n")}`).toEqual(told);
+      check(false);
+      await player.lookAround();
+      check(true);
+      player.close();
     }
   },
 );

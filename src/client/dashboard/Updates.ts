@@ -5,14 +5,17 @@ import type { Answer, Failure, RequestFields, RequestOptions } from "../connecti
 import { settleButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import { type MergeOptions, mergeAnswer, succeedWidget } from "../widgets/mergeAnswer.ts";
+import type { Widget } from "../widgets/Widget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
+import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import { RefusedFilters } from "./RefusedFilters.ts";
+import type { WidgetLoads } from "./WidgetLoads.ts";
 
 export interface Updated {
   readonly ok: true;
-  /** No answer to a later question has told more of the widget already. */
+  /** It tells how the widget is, and no answer to a later question has told more. */
   readonly isNews: (widgetId: number) => boolean;
   readonly data: DashboardResponse;
 }
@@ -48,6 +51,7 @@ interface Refused {
 export class Updates {
   readonly #app: App;
   readonly #dashboard: Dashboard;
+  readonly #loads: WidgetLoads;
   /** Counts questions, so that no answer replaces what a later question has brought. */
   #asked = 0;
   readonly #answered = new Map<number, number>();
@@ -59,14 +63,17 @@ export class Updates {
   #waiting = 0;
   /** The steps and filters of the last question that was answered. */
   #known: string | undefined;
-  /** An answer was lost that may have told which widgets are out of date. */
-  #hasMissed = false;
+  /** The last question whose lost answer may have told which widgets are out of date. */
+  #missed = 0;
+  /** Figures that were asked for before this question are out of date. */
+  #freshFrom = 0;
   #refused: readonly Refused[] = [];
   readonly #refusedFilters = new RefusedFilters();
 
-  constructor(app: App, dashboard: Dashboard) {
+  constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
     this.#app = app;
     this.#dashboard = dashboard;
+    this.#loads = loads;
   }
 
   get isWaiting(): boolean {
@@ -92,17 +99,28 @@ export class Updates {
    * brought, or are still to bring, is fetched anew.
    */
   refuse(first: number, widgetId: number | undefined, { filters, before }: FilterChange): void {
-    const { loadVisible, outdate, widgets } = this.#dashboard;
     const isOfAll = filters !== before;
     if (isOfAll) this.#takeBack(filters, before);
     this.#refused = [
       ...this.#refused,
       { first, last: this.#asked, widgetId: isOfAll ? undefined : widgetId },
     ];
-    for (const widget of widgets) {
-      if (this.#isRefused(widget.id, this.#answered.get(widget.id) ?? 0)) outdate(widget);
+    this.#outdate(({ id }, order) => this.#isRefused(id, order));
+    this.#loads.loadVisible();
+  }
+
+  /** All figures have changed with this question, of which its answer may bring only some. */
+  outdateBefore(order: number): void {
+    if (order <= this.#freshFrom) return;
+    this.#freshFrom = order;
+    this.#outdate((widget, answered) => answered < order && !typeOf(widget).isSelfContained);
+  }
+
+  /** `isOver` tells it of a widget and the question that has brought its figures. */
+  #outdate(isOver: (widget: Widget, order: number) => boolean): void {
+    for (const widget of this.#dashboard.widgets) {
+      if (isOver(widget, this.#answered.get(widget.id) ?? 0)) this.#loads.outdate(widget);
     }
-    loadVisible();
   }
 
   /** Answers that are still to come don't bring the refused filters back. */
@@ -138,13 +156,13 @@ export class Updates {
     );
     this.#waiting -= 1;
     if (!answer.ok) {
-      if (answer.reason === "network" && present !== this.#known) this.#hasMissed = true;
+      if (answer.reason === "network" && present !== this.#known) this.#missed = this.#asked;
       return answer;
     }
     this.#known = present;
     if (answer.data) this.#take(answer.data, question);
     const isNews = (widgetId: number) =>
-      this.#isNews(widgetId, order) && !this.#isRefused(widgetId, order);
+      this.#isNews(widgetId, order) && !this.#isOver(widgetId, order);
     return { ok: true, isNews, data: answer.data ?? {} };
   }
 
@@ -171,8 +189,8 @@ export class Updates {
       }
       for (const widget of response.widgets ?? [])
         this.#takeWidget(dashboard.decode(widget), question);
-      if (this.#hasMissed) this.#outdateOthers(response);
     });
+    if (this.#missed > 0) this.outdateBefore(this.#missed + 1);
     dashboard.entry.remember();
     // Whoever has asked may add a step of its own first, which the next questions are to tell.
     setTimeout(() => {
@@ -191,29 +209,29 @@ export class Updates {
   }
 
   #takeWidget(answer: JsonObject, { order, merge, told }: Question): void {
-    const { layout, outdate, parameters, widgets } = this.#dashboard;
+    const { layout, parameters, widgets } = this.#dashboard;
     const id = Number(answer.id);
     const widget = widgets.find((each) => each.id === id);
     if (!widget || !this.#isNews(id, order)) return;
     // Rows for those that were just opened say nothing of all others.
     if (!merge.keepExpansions) this.#answered.set(id, order);
-    if (this.#isRefused(id, order)) return void outdate(widget);
+    if (this.#isOver(id, order)) return void this.#loads.outdate(widget);
     if (!answer.type || answer.type === widget.type) {
       mergeAnswer(widget, answer, parameters, merge);
+      if (!merge.keepExpansions) this.#loads.note(widget, answer.isLoaded !== false);
       settleButton(widget, told.get(id) ?? [], parameters);
       return;
     }
     this.#dashboard.interaction.forget(widget);
     const successor = succeedWidget(widget, answer, parameters);
+    this.#loads.note(successor, answer.isLoaded !== false);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
   }
 
-  #outdateOthers({ widgets: sent = [] }: DashboardResponse): void {
-    const { outdate, widgets } = this.#dashboard;
-    this.#hasMissed = false;
-    const told = new Set(sent.map(({ id }) => Number(id)));
-    for (const widget of widgets) if (!told.has(widget.id)) outdate(widget);
+  /** The answer to this question tells of a widget as it is no more. */
+  #isOver(id: number, order: number): boolean {
+    return order < this.#freshFrom || this.#isRefused(id, order);
   }
 
   #isRefused(id: number, order: number): boolean {

@@ -9,8 +9,8 @@ import type { Updated } from "./Updates.ts";
 /** Fetches the data of widgets that came without any, as soon as they are seen. */
 export class WidgetLoads {
   readonly #dashboard: Dashboard;
-  readonly #states = observable.map<Widget, LoadState>([], { deep: false });
-  readonly #outdated = new WeakSet<Widget>();
+  /** What is known of the widgets that lack their data, beside what the server says of them. */
+  readonly #states = observable.map<Widget, LoadState | "outdated">([], { deep: false });
 
   constructor(dashboard: Dashboard) {
     this.#dashboard = dashboard;
@@ -18,13 +18,21 @@ export class WidgetLoads {
   }
 
   stateOf(widget: Widget): LoadState | undefined {
-    return this.#states.get(widget);
+    const state = this.#states.get(widget);
+    return state === "outdated" ? undefined : state;
   }
 
   /** What the widget shows is not true any more. */
   outdate(widget: Widget): void {
     widget.isLoaded = false;
-    this.#outdated.add(widget);
+    // What is on its way tells by itself whether it is still true.
+    if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
+  }
+
+  /** An answer has brought the widget's data, or says that there are others now. */
+  note(widget: Widget, isLoaded: boolean): void {
+    widget.isLoaded = isLoaded;
+    if (isLoaded || this.#states.get(widget) !== "loading") this.#states.delete(widget);
   }
 
   /** Fetches what has come into view. */
@@ -33,12 +41,8 @@ export class WidgetLoads {
     if (isOffline) return;
     const visible = new Set(layout.visibleWidgets);
     // What failed gets another try when it is seen again, not whenever something else arrives.
-    for (const [widget, state] of this.#states) {
-      if (state !== "loading" && !visible.has(widget)) this.#states.delete(widget);
-    }
-    const missing = [...visible].filter(
-      (widget) => this.#isMissing(widget) && !this.#states.has(widget),
-    );
+    this.#forgetFailures((widget) => !visible.has(widget));
+    const missing = [...visible].filter(this.#isMissing);
     if (missing.length > 0) void this.#loadAll(missing);
   }
 
@@ -53,30 +57,35 @@ export class WidgetLoads {
 
   /** The connection is back: what failed may well arrive now. */
   retry(): void {
-    for (const [widget, state] of this.#states) {
-      if (state !== "loading") this.#states.delete(widget);
-    }
+    this.#forgetFailures(() => true);
     this.loadVisible();
+  }
+
+  #forgetFailures(isOver: (widget: Widget) => boolean): void {
+    for (const [widget, state] of this.#states) {
+      if (typeof state === "object" && isOver(widget)) this.#states.set(widget, "outdated");
+    }
   }
 
   async load(widget: Widget): Promise<void> {
     if (this.#states.get(widget) !== "loading") await this.#loadAll([widget]);
   }
 
-  /** Older servers send all data of fixed slots at once, whatever they say of it. */
-  #isMissing(widget: Widget): boolean {
-    if (widget.isLoaded) return false;
+  readonly #isMissing = (widget: Widget): boolean => {
+    const state = this.#states.get(widget);
+    if (state || widget.isLoaded) return state === "outdated";
     const { features, layout } = this.#dashboard;
+    // Older servers send all data of fixed slots at once, whatever they say of it.
     const isLazy = features.hasFeature("lazyLoadWidgets") || !(layout instanceof SlotLayout);
-    return isLazy || layout.filling.includes(widget) || this.#outdated.has(widget);
-  }
+    return isLazy || layout.filling.includes(widget);
+  };
 
   /** One question for all that came into view together, and one more for each that did not come. */
   async #loadAll(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
     const left = await this.#ask(widgets, fields);
     const lost = await Promise.all(left.map((widget) => this.#ask([widget])));
     // There is no more to be had.
-    for (const widget of lost.flat()) this.#settle(widget);
+    for (const widget of lost.flat()) this.note(widget, true);
   }
 
   /** Gives those that are worth a question of their own. They go on loading. */
@@ -91,8 +100,7 @@ export class WidgetLoads {
     // One that the server can't work out must not take the others with it.
     if (answer.reason === "server" && widgets.length > 1) return widgets;
     for (const widget of widgets) {
-      if (answer.message === "") this.#states.delete(widget);
-      else this.#states.set(widget, { failure: answer.message });
+      this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
     }
     return [];
   }
@@ -102,17 +110,17 @@ export class WidgetLoads {
     const told = new Set(data.widgets?.map(({ id }) => Number(id)));
     const left = widgets.filter(({ id }) => isNews(id) && told.size > 0 && !told.has(id));
     for (const widget of widgets) {
-      if (!isNews(widget.id)) this.#states.delete(widget);
-      else if (!left.includes(widget)) this.#settle(widget);
+      if (!isNews(widget.id)) this.#giveUp(widget, "outdated");
+      else if (!left.includes(widget)) this.note(widget, true);
     }
     this.loadVisible();
     return left;
   }
 
-  /** It has come, whatever the server says of it. */
-  #settle(widget: Widget): void {
-    widget.isLoaded = true;
-    this.#states.delete(widget);
+  /** The question has brought nothing. Another answer may have done so meanwhile. */
+  #giveUp(widget: Widget, state: LoadState | "outdated"): void {
+    if (widget.isLoaded) this.#states.delete(widget);
+    else this.#states.set(widget, state);
   }
 }
 
