@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
@@ -9,6 +10,7 @@ import {
   dashboard,
   ID,
   OTHER_ID,
+  openSample,
   otherDashboard,
   settle,
   slotsOf,
@@ -208,6 +210,24 @@ test("a widget is explored with all that was done to it", async () => {
   expect(app.dashboards.current?.parameters.toList()).toEqual([]);
   expect(app.dashboards.current?.title).toBe("Explore");
 });
+
+test.each([true, false])(
+  "a widget is explored under the filters of its dashboard (with collections: %s)",
+  async (privateCollections) => {
+    const server = new SampleServer();
+    server.setFeatures({ privateCollections });
+    const { app, dashboard: sales } = await openSample("Sales Overview", { server });
+    const filters = sales.filters.map((filter) =>
+      filter.title === "Region" ? filter.selecting([{ name: "Ireland", value: "R-1" }]) : filter,
+    );
+    await sales.update(undefined, { filters });
+    const [widget] = sales.widgets;
+    if (widget) app.dashboards.explore(widget);
+    await expect.poll(() => app.dashboards.current).not.toBe(sales);
+    expect(app.dashboards.current?.filterSummary).toBe(sales.filterSummary);
+    expect(sales.filterSummary).toContain("Ireland");
+  },
+);
 
 test("a server of the older kind sends all data at once", async () => {
   const { open, updates } = await startDashboards({ dataSet: DATA_SET.older });

@@ -16,7 +16,13 @@ import {
   readHistoryState,
   withoutHandle,
 } from "./historyState.ts";
-import { type DashboardToOpen, fieldsToName, fieldsToOpen, readReference } from "./references.ts";
+import {
+  type DashboardToOpen,
+  fieldsToName,
+  fieldsToOpen,
+  previewedLayout,
+  readReference,
+} from "./references.ts";
 import { clientFields, filterFields, stateFields, widgetFields } from "./requestFields.ts";
 
 /** A new dashboard that begins with a widget of the open one, or with nothing. */
@@ -178,12 +184,18 @@ export class Dashboards {
       ...(spawn && { widgetId: spawn.widgetId ?? null }),
       ...clientFields(this.#app),
       ...widgetFields(new WidgetParameters(spawn?.parameters)),
-      ...(named.filteredSelections === undefined && selectionFields([], this.#app.features)),
-      ...(spawn?.workspaceFilters !== undefined && {
-        workspaceFilters: JSON.stringify(spawn.workspaceFilters),
-      }),
+      ...this.#selectionsToBegin(named, spawn),
       ...named,
     };
+  }
+
+  /** Servers of any kind take what a widget brings along by the same name. */
+  #selectionsToBegin(
+    { filteredSelections }: RequestFields,
+    { workspaceFilters }: Partial<Spawn> = {},
+  ): RequestFields {
+    if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
+    return filteredSelections === undefined ? selectionFields([], this.#app.features) : {};
   }
 
   /** Asks for a dashboard as the user left it. */
@@ -214,8 +226,9 @@ export class Dashboards {
     before: DashboardHistoryState,
     spawn: Spawn | undefined,
   ): Dashboard | undefined {
+    const layout = previewedLayout(wanted) ?? response.layout;
     try {
-      return new Dashboard(this.#app, response, {
+      return new Dashboard(this.#app, layout ? { ...response, layout } : response, {
         names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
         parameters: before.dbParams
           ? decodeParameters(before.dbParams.widgets)

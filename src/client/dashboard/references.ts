@@ -1,5 +1,6 @@
-import { decodeJson, isObject, type JsonObject } from "../../shared/core/json.ts";
+import { decodeJson, isObject, type JsonObject, parseJson } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
+import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
 /** What a link, a route or a tap says of the dashboard that it wants opened. */
 export interface DashboardToOpen extends JsonObject {
@@ -76,6 +77,12 @@ export function fieldsToName(wanted: DashboardToOpen): RequestFields {
     wanted,
     SENT.filter((name) => !SENT_ONCE.includes(name)),
   );
+}
+
+/** The layout that is to be looked at before it is saved. Servers need not repeat it. */
+export function previewedLayout(wanted: DashboardToOpen): StoredLayout | undefined {
+  const { layout, preview } = fieldsToName(wanted);
+  return preview === "true" ? readStoredLayout(parseJson(String(layout))) : undefined;
 }
 
 function toFields(wanted: DashboardToOpen, names: readonly string[]): RequestFields {
