@@ -57,7 +57,9 @@ export class Widget extends recordOf({
   title: text(),
   isLoaded: flag(),
   message: text(),
-  properties: object<WidgetProperties>(),
+  properties: field((given): WidgetProperties | undefined =>
+    isObject(given) ? withoutNulls(given) : undefined,
+  ),
   context: object<WidgetContext>(),
   chart: object<JsonObject>(),
   grid: object<JsonObject>(),

@@ -20,6 +20,12 @@ test("an answer changes only what it mentions, and says nothing by leaving it em
   expect(parameters.getWidgetParameter(7, "expandedHostCodes")).toEqual(["a"]);
 });
 
+test("a property that is null is not there, from the first answer on", () => {
+  const properties = { mode: "chart", showChartType: null };
+  const widget = createWidget({ id: 7, properties }, new WidgetParameters());
+  expect(widget.properties).toEqual({ mode: "chart" });
+});
+
 test.each([[null], [{ mode: "chart" }], [undefined]])(
   "a button keeps its caption and action when its properties are %j",
   (properties) => {
