@@ -11,6 +11,8 @@ import "./cell.css";
 type Props = {
   layout: Layout;
   host: LayoutHost;
+  /** It has the page to itself. */
+  isFilling: boolean;
   /** The widget in front. Without one the cell only keeps its space. */
   widget: Widget | undefined;
   /** Counts the cells: fixed ones from 1, others from 0. */
@@ -30,9 +32,8 @@ type Props = {
  * it, so that charts, scroll positions and inline pages stay as they are.
  */
 export const Cell = observer(function Cell(props: Props) {
-  const { layout, host, widget, number, hasHeader, itemId, className, style, children, bar } =
-    props;
-  const isFilling = widget !== undefined && layout.filling.includes(widget);
+  const { layout, host, isFilling, widget, number, hasHeader, itemId } = props;
+  const { className, style, children, bar } = props;
   const isCovered = !isFilling && layout.filling.length > 0;
   const chosenIn = host.interaction.choice?.widget;
   const isAside = chosenIn !== undefined && chosenIn !== widget;

@@ -92,7 +92,8 @@ export function WidgetGrid(props: Props) {
       )),
     [widgets],
   );
-  const { cols = 1, rowHeight = 1, margin, containerPadding } = config;
+  const { cols = 1, rowHeight = 1, margin } = config;
+  const padding = config.containerPadding ?? margin;
   return (
     <div
       ref={outer}
@@ -107,7 +108,7 @@ export function WidgetGrid(props: Props) {
           cols={cols}
           rowHeight={rowHeight}
           margin={[margin?.x ?? 0, margin?.y ?? 0]}
-          containerPadding={[containerPadding?.x ?? 0, containerPadding?.y ?? 0]}
+          containerPadding={[padding?.x ?? 0, padding?.y ?? 0]}
           width={width}
           resizeHandles={RESIZE_HANDLES}
           preventCollision

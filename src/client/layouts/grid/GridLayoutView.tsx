@@ -24,6 +24,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
     <Cell
       layout={layout}
       host={host}
+      isFilling={layout.filling.includes(widget)}
       widget={widget}
       number={number}
       hasHeader={!typeOf(widget).isSelfContained}

@@ -25,11 +25,13 @@ export const SlotView = observer(function SlotView(props: Props) {
   const { slot, layout, host, views, number, area } = props;
   const track = useRef<HTMLDivElement>(null);
   const { active, widgets } = slot;
-  const isCovered = layout.fillingSlot !== undefined && layout.fillingSlot !== slot;
+  const isFilling = active !== undefined && layout.fillingSlot === slot;
+  const isCovered = layout.fillingSlot !== undefined && !isFilling;
   return (
     <Cell
       layout={layout}
       host={host}
+      isFilling={isFilling}
       widget={active}
       number={number}
       hasHeader={active !== undefined && !typeOf(active).hasNoHeader}
