@@ -55,8 +55,8 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
           )}
         />
       </div>
-      {slot.widgets.length > 1 && (
-        <div className="slot-editor-dots">
+      <div className="slot-editor-dots">
+        {slot.widgets.length > 1 && (
           <IndicatorBar
             titles={slot.widgets.map(({ title }) => title)}
             position={slot.position}
@@ -64,8 +64,8 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
             track={track}
             onTurn={slot.turn}
           />
-        </div>
-      )}
+        )}
+      </div>
       <footer className="slot-editor-bar" data-item-id={`bottomBtnContainer${number}`}>
         <IconButton
           data-item-id={`trashBtn${number}`}
