@@ -10,7 +10,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
-import { listFilters, readFilters } from "../filters/readFilters.ts";
+import { isFilterWidget, listFilters, readFilters } from "../filters/readFilters.ts";
 import { codesIn, selectionFields } from "../filters/selections.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
@@ -119,7 +119,9 @@ export class Dashboard implements LayoutHost {
     this.filters = [];
     const hasCollections = this.features.hasFeature("privateCollections");
     this.readFilters(listFilters(response, hasCollections), codesIn(opening.selections ?? {}));
-    this.widgets = widgets.map((widget) => createWidget(this.decode(widget), this.parameters));
+    this.widgets = widgets
+      .filter((widget) => !isFilterWidget(widget))
+      .map((widget) => createWidget(this.decode(widget), this.parameters));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     this.#hasBegunFilled = this.layout.filling.length > 0;
     this.editor = new LayoutEditor(app, this, opening.names, opening.draft);

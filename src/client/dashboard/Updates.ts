@@ -2,6 +2,7 @@ import { runInAction } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { isFilterWidget } from "../filters/readFilters.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import { type MergeOptions, mergeAnswer, succeedWidget } from "../widgets/mergeAnswer.ts";
@@ -187,8 +188,9 @@ export class Updates {
           this.#refusedFilters.noteAnswer(filters, question.filters);
         }
       }
-      for (const widget of response.widgets ?? [])
-        this.#takeWidget(dashboard.decode(widget), question);
+      for (const widget of response.widgets ?? []) {
+        if (!isFilterWidget(widget)) this.#takeWidget(dashboard.decode(widget), question);
+      }
     });
     if (this.#missed > 0) this.outdateBefore(this.#missed + 1);
     dashboard.entry.remember();

@@ -1,11 +1,19 @@
+import type { JsonObject } from "../../shared/core/json.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
 import { decodeMembers } from "../widgets/decodeMembers.ts";
 import { Filter, type FilterOption } from "../widgets/Filter.ts";
 
-/** Servers without collections describe filters in an older form, some of them as widgets. */
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
+
+/**
+ * Servers without collections describe filters in an older form, some of them as widgets. Their ids
+ * may also be those of widgets.
+ */
+export function isFilterWidget({ type }: JsonObject): boolean {
+  return OLD_FILTER_WIDGETS.includes(String(type));
+}
 
 /** A dashboard that opens has filters in one form or another, be it as widgets alone. */
 export function listFilters(
@@ -28,7 +36,7 @@ export function readFilters(
 ): readonly Filter[] | undefined {
   const list = hasCollections ? response.filterList : response.filters;
   if (!list) return undefined;
-  const widgets = response.widgets?.filter(({ type }) => OLD_FILTER_WIDGETS.includes(String(type)));
+  const widgets = response.widgets?.filter(isFilterWidget);
   const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
   const known = new Set(sent);
   for (const filter of filters) {

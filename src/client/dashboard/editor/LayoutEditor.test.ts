@@ -14,12 +14,15 @@ interface Character {
   /** It sends widgets one by one, or all at once. */
   readonly isLazy?: boolean;
   readonly dataSet?: number;
+  /** Without them, filters come as widgets. */
+  readonly hasCollections?: boolean;
 }
 
 /** The sample of the layout "l2x1", open on a server of this character. */
-async function start({ isLazy = true, dataSet = 0 }: Character = {}, name = "Layout l2x1") {
+async function start(character: Character = {}, name = "Layout l2x1") {
+  const { isLazy = true, dataSet = 0, hasCollections = true } = character;
   const server = new SampleServer();
-  server.setFeatures({ lazyLoadWidgets: isLazy });
+  server.setFeatures({ lazyLoadWidgets: isLazy, privateCollections: hasCollections });
   const started = await startClient({ server, dataSet });
   const { app } = started;
   const { response } = app.session;
@@ -68,6 +71,7 @@ const TIMES: readonly [string, Character][] = [
   ["all at once", { isLazy: false }],
   ["one by one", { isLazy: true }],
   ["one by one, and nothing else", { isLazy: true, dataSet: DATA_SET.strict }],
+  ["one by one, with filters among them", { hasCollections: false, dataSet: DATA_SET.strict }],
 ];
 
 test.each(TIMES)("a saved layout is there again; widgets come %s", async (_, character) => {
