@@ -106,12 +106,12 @@ test.each(TIMES)(
     const address = device.page.hash;
     const { layout } = current().description;
     editor().edit();
-    editor().draft.title = "Mine";
+    editor().draft.title = "100% Mine";
     await fill(1, []);
     editor().preview();
     await settle();
     expect([editor().state, shown()]).toEqual(["preview", [[], [4], [5]]]);
-    expect(current().description.layout?.header).toBe("Mine");
+    expect(current().description.layout?.header).toBe("100% Mine");
     expect(current().isReadOnly).toBe(true);
     editor().resume();
     await fill(2, [1]);
@@ -316,11 +316,11 @@ test.each(TIMES)("a reload brings the draft back; widgets come %s", async (_, ch
     await settle();
   };
   editor().edit();
-  editor().setTitle("Mine");
+  editor().setTitle("100% Mine");
   await fill(1, [2]);
   await reload();
   expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
-  expect([editor().draft.title, editor().isUnfinished]).toEqual(["Mine", true]);
+  expect([editor().draft.title, editor().isUnfinished]).toEqual(["100% Mine", true]);
   await editor().save();
   await settle();
   expect(saved()).toHaveLength(1);

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { decodeJson, isObject } from "../../../shared/core/json.ts";
+import { isObject, parseJson } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { StoredLayout } from "../../layouts/slots/layoutTypes.ts";
@@ -47,7 +47,7 @@ export class LayoutEditor {
     const mayEdit = canSaveLayout(app, dashboard);
     this.#isPreviewPage = names.preview === "true" && mayEdit;
     this.#opened = dashboard.description;
-    const left = mayEdit ? decodeJson(drafted ?? "") : undefined;
+    const left = mayEdit ? parseJson(drafted ?? "") : undefined;
     this.draft = this.#makeDraft(isObject(left) ? left : undefined);
     if (this.#isPreviewPage) this.state = "preview";
     if (isObject(left)) this.state = "layout";
