@@ -150,6 +150,23 @@ test("on a phone the places of the layout lie below each other, and one may cove
   expect([top, width, height]).toEqual([0, window.innerWidth, window.innerHeight]);
 });
 
+test("a widget that a damaged layout lists twice is seen on a phone", async () => {
+  const slot = { widgetIds: [1] };
+  const layout = { layoutType: "l2x1v", layoutStructure: { contains: [slot, slot] } };
+  await show({ isPhone: true }, dashboard({ layout, widgets: [chart(1, { chart: {} })] }));
+  const seen = document.elementFromPoint(195, 400);
+  expect(seen?.textContent).toBe("Chart 1");
+});
+
+test("on the low screen of a laptop a chart above links keeps room", async () => {
+  const dashboardLinks = [{ title: "Stock", dashboardId: OTHER_ID }];
+  const widgets = [1, 2, 3, 4].map((id) => chart(id, { chart: {}, dashboardLinks }));
+  await show(undefined, dashboard({ widgets }));
+  await page.viewport(1366, 569);
+  const { height } = page.getByTestId("content-1").element().getBoundingClientRect();
+  expect(height).toBeGreaterThan(170);
+});
+
 test("a widget in a tab fills the page and goes back, and nothing around it moves", async () => {
   const { prepare } = await show({}, freeGrid());
   const inSecondTab = freeGrid().widgets?.slice(3) ?? [];
