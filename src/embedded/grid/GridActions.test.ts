@@ -76,7 +76,7 @@ test("Shift and a click check all from the selected row on, and their figures ar
   grid.select(grid.rows.lines[5]);
   grid.actions.onCellClick(placeOf(grid, 2), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
-  const checked = () => grid.rows.lines.flatMap(({ row }, index) => (row?.checked ? index : []));
+  const checked = () => grid.rows.lines.flatMap(({ isChecked }, index) => (isChecked ? index : []));
   const findSum = () => grid.listTotals("Loading...").find(({ rowId }) => rowId === "selected");
   expect(checked()).toEqual([2, 3, 4, 5]);
   expect(findSum()?.member).toBe("Loading...");
@@ -99,10 +99,10 @@ test("boxes are as the server has them when it refuses, whatever was clicked mea
   grid.actions.onCheck(line, true, false);
   grid.actions.onCheck(line, false, false);
   grid.actions.onCheck(other, false, false);
-  expect([line.row?.checked, other.row?.checked]).toEqual([false, false]);
+  expect([line.isChecked, other.isChecked]).toEqual([false, false]);
   await isDone();
   await vi.waitFor(() => expect(grid.isCheckPending).toBe(false));
-  expect([line.row?.checked, other.row?.checked]).toEqual([false, true]);
+  expect([line.isChecked, other.isChecked]).toEqual([false, true]);
 });
 
 test("a dragged width and its end are both kept by the server", async () => {

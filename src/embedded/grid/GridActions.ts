@@ -1,7 +1,8 @@
-import { toObject } from "../../shared/core/json.ts";
+import { toObject, withoutNulls } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import type { ColumnDef } from "./columns/ColumnDef.ts";
 import type { ColumnMove } from "./columns/GridColumns.ts";
+import { saveWidth } from "./columns/saveWidth.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import { CellClicks } from "./members/CellClicks.ts";
 import { CheckedMembers } from "./members/CheckedMembers.ts";
@@ -54,28 +55,22 @@ export function makeGridActions(grid: GridWidget): GridActions {
     end: () => clicks.drop(),
     onCheck: checked.check,
     onEdited: (place, value) => void saveFigure(grid, place, value),
-    onColumnResized: (def, width) => keepWidth(grid, def, width),
-    onColumnMoved: ({ moved, neighbour }) =>
-      void changeGrid(
-        grid.host,
-        { oldIndex: moved.colId, newIndex: neighbour.colId, groupType: moved.groupType },
-        "movecolumns",
-      ),
+    onColumnResized: (def, width) => saveWidth(grid, def, width),
+    onColumnMoved: (move) => void saveMove(grid, move),
   };
 }
 
 /** What a double click does is set for each widget. */
 function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
-  const { cell, selection } = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
+  const actions = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
+  const { cell, selection } = withoutNulls(actions);
   const action = cell === "none" || cell === undefined ? selection : cell;
   if (action === "drill") drillFrom(grid, place, event);
   else if (action === "spawn") spawnFrom(grid, place, event);
 }
 
-/** Columns that come and go with opened rows, and the headers of rows, have no width of their own. */
-function keepWidth({ host }: GridWidget, { colId, kind }: ColumnDef, newWidth: number): void {
-  if (kind === "memberLevel" || colId.startsWith("header-")) return;
-  const columns = [{ columnId: colId, newWidth }];
-  const request = { action: "userColumnResized", widgetId: host.widgetId, columns };
-  void host.getDataHandlerData(request, { isQuiet: true });
+async function saveMove(grid: GridWidget, { moved, neighbour }: ColumnMove): Promise<void> {
+  const { colId: oldIndex, groupType } = moved;
+  const fields = { oldIndex, newIndex: neighbour.colId, groupType };
+  if (!(await changeGrid(grid, fields, "movecolumns"))) grid.columns.moveBack();
 }

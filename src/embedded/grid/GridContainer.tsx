@@ -5,7 +5,7 @@ import { useAround } from "../host/useAround.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
-import { GridWidget } from "./GridWidget.ts";
+import { type GridWidget, gridOf } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
 import "./grid-widget.css";
 
@@ -17,7 +17,7 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
   const { invokeApi } = useAppState();
   const grid = useMemo(() => {
     const { getDataHandlerData } = api;
-    return new GridWidget({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
+    return gridOf({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
   }, [widgetRecord, widgetId, api, invokeApi]);
   useEffect(() => grid.attach(), [grid]);
   return <GridContext value={grid}>{children}</GridContext>;

@@ -16,3 +16,12 @@ export interface GridHost {
   updateWidget(answer: object): void;
   readonly invokeApi: InvokeApi;
 }
+
+/** Some requests name the type of the widget as well. */
+export function describeRequest(
+  { widgetId, widgetRecord }: GridHost,
+  action: string,
+  fields: object,
+): HandlerRequest {
+  return { action, ...fields, widgetId, widgetType: widgetRecord.get("type") };
+}

@@ -37,7 +37,9 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   });
   // What has come already is not asked for again; the server only keeps that it stands open.
   grid.openRows.toggle(first);
-  expect(sent.at(-1)).toMatchObject({ action: "expandrow", pathsToUpdateTrackingOn: [[{}]] });
+  expect(first.isOpen).toBe(true);
+  const tracked = { action: "expandrow", pathsToUpdateTrackingOn: [[{}]] };
+  await vi.waitFor(() => expect(sent.at(-1)).toMatchObject(tracked));
   expect(sent.at(-1)).not.toHaveProperty("requestExpansionRows");
   await isDone();
 });
@@ -132,7 +134,7 @@ test("an order that the page brings back is shown, though it has had it before",
     return { names: namesIn(grid), sort: grid.sort };
   };
   const first = await sortByDialog();
-  await grid.changeSort({ colId: "this_8", direction: "asc", isHostCode: false, isUserSet: true });
+  await grid.source.sort({ colId: "this_8", direction: "asc", isHostCode: false, isUserSet: true });
   expect(namesIn(grid)).not.toEqual(first.names);
   expect(await sortByDialog()).toEqual(first);
 });

@@ -1,66 +1,70 @@
 import { computedStruct, makeAutoObservable, observableRef } from "mobx";
-import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
+import { uuid } from "../../shared/core/uuid.ts";
+import type { WidgetRecord } from "../host/hostPage.ts";
 import { changeGrid } from "./changeGrid.ts";
-import {
-  type ColumnDef,
-  isEditable,
-  listColumns,
-  type SortDirection,
-} from "./columns/ColumnDef.ts";
+import { type ColumnDef, isEditable } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
-import { insertColumns } from "./columns/insertColumns.ts";
 import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
 import type { GridHost } from "./GridHost.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
+import { changeRows } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
 import { OpenRows } from "./rows/OpenRows.ts";
-import { RowSource, type Sort } from "./rows/RowSource.ts";
-import { type RowBlock, ServerRowStore } from "./rows/ServerRowStore.ts";
+import { RowSource } from "./rows/RowSource.ts";
+import { ServerRowStore } from "./rows/ServerRowStore.ts";
+import { isRegrouped } from "./state/drillOrder.ts";
 import { GridState } from "./state/GridState.ts";
-import type { GridStateValue } from "./state/GridStateValue.ts";
+import type { GridStateValue, SumFlag } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
-import { readHeaders } from "./state/readHeaders.ts";
-import type { GridRecord, HeaderInfo } from "./state/swapGrid.ts";
+import { readSort, type Sort } from "./state/sort.ts";
+import type { GridRecord } from "./state/swapGrid.ts";
+import { Wishes } from "./state/Wishes.ts";
 
 /** The page sets this field to 1 when the selected member is to be scrolled to. */
 const REVEALED = "scrollWhenZero";
+
+const known = new WeakMap<WidgetRecord, GridWidget>();
+
+/** A widget that is mounted again keeps its grid, with all that is still on its way. */
+export function gridOf(host: GridHost): GridWidget {
+  const grid = known.get(host.widgetRecord) ?? new GridWidget(host);
+  known.set(host.widgetRecord, grid);
+  return grid;
+}
 
 /** The grid of a widget on a large screen: its rows, its columns, and what is open and selected. */
 export class GridWidget {
   readonly host: GridHost;
   readonly state: GridState;
-  readonly columns = new GridColumns((field) => this.carriedFields.has(field));
+  readonly source = new RowSource(this);
+  /** What the server has not settled lies over what `state` knows. */
+  readonly wishes: Wishes;
+  readonly columns = new GridColumns(
+    () => this.state.gridData.columnDefs,
+    (field) => this.carriedFields.has(field),
+  );
   readonly rows: ServerRowStore;
-  readonly openRows: OpenRows;
+  readonly openRows = new OpenRows(this);
   /** All that users can do beyond reading. */
   readonly actions: GridActions;
   readonly menu: GridMenu;
-  readonly #source: RowSource;
-  /** The columns that opened rows have brought along. */
-  #added: readonly HeaderInfo[] = [];
-  /** In which the rows on show are, as told beside the headers. */
-  sort: Sort | undefined = undefined;
-  /** What the user wants instead, until the server has answered. */
-  #wantedSort: Sort | undefined;
+  readonly #id = uuid();
   /** What the user has selected in place of the member that the widget names. */
   chosen: { readonly line: GridLine | undefined } | undefined = undefined;
-  /** The sum of the checked members is being made. */
-  isCheckPending = false;
   /** The place of a row of the first level that the view is to scroll to. */
   wantedIndex: number | undefined = undefined;
 
   constructor(host: GridHost) {
     this.host = host;
-    this.state = new GridState(host.widgetRecord, (before) => this.#follow(before));
-    this.#source = new RowSource(host, this.state);
-    this.rows = new ServerRowStore(
-      (first) => this.#source.loadBlock(first, this.sort),
-      (lines) => this.openRows.openByDefault(lines),
+    this.state = new GridState(host.widgetRecord, this.#follow);
+    this.wishes = new Wishes(
+      host,
+      () => this.source.findBlock(),
+      () => this.rows.update(),
     );
-    this.openRows = new OpenRows(this.rows, this.#source, this.state, (answer) =>
-      this.#takeNewColumns(answer),
-    );
+    this.rows = new ServerRowStore(this.wishes, this.openRows.openByDefault);
     this.actions = makeGridActions(this);
     this.menu = new GridMenu(this);
     makeAutoObservable(
@@ -68,18 +72,18 @@ export class GridWidget {
       {
         host: false,
         state: false,
+        source: false,
+        wishes: false,
         columns: false,
         rows: false,
         openRows: false,
         actions: false,
         menu: false,
-        sort: observableRef,
         chosen: observableRef,
         carriedFields: computedStruct,
       },
       { autoBind: true },
     );
-    this.#takeColumns();
     this.showHeld();
   }
 
@@ -117,10 +121,10 @@ export class GridWidget {
     return this.state.gridData.message || undefined;
   }
 
-  /** Another form of grid is another one to whoever draws it. */
+  /** Another widget, or another form of grid, is another one to whoever draws it. */
   get key(): string {
     const { gridView, gridData } = this.state;
-    return [gridView.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
+    return [this.#id, gridView.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
   }
 
   /** Rows stand in pages, between which a bar leads. */
@@ -133,6 +137,11 @@ export class GridWidget {
     );
   }
 
+  /** The sum of the checked members is being made. */
+  get isCheckPending(): boolean {
+    return this.wishes.list.some(({ rows }) => rows?.checked !== undefined);
+  }
+
   /** `pendingText` is shown until a sum of checked members has come. */
   listTotals(pendingText: string): readonly GridRecord[] {
     return listTotals(
@@ -142,34 +151,32 @@ export class GridWidget {
     );
   }
 
-  /** Shows the rows that the state holds, from the first level on. */
-  showHeld(): void {
-    this.#show(this.#source.held);
+  /** In which the rows are, or are to be as soon as they come. */
+  get sort(): Sort | undefined {
+    return this.wishes.find("sort") ?? readSort(this.state.gridData.sortInfo);
   }
 
-  /** The server puts the rows in order. Until they come, the old ones stay; they do if it refuses. */
-  async changeSort(sort: Sort): Promise<void> {
-    this.#wantedSort = sort;
-    this.rows.pause();
-    const block = await this.#source.sort(sort);
-    if (block) {
-      this.sort = sort;
-      this.#show(block);
-      // Another order is read from its start.
-      this.wantedIndex ??= 0;
-    }
-    if (this.#wantedSort !== sort) return;
-    this.#wantedSort = undefined;
-    this.rows.resume();
+  /** Shows the rows that the state holds, from the first level on. */
+  showHeld(): void {
+    this.chosen = undefined;
+    this.rows.start(this.source.held, this.source.blockSize);
+    if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
+  }
+
+  /** The server has settled what becomes of some rows. More may have come with that. */
+  takeRows(keys: ReadonlySet<string>, fields: JsonObject, more: JsonObject = {}): void {
+    const { heldRows } = this.state;
+    this.state.take({ ...more, records: changeRows(heldRows, keys, fields) });
+    this.rows.change(keys, fields);
   }
 
   /** What a click on a header does: up at first, then down, and so on. */
   sortBy({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
-    const sort = this.#wantedSort ?? this.sort;
+    const { sort, state } = this;
     const isUp = sort?.colId === colId && sort.direction === "asc";
-    const direction: SortDirection = isUp ? "desc" : "asc";
-    void this.changeSort({ colId, direction, isHostCode: this.#isByCode(colId), isUserSet: true });
+    const isHostCode = state.gridData.sortInfo?.memberSortTypes?.[colId] === "hostCode";
+    void this.source.sort({ colId, direction: isUp ? "desc" : "asc", isHostCode, isUserSet: true });
   }
 
   /** Whether a user may enter a figure: in this column or, of a grid that is turned over, in this row. */
@@ -183,12 +190,13 @@ export class GridWidget {
   }
 
   showCheckedTotals(): void {
-    void this.setCheckedTotalsHidden(false);
+    void this.hide("hideGridCheckedTotals", false);
   }
 
-  /** The server adds up the members that are checked, or no longer does. */
-  async setCheckedTotalsHidden(hideGridCheckedTotals: boolean): Promise<void> {
-    await changeGrid(this.host, { properties: JSON.stringify({ hideGridCheckedTotals }) });
+  /** Takes sums of one kind off the grid, or brings them back. */
+  hide(flag: SumFlag, isHidden: boolean): Promise<boolean> {
+    const view = { [flag]: isHidden };
+    return changeGrid(this, { properties: JSON.stringify(view) }, undefined, view);
   }
 
   /** Shows this row alone as selected, or none. */
@@ -203,10 +211,13 @@ export class GridWidget {
   }
 
   /** Follows what the state has taken over. */
-  #follow(before: GridStateValue): void {
-    const { gridRecord, gridData, widgetData } = this.state;
-    if (gridData.columnDefs !== before.gridData.columnDefs) this.#takeColumns();
-    if (gridRecord !== before.gridRecord) {
+  readonly #follow = (before: GridStateValue): void => {
+    const { gridData, widgetData } = this.state;
+    if (gridData.records !== before.gridData.records) {
+      if (isRegrouped(widgetData)) {
+        const records = this.state.heldRows.map((row) => ({ ...row, expanded: false }));
+        this.state.take({ records });
+      }
       this.showHeld();
       return;
     }
@@ -216,49 +227,15 @@ export class GridWidget {
       this.chosen = undefined;
       this.#reveal();
     }
-  }
-
-  #show(block: RowBlock): void {
-    this.openRows.forget();
-    this.#added = [];
-    this.chosen = undefined;
-    this.rows.start(block, this.#source.blockSize);
-    if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
-  }
+  };
 
   /** Has the view scroll to the selected member, if that is among these rows. */
   #reveal(): void {
     const { gridData, gridView, widgetData } = this.state;
-    const { index = -1 } = widgetData.selectedMember ?? {};
+    const index = widgetData.selectedMember?.index ?? -1;
     const { pageSize, currentPage = 1 } = gridData.pageData ?? {};
     if (index < 0) return;
     if (gridView.infiniteGridScrolling || !pageSize) this.wantedIndex = index;
     else if (Math.floor(index / pageSize) === currentPage - 1) this.wantedIndex = index % pageSize;
-  }
-
-  #takeColumns(): void {
-    const { gridData, widgetData } = this.state;
-    const { columnDefs, sortInfo } = gridData;
-    this.columns.defs = insertColumns(columnDefs, this.#added, widgetData.columnGroupOrder);
-    const sorted = listColumns(columnDefs).find(({ sort }) => sort);
-    this.sort = sorted?.sort && {
-      colId: sorted.colId,
-      direction: sorted.sort,
-      isHostCode: this.#isByCode(sorted.colId),
-      isUserSet: sortInfo?.isUserSet === true,
-    };
-  }
-
-  #isByCode(colId: string): boolean {
-    return this.state.gridData.sortInfo?.memberSortTypes?.[colId] === "hostCode";
-  }
-
-  #takeNewColumns({ columns, columnWidths }: JsonObject): void {
-    const { headerMap = columns } = toObject(columns);
-    const headers = Object.values(readHeaders({ headerMap })?.headerMap ?? {});
-    const { columnGroupOrder } = this.state.widgetData;
-    this.#added = [...this.#added, ...headers];
-    this.columns.defs = insertColumns(this.columns.defs, headers, columnGroupOrder);
-    this.columns.widen(toObject(columnWidths));
   }
 }

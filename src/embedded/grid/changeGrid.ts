@@ -1,17 +1,25 @@
-import type { JsonObject } from "../../shared/core/json.ts";
-import type { GridHost } from "./GridHost.ts";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import type { GridWidget } from "./GridWidget.ts";
+import type { GridViewFlags } from "./state/GridStateValue.ts";
 
 /**
  * Has the server change the widget, and the page show what comes of it. Without an answer the user
- * has been told, and nothing has changed.
+ * has been told, and nothing has changed. `view` holds at once.
  */
-export async function changeGrid(
-  host: GridHost,
+export function changeGrid(
+  { host, source, wishes }: GridWidget,
   fields: JsonObject,
   action = "updateWidgetContext",
+  view: Partial<GridViewFlags> = {},
 ): Promise<boolean> {
   const { widgetId } = host;
-  const answer = await host.getDataHandlerData({ action, widgetId, ...fields });
-  if (answer) host.updateWidget(answer);
-  return answer !== undefined;
+  const isSetting = "properties" in fields || "sort" in fields;
+  return wishes.add({
+    view,
+    // Other changes would be undone the second time, or done twice.
+    describe: (isRepeated) =>
+      isRepeated && !isSetting ? source.describeAll() : { action, widgetId, ...fields },
+    isTimeless: ({ swapGrid }) => !isSetting && !toObject(swapGrid).records,
+    take: (answer) => host.updateWidget(answer),
+  });
 }

@@ -33,11 +33,11 @@ export function describeWidgetCell(
   const canOpen = surroundings.canOpen(line);
   const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;
   // Rows below others have no box, and would stand before those that have one.
-  const box = row.checked === undefined && line.top.row?.checked !== undefined ? BOX_PX : 0;
+  const box = line.isChecked === undefined && line.top.isChecked !== undefined ? BOX_PX : 0;
   const start = PADDING_PX + (line.level - 1) * INDENT_PX + control + box;
   const member = {
     isOpen: canOpen ? line.isOpen : undefined,
-    isChecked: row.checked,
+    isChecked: line.isChecked,
     hasMenu: false,
     hasSubtotalControl: false,
   };

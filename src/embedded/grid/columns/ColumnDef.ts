@@ -1,7 +1,5 @@
 import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
 
-export type SortDirection = "asc" | "desc";
-
 /** One column of the grid, or a group of them. */
 export interface ColumnDef {
   /** Also the field of each row that it shows. */
@@ -13,8 +11,6 @@ export interface ColumnDef {
   readonly width: number;
   readonly hidden: boolean;
   readonly sortable: boolean;
-  /** Shown beside the header. */
-  readonly sort: SortDirection | undefined;
   /** Of its header. Texts in cells stand at the left unless the column is right-aligned. */
   readonly align: "left" | "center" | "right";
   /** At which edge it stays while the others scroll. */

@@ -42,29 +42,34 @@ const NARROWEST = 20;
 
 /** Which columns stand where. Users resize and move them; those of a group stay together. */
 export class GridColumns {
+  readonly #listDefs: () => readonly ColumnDef[];
   readonly #hasFigures: (colId: string) => boolean;
-  defs: readonly ColumnDef[] = [];
-  /** As the user has set them since the server last described the columns; 0 for none any more. */
+  /** In the order of their user, until the server describes them anew. */
+  moved: { readonly from: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] } | undefined;
+  /** As the user has set them and the server has not kept them yet; 0 for none any more. */
   userWidths: ReadonlyMap<string, number> = new Map();
-  /** What the rows below opened ones need. */
-  contentWidths: ReadonlyMap<string, number> = new Map();
   /** While an edge is dragged, the headers keep their height. */
   isResizing = false;
 
-  /** Some columns are there only for rows that have a figure for them. */
-  constructor(hasFigures: (colId: string) => boolean) {
+  /** `listDefs` gives them as the server has them. Some show only if there are figures in them. */
+  constructor(listDefs: () => readonly ColumnDef[], hasFigures: (colId: string) => boolean) {
+    this.#listDefs = listDefs;
     this.#hasFigures = hasFigures;
     makeAutoObservable(
       this,
       {
-        defs: observableRef,
+        moved: observableRef,
         userWidths: observableRef,
-        contentWidths: observableRef,
         isShown: false,
         widthOf: false,
       },
       { autoBind: true },
     );
+  }
+
+  get defs(): readonly ColumnDef[] {
+    const known = this.#listDefs();
+    return this.moved?.from === known ? this.moved.defs : known;
   }
 
   get bands(): Readonly<Record<Side, ColumnBand>> {
@@ -85,11 +90,10 @@ export class GridColumns {
   }
 
   widthOf(def: ColumnDef): number {
-    const { colId, header, width } = def;
+    const { header, width } = def;
     const own = this.#userWidthOf(def);
     if (own) return own;
-    const usual = header.userWidth ? columnWidthOf({ ...header, userWidth: 0 }) : width;
-    return Math.max(usual, this.contentWidths.get(colId) ?? 0);
+    return header.userWidth ? columnWidthOf({ ...header, userWidth: 0 }) : width;
   }
 
   hasUserWidth(def: ColumnDef): boolean {
@@ -105,18 +109,15 @@ export class GridColumns {
     this.userWidths = new Map(this.userWidths).set(colId, rounded);
   }
 
-  /** Makes room for new rows. No column gets narrower. */
-  widen(widths: Readonly<Record<string, unknown>>): void {
-    const wider = Object.entries(widths)
-      .map(([colId, width]) => [colId, Number(width)] as const)
-      .filter(([colId, width]) => width > (this.contentWidths.get(colId) ?? 0));
-    // Other widths are another drawing of all cells.
-    if (wider.length > 0) this.contentWidths = new Map([...this.contentWidths, ...wider]);
-  }
-
   /** Back to what the server finds right. */
   resetWidth({ colId }: ColumnDef): void {
     this.userWidths = new Map(this.userWidths).set(colId, 0);
+  }
+
+  /** What the server says of the column holds again, unless the user has changed it since. */
+  settleWidth(colId: string, width: number): void {
+    if (this.userWidths.get(colId) !== width) return;
+    this.userWidths = new Map([...this.userWidths].filter(([id]) => id !== colId));
   }
 
   /** Nothing for a column that stands alone. */
@@ -139,9 +140,14 @@ export class GridColumns {
     const isBehind = end > from;
     const passed = siblings[isBehind ? end - 1 : end];
     if (from < 0 || !passed || passed.colId === moved.colId) return undefined;
-    this.defs = moveDef(this.defs, moved.colId, passed.colId, isBehind);
+    const defs = moveDef(this.defs, moved.colId, passed.colId, isBehind);
+    this.moved = { from: this.#listDefs(), defs };
     const neighbour = listColumns([passed]).at(isBehind ? -1 : 0) ?? passed;
     return { moved, neighbour };
+  }
+
+  moveBack(): void {
+    this.moved = undefined;
   }
 
   #userWidthOf({ colId, header }: ColumnDef): number {

@@ -1,10 +1,9 @@
 import { toList } from "../../../shared/core/json.ts";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
-import type { HeaderInfo, HeaderNode, HeaderStructure, SortInfo } from "../state/swapGrid.ts";
+import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
 import { type ColumnDef, columnWidthOf } from "./ColumnDef.ts";
 
 interface Surroundings {
-  readonly sortInfo: SortInfo | undefined;
   readonly gridView: GridViewFlags;
   /** Whatever the headers say. */
   readonly isUnsortable: boolean;
@@ -42,12 +41,10 @@ function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewF
   );
 }
 
-const UNSORTED = { sortInfo: undefined, isUnsortable: false };
-
 export function makeColumnDef(
   id: string,
   header: HeaderInfo,
-  { sortInfo, isUnsortable, hasChildRows = false }: Omit<Surroundings, "gridView"> = UNSORTED,
+  { isUnsortable = false, hasChildRows = false }: Partial<Surroundings> = {},
 ): ColumnDef {
   const { dataIndex: colId = id, headerSubType, locked, headerType } = header;
   const kind = kindOf(colId, header);
@@ -60,7 +57,6 @@ export function makeColumnDef(
     width: columnWidthOf(header),
     hidden: Boolean(header.hidden),
     sortable: Boolean(header.sortable) && !isUnsortable,
-    sort: sortInfo?.field === colId ? readDirection(sortInfo) : undefined,
     align: alignOf(header),
     pinned: kind === "member" ? "left" : isTotal && locked ? "right" : undefined,
     isLocked: kind === "member" || kind === "memberLevel" || headerType === "dateTime",
@@ -86,9 +82,4 @@ function groupTypeOf({ isExpanded, headerSubType }: HeaderInfo): ColumnDef["grou
   if (isExpanded) return "expandedMeasure";
   if (headerSubType === "customGroup") return "customGroup";
   return headerSubType === "none" ? "measure" : "";
-}
-
-function readDirection({ direction }: SortInfo): ColumnDef["sort"] {
-  const given = direction?.toLowerCase();
-  return given === "asc" || given === "desc" ? given : undefined;
 }

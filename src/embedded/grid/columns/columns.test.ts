@@ -8,7 +8,7 @@ import { headerTreeDepth, spreadRowHeaders } from "./rowHeaders.ts";
 
 const SHOWN = {} as GridViewFlags;
 const build = (headers: HeaderStructure, gridView = SHOWN) =>
-  buildGridColumnDefs(headers, { sortInfo: undefined, gridView, isUnsortable: false });
+  buildGridColumnDefs(headers, { gridView, isUnsortable: false });
 
 function describe(headers: readonly HeaderInfo[]): HeaderStructure {
   return {
@@ -73,12 +73,15 @@ test("the header of a group of rows stands in the first of them and spans them a
 });
 
 test("columns move among those of their group, and tell whose place they take", () => {
-  const columns = new GridColumns(() => false);
   const names = ["a", "b", "c", "d"];
-  columns.defs = [
+  const defs = [
     { ...makeColumnDef("group", {}), children: names.map((id) => makeColumnDef(id, {})) },
     makeColumnDef("e", {}),
   ];
+  const columns = new GridColumns(
+    () => defs,
+    () => false,
+  );
   const find = (id: string) => {
     const found = listColumns(columns.defs).find(({ colId }) => colId === id);
     if (!found) throw new Error(`There is no column ${id}.`);

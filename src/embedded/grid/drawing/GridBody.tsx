@@ -28,14 +28,14 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [gestures] = useState(() => new CellGestures(grid, panes));
   const [cursor] = useState(() => new GridCursor(grid, panes, gestures.beginEdit));
   const heights = useHeaderHeights(grid, scroller);
-  const { columns, rows, wantedIndex, state } = grid;
+  const { columns, rows, selected, wantedIndex, state } = grid;
   const { bands } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
 
   useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
-  useLayoutEffect(() => panes.show(totals, headerHeight));
+  useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
     panes.reveal(rows.lines.findIndex(({ index, parent }) => !parent && index === wantedIndex));

@@ -32,9 +32,15 @@ interface Shown {
   readonly lines: readonly GridLine[];
   readonly totals: readonly GridLine[];
   readonly headerHeight: number;
+  readonly selected: GridLine | undefined;
 }
 
-const NOTHING: Shown = { lines: [], totals: [], headerHeight: 0 };
+const NOTHING: Shown = { lines: [], totals: [], headerHeight: 0, selected: undefined };
+
+/** What whoever draws the grid has read of it. */
+interface Given extends Pick<Shown, "headerHeight" | "selected"> {
+  readonly totals: readonly TotalsRow[];
+}
 
 /**
  * The cells of a grid. They lie in one scroller, to whose edges headers, totals and some columns
@@ -80,19 +86,19 @@ export class WidgetPanes {
   }
 
   /** Draws what the grid holds now. */
-  show(totals: readonly TotalsRow[], headerHeight: number): void {
+  show({ totals, ...others }: Given): void {
     this.#shown = {
+      ...others,
       lines: this.#grid.rows.lines,
       totals: totals.map((row, index) => new GridLine(index, row)),
-      headerHeight,
     };
     this.#draw();
   }
 
   #draw(): void {
     this.#size = sizeOf(this.#scroller);
-    const { columns, selected, state } = this.#grid;
-    const { lines } = this.#shown;
+    const { columns, state } = this.#grid;
+    const { lines, selected } = this.#shown;
     const { bands } = columns;
     const views = this.#makeViews();
     const rowHeaders = state.gridData.rows?.headerMap ?? {};

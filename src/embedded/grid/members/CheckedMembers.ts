@@ -1,19 +1,10 @@
 import { toObject } from "../../../shared/core/json.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { GridLine } from "../rows/GridLine.ts";
-import type { GridRecord } from "../state/swapGrid.ts";
-
-interface Unsettled {
-  /** As the server has it. */
-  isChecked: boolean;
-  /** The changes on their way. */
-  count: number;
-}
 
 /** The members whose figures are added up. The server keeps which these are. */
 export class CheckedMembers {
   readonly #grid: GridWidget;
-  readonly #unsettled = new Map<GridLine, Unsettled>();
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -21,7 +12,7 @@ export class CheckedMembers {
 
   readonly check = (line: GridLine, isChecked: boolean, isRange: boolean): void => {
     if (isRange && this.#hasRanges) this.checkRange(line);
-    else void this.#change([line], isChecked);
+    else this.#change([line], isChecked);
   };
 
   /**
@@ -31,13 +22,12 @@ export class CheckedMembers {
   checkRange(line: GridLine): void {
     const { rows, selected } = this.#grid;
     if (!this.#hasRanges) return;
-    const isChecked = !line.row?.checked;
     const end = rows.lines.indexOf(line);
     const start = Math.max(0, selected ? rows.lines.indexOf(selected) : 0);
     const range = rows.lines.slice(Math.min(start, end), Math.max(start, end) + 1);
-    const canCheck = ({ row, parent }: GridLine) =>
-      !parent && row?.hostcode !== undefined && row.checked !== undefined;
-    void this.#change(range.filter(canCheck), isChecked);
+    const canCheck = ({ row, parent, isChecked }: GridLine) =>
+      !parent && row?.hostcode !== undefined && isChecked !== undefined;
+    this.#change(range.filter(canCheck), !line.isChecked);
   }
 
   /** Rows that nobody has scrolled to can't be checked. */
@@ -45,63 +35,35 @@ export class CheckedMembers {
     return !this.#grid.state.gridView.infiniteGridScrolling;
   }
 
-  async #change(lines: readonly GridLine[], isChecked: boolean): Promise<void> {
-    const { host, state } = this.#grid;
+  #change(lines: readonly GridLine[], checked: boolean): void {
+    const { host, wishes, takeRows } = this.#grid;
     if (lines.length === 0) return;
-    for (const line of lines) {
-      const known = this.#unsettled.get(line);
-      if (known) known.count += 1;
-      else this.#unsettled.set(line, { isChecked: line.row?.checked === true, count: 1 });
-    }
-    this.#mark(lines, () => isChecked);
-    this.#grid.isCheckPending = true;
-    const changed = JSON.stringify(describe(lines));
-    const request = {
-      action: "updateWidgetContext",
-      widgetId: host.widgetId,
-      newlyCheckedMembers: isChecked ? changed : "{}",
-      newlyUncheckedMembers: isChecked ? "{}" : changed,
-    };
-    const answer = await host.getDataHandlerData(request, { isQuiet: true });
-    this.#settle(lines, answer ? isChecked : undefined);
-    if (!answer) return;
-    const { swapGrid, ...others } = answer;
-    const { rowTotals } = toObject(swapGrid);
-    const { numCheckedMembers } = toObject(others.context);
-    state.updateGridTotals(
-      Array.isArray(rowTotals) ? rowTotals : undefined,
-      typeof numCheckedMembers === "number" ? numCheckedMembers : undefined,
-    );
-    host.updateWidget(others);
-  }
-
-  /** Nothing is given for what was refused: the boxes are then as the server has them. */
-  #settle(lines: readonly GridLine[], isChecked: boolean | undefined): void {
-    const settled = lines.filter((line) => {
-      const known = this.#unsettled.get(line);
-      if (!known) return false;
-      known.count -= 1;
-      known.isChecked = isChecked ?? known.isChecked;
-      return known.count === 0;
+    const keys = new Set(lines.map(({ key }) => key));
+    const members = JSON.stringify(describe(lines));
+    void wishes.add({
+      isQuiet: true,
+      rows: { keys, checked },
+      describe: () => ({
+        action: "updateWidgetContext",
+        widgetId: host.widgetId,
+        newlyCheckedMembers: checked ? members : "{}",
+        newlyUncheckedMembers: checked ? "{}" : members,
+      }),
+      take({ swapGrid, ...others }) {
+        // With them comes how many there are.
+        host.updateWidget(others);
+        takeRows(keys, { checked }, { rowTotals: toObject(swapGrid).rowTotals });
+      },
     });
-    this.#mark(settled, (line) => this.#unsettled.get(line)?.isChecked === true);
-    for (const line of settled) this.#unsettled.delete(line);
-    this.#grid.isCheckPending = this.#unsettled.size > 0;
-  }
-
-  #mark(lines: readonly GridLine[], isChecked: (line: GridLine) => boolean): void {
-    for (const line of lines) line.row = { ...line.row, checked: isChecked(line) };
-    this.#grid.rows.update();
   }
 }
 
 /** By the encoded codes of the members. */
 function describe(lines: readonly GridLine[]): Record<string, object> {
-  const rows = lines.flatMap(({ row }): GridRecord[] => (row ? [row] : []));
   return Object.fromEntries(
-    rows.map(({ encodedHostcode = "", member: name, memberDescription = name }) => [
-      encodedHostcode,
-      { encodedHostCode: encodedHostcode, name, memberDescription },
-    ]),
+    lines.map(({ row = {} }) => {
+      const { encodedHostcode = "", member: name, memberDescription = name } = row;
+      return [encodedHostcode, { encodedHostCode: encodedHostcode, name, memberDescription }];
+    }),
   );
 }

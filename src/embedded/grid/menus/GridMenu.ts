@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
+import { saveWidth } from "../columns/saveWidth.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { aimAtCell, aimAtColumn, type MenuTarget } from "./MenuTarget.ts";
@@ -72,12 +73,10 @@ export class GridMenu {
   }
 
   #describeReset(def: ColumnDef): MenuItem {
-    const { columns, host } = this.#grid;
+    const { columns } = this.#grid;
     const reset = () => {
       columns.resetWidth(def);
-      const { widgetId } = host;
-      const about = { widgetId, columns: [{ columnId: def.colId }] };
-      void host.getDataHandlerData({ action: "resetUserColumnSize", ...about }, { isQuiet: true });
+      saveWidth(this.#grid, def, 0);
     };
     return {
       text: getResourceText("RESET_TO_AUTO_WIDTH"),

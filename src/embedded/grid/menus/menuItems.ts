@@ -36,7 +36,7 @@ interface ItemKind {
 const KINDS: Readonly<Record<string, ItemKind>> = {
   remove: {
     label: "IDS_BTN_REMOVE_R",
-    act: ({ grid, target }) => void changeGrid(grid.host, { removedColumnDataIndex: target.field }),
+    act: ({ grid, target }) => void changeGrid(grid, { removedColumnDataIndex: target.field }),
   },
   showGraph: { label: "SHOW_ON_GRAPH", act: toggle("togglegraphmarker") },
   highlight: { label: "HIGHLIGHTING", act: openHighlighting },
@@ -125,17 +125,16 @@ function listMixes(call: MenuCall): Pick<MenuItem, "items" | "act"> {
 
 function addColumn(addedColumnType: string, more: object = {}) {
   return ({ grid, target }: MenuCall) =>
-    void changeGrid(grid.host, { addedColumnType, dataIndex: target.field, ...more });
+    void changeGrid(grid, { addedColumnType, dataIndex: target.field, ...more });
 }
 
 function toggle(action: string) {
-  return ({ grid, target }: MenuCall) =>
-    void changeGrid(grid.host, { dataIndex: target.field }, action);
+  return ({ grid, target }: MenuCall) => void changeGrid(grid, { dataIndex: target.field }, action);
 }
 
 /** Shows what a measure is worked out from, or no longer does. */
 function toggleParts({ grid, target }: MenuCall): void {
-  void changeGrid(grid.host, { expandedColumnDataIndex: target.field });
+  void changeGrid(grid, { expandedColumnDataIndex: target.field });
 }
 
 function askForOrder({ grid }: MenuCall): void {

@@ -1,7 +1,7 @@
 import { changeGrid } from "../changeGrid.ts";
-import type { SortDirection } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { isSwapped, typeOf } from "../state/readGridState.ts";
+import type { SortDirection } from "../state/sort.ts";
 import type { MenuTarget } from "./MenuTarget.ts";
 import type { MenuCall } from "./menuItems.ts";
 
@@ -9,16 +9,15 @@ import type { MenuCall } from "./menuItems.ts";
 export function sortFromMenu(direction: SortDirection, isHostCode: boolean) {
   return ({ grid, target }: MenuCall): void => {
     const { field } = target;
-    const { sort, host, state } = grid;
-    const isByCode = state.gridData.sortInfo?.memberSortTypes?.[field] === "hostCode";
+    const { sort, source } = grid;
     const isSame = sort?.colId === field && sort.direction === direction;
-    if (isSame && isByCode === isHostCode) return;
+    if (isSame && sort.isHostCode === isHostCode) return;
     if (sortsRows(grid, target)) {
-      void grid.changeSort({ colId: field, direction, isHostCode, isUserSet: true });
+      void source.sort({ colId: field, direction, isHostCode, isUserSet: true });
       return;
     }
     const property = { property: field, direction: direction.toUpperCase(), isHostCode };
-    void changeGrid(host, { sort: [property] });
+    void changeGrid(grid, { sort: [property] });
   };
 }
 

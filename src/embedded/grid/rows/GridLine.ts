@@ -1,5 +1,7 @@
 import { isObject, parseJson, toList } from "../../../shared/core/json.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
+import type { Wishes } from "../state/Wishes.ts";
+import { keyOf } from "./changeRows.ts";
 
 interface PathStep {
   readonly hostCode?: string;
@@ -11,16 +13,21 @@ export class GridLine {
   /** Its place among those with the same parent. */
   readonly index: number;
   readonly parent: GridLine | undefined;
+  /** As the server has it. */
   row: GridRecord | undefined;
-  isOpen = false;
-  /** Undefined until the rows below it have come. */
-  children: readonly GridLine[] | undefined;
+  readonly #wishes: Wishes | undefined;
+  #below: { readonly rows?: unknown; readonly lines?: readonly GridLine[] } = {};
   #path: { readonly of: unknown; readonly list: readonly PathStep[] } | undefined;
 
-  constructor(index: number, row?: GridRecord, parent?: GridLine) {
+  constructor(index: number, row?: GridRecord, parent?: GridLine, wishes?: Wishes) {
     this.index = index;
     this.row = row;
     this.parent = parent;
+    this.#wishes = wishes;
+  }
+
+  get key(): string {
+    return keyOf(this.row ?? {});
   }
 
   get level(): number {
@@ -30,6 +37,30 @@ export class GridLine {
   /** It can be opened. */
   get isGroup(): boolean {
     return this.row !== undefined && !this.row.leaf;
+  }
+
+  /** Not before the rows below it have come. */
+  get isOpen(): boolean {
+    if (!this.row?.children) return false;
+    return this.#wishes?.findMark(this.key, "expanded") ?? this.row.expanded === true;
+  }
+
+  /** Undefined where there is nothing to check. */
+  get isChecked(): boolean | undefined {
+    const { checked } = this.row ?? {};
+    return checked === undefined
+      ? undefined
+      : (this.#wishes?.findMark(this.key, "checked") ?? checked);
+  }
+
+  /** Undefined until the rows below it have come. */
+  get children(): readonly GridLine[] | undefined {
+    const rows = this.row?.children;
+    const { rows: drawn, lines: before = [] } = this.#below;
+    if (rows !== drawn) {
+      this.#below = { rows, ...(rows && { lines: this.#makeLines(rows, before) }) };
+    }
+    return this.#below.lines;
   }
 
   /** The one of the first level that it stands below, or itself. */
@@ -44,6 +75,16 @@ export class GridLine {
       this.#path = { of: path, list: readPath(path) };
     }
     return this.#path.list;
+  }
+
+  /** Who has selected one of them, or is about to click it, finds it again. */
+  #makeLines(rows: readonly GridRecord[], before: readonly GridLine[]): readonly GridLine[] {
+    return rows.map((row, index) => {
+      const line = before[index];
+      if (line?.key !== keyOf(row)) return new GridLine(index, row, this, this.#wishes);
+      line.row = row;
+      return line;
+    });
   }
 }
 

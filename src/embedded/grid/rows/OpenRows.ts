@@ -1,42 +1,23 @@
-import { type JsonObject, toList } from "../../../shared/core/json.ts";
-import type { GridState } from "../state/GridState.ts";
-import type { GridRecord } from "../state/swapGrid.ts";
-import { GridLine } from "./GridLine.ts";
-import type { RowSource } from "./RowSource.ts";
-import type { ServerRowStore } from "./ServerRowStore.ts";
+import { toList, toObject } from "../../../shared/core/json.ts";
+import { addHeaders } from "../columns/addHeaders.ts";
+import { describeRequest } from "../GridHost.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { readRecords } from "../state/readRecords.ts";
+import type { GridLine } from "./GridLine.ts";
 
 /** Stands for no single member. */
 const ALL_ROWS = "01";
 
 /** Opens and closes the rows of a grid. The server keeps which stand open. */
 export class OpenRows {
-  readonly #rows: ServerRowStore;
-  readonly #source: RowSource;
-  readonly #state: GridState;
-  readonly #onColumns: (answer: JsonObject) => void;
-  /** The rows that are being asked for, by the line above them. */
-  readonly #opening = new Set<GridLine>();
+  readonly #grid: GridWidget;
 
-  /** `onColumns` hears of answers, which may bring further columns along. */
-  constructor(
-    rows: ServerRowStore,
-    source: RowSource,
-    state: GridState,
-    onColumns: (answer: JsonObject) => void,
-  ) {
-    this.#rows = rows;
-    this.#source = source;
-    this.#state = state;
-    this.#onColumns = onColumns;
-  }
-
-  /** The grid begins anew. What is still on its way belongs to rows that are gone. */
-  forget(): void {
-    this.#opening.clear();
+  constructor(grid: GridWidget) {
+    this.#grid = grid;
   }
 
   readonly canOpen = ({ isGroup }: GridLine): boolean =>
-    isGroup && !this.#state.gridView.renderHeaders;
+    isGroup && !this.#grid.state.gridView.renderHeaders;
 
   toggle(line: GridLine): void {
     if (line.isOpen) this.close(line);
@@ -45,80 +26,93 @@ export class OpenRows {
 
   /** A second click while the rows are on their way changes nothing. */
   async open(line: GridLine): Promise<void> {
-    if (!this.canOpen(line) || line.isOpen || this.#opening.has(line)) return;
-    const isKnown = line.children !== undefined;
-    if (!isKnown && !(await this.#load(line))) return;
-    line.isOpen = true;
-    if (isKnown) this.#source.trackExpansion("expandrow", line.row?.hostcode, listOpenPaths(line));
-    this.#rows.update();
+    const { row, key } = line;
+    if (!row || !this.canOpen(line) || line.isOpen) return;
+    if (!row.children) {
+      if (!this.#grid.wishes.findMark(key, "expanded")) await this.#load(line);
+    } else if (row.expanded === undefined) {
+      // The server has sent them without being asked, and needs no word of it.
+      this.#grid.takeRows(new Set([key]), { expanded: true });
+    } else {
+      const paths = [line.pathList, ...toList<GridLine>(line.children).flatMap(listOpenPaths)];
+      await this.#mark([line], true, row.hostcode, paths);
+    }
   }
 
   close(line: GridLine): void {
-    if (!line.isOpen) return;
-    line.isOpen = false;
-    this.#source.trackExpansion("collapserow", line.row?.hostcode, [line.pathList]);
-    this.#rows.update();
+    if (line.isOpen) void this.#mark([line], false, line.row?.hostcode, [line.pathList]);
   }
 
   /** All rows that stand open, also those below closed ones. */
   closeAll(): void {
-    const open = this.#rows.lines.filter(({ parent }) => !parent).flatMap(listOpenLines);
-    if (open.length === 0) return;
-    for (const line of open) line.isOpen = false;
+    const open = this.#grid.rows.lines.filter(({ parent }) => !parent).flatMap(listOpenLines);
     const paths = open.map(({ pathList }) => pathList);
-    this.#source.trackExpansion("collapserow", ALL_ROWS, paths);
-    this.#rows.update();
+    if (open.length > 0) void this.#mark(open, false, ALL_ROWS, paths);
   }
 
-  /** The server keeps which rows stood open. Below another grouping, that no longer holds. */
-  openByDefault(lines: readonly GridLine[]): void {
-    const { drillOrderChanged, drillOrderChangeStart, lastExpandableDrillOrder } =
-      this.#state.widgetData;
-    const isRegrouped =
-      drillOrderChanged && (drillOrderChangeStart ?? 0) - 1 > (lastExpandableDrillOrder ?? 0);
-    if (isRegrouped) return;
+  /** The server keeps which rows stood open, and may have left out what is below them. */
+  readonly openByDefault = (lines: readonly GridLine[]): void => {
     for (const line of lines) {
-      const { row } = line;
-      if (!row?.expanded || !line.isGroup || !Number.isInteger(row.groupBy)) continue;
-      if (row.children) {
-        this.#addChildren(line, row.children);
-        line.isOpen = true;
-      } else void this.open(line);
+      if (line.isOpen) this.openByDefault(line.children ?? []);
+      else if (line.row?.expanded && !line.row.children) void this.open(line);
     }
-  }
+  };
 
   /** What stands below these rows is of another grouping now. */
   reopen(): void {
-    const level = (this.#state.widgetData.drillOrderChangeStart ?? 0) - 1;
-    const stale = this.#rows.lines.filter(({ row }) => row?.groupBy === level);
-    for (const line of stale) {
-      const { isOpen, row = {} } = line;
-      const { children: _stale, ...others } = row;
-      Object.assign(line, { row: others, children: undefined, isOpen: false });
-      if (isOpen) void this.open(line);
-    }
-    this.#rows.update();
+    const level = (this.#grid.state.widgetData.drillOrderChangeStart ?? 0) - 1;
+    const stale = this.#grid.rows.lines.filter(({ row }) => row?.groupBy === level);
+    this.#grid.takeRows(new Set(stale.map(({ key }) => key)), { children: undefined });
+    this.openByDefault(stale);
   }
 
-  /** Gives the line the rows below it, from the server if it has not sent them along. */
-  async #load(line: GridLine): Promise<boolean> {
-    const { row } = line;
-    if (row?.children) {
-      this.#addChildren(line, row.children);
-      return true;
-    }
-    this.#opening.add(line);
-    const answer = await this.#source.loadChildren(line);
-    // Meanwhile the grid may have begun anew.
-    if (!this.#opening.delete(line) || !answer) return false;
-    this.#onColumns(answer);
-    this.#addChildren(line, toList(answer.children));
-    return true;
+  /** Has the server keep that rows are open, or closed. */
+  #mark(
+    lines: readonly GridLine[],
+    expanded: boolean,
+    hostcode: string | undefined,
+    pathsToUpdateTrackingOn: readonly GridLine["pathList"][],
+  ): Promise<boolean> {
+    const keys = new Set(lines.map(({ key }) => key));
+    const action = expanded ? "expandrow" : "collapserow";
+    return this.#grid.wishes.add({
+      isQuiet: true,
+      rows: { keys, expanded },
+      describe: () =>
+        describeRequest(this.#grid.host, action, { hostcode, pathsToUpdateTrackingOn }),
+      take: () => {
+        this.#grid.takeRows(keys, { expanded });
+        // In another order, they may have come without those below them.
+        this.openByDefault(this.#grid.rows.lines.filter(({ key }) => keys.has(key)));
+      },
+    });
   }
 
-  #addChildren(line: GridLine, rows: readonly GridRecord[]): void {
-    line.children = rows.map((row, index) => new GridLine(index, row, line));
-    this.openByDefault(line.children);
+  /** Asks for the rows below one, with the columns that they need. */
+  #load({ row, key }: GridLine): Promise<boolean> {
+    const keys = new Set([key]);
+    const { hostcode, path: pathToExpand } = row ?? {};
+    const about = { hostcode, pathToExpand, requestExpansionRows: true };
+    return this.#grid.wishes.add({
+      isQuiet: true,
+      rows: { keys, expanded: true },
+      // Under a filter, the member may be gone.
+      describe: () =>
+        this.#find(key) ? describeRequest(this.#grid.host, "expandrow", about) : undefined,
+      take: ({ children, columns, columnWidths }) => {
+        const { gridData, widgetData } = this.#grid.state;
+        const { headerMap = columns } = toObject(columns);
+        const needed = { headers: toObject(headerMap), widths: toObject(columnWidths) };
+        const all = addHeaders(gridData.columns, needed, widgetData.columnGroupOrder);
+        const fields = { expanded: true, children: readRecords(children) };
+        this.#grid.takeRows(keys, fields, all && { columns: all });
+        this.openByDefault(this.#find(key)?.children ?? []);
+      },
+    });
+  }
+
+  #find(key: string): GridLine | undefined {
+    return this.#grid.rows.lines.find((line) => line.key === key);
   }
 }
 
@@ -127,8 +121,8 @@ function listOpenLines(line: GridLine): readonly GridLine[] {
   return line.isOpen ? [line, ...below] : below;
 }
 
-/** Its own path, and those of all open rows below it. */
+/** Its own path and those of all open rows below it. Nothing for one that is closed. */
 function listOpenPaths(line: GridLine): readonly GridLine["pathList"][] {
-  const below = (line.children ?? []).filter(({ isOpen }) => isOpen).flatMap(listOpenPaths);
-  return [line.pathList, ...below];
+  if (!line.isOpen) return [];
+  return [line.pathList, ...toList<GridLine>(line.children).flatMap(listOpenPaths)];
 }

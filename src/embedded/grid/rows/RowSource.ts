@@ -1,42 +1,26 @@
-import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import type { HandlerRequest, RequestOptions } from "../../widget/WidgetRequestQueue.ts";
-import type { SortDirection } from "../columns/ColumnDef.ts";
-import type { GridHost } from "../GridHost.ts";
-import type { GridState } from "../state/GridState.ts";
-import { isSwapped } from "../state/readGridState.ts";
-import { readPaging, readSortInfo } from "../state/readHeaders.ts";
-import type { GridRecord, PageData } from "../state/swapGrid.ts";
-import type { GridLine } from "./GridLine.ts";
+import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
+import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
+import { describeRequest } from "../GridHost.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { readSort, type Sort, writeSort } from "../state/sort.ts";
+import type { Wish } from "../state/Wishes.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
-
-/** By which column the rows are put in order. */
-export interface Sort {
-  readonly colId: string;
-  readonly direction: SortDirection;
-  /** By the members' codes, not by what is shown. */
-  readonly isHostCode: boolean;
-  /** A user has chosen it, not the dashboard. */
-  readonly isUserSet: boolean;
-}
 
 /** Without a size from the server. */
 const PAGE_SIZE = 100;
 
-/** For rows that are to be added to those on show. */
-const BESIDE: RequestOptions = { isQuiet: true };
+const ACTION = "updateWidgetContext";
 
-/** Asks the server for rows, and hands over what comes with them. */
+/** Which rows of the first level a grid asks for, and where they belong. */
 export class RowSource {
-  readonly #host: GridHost;
-  readonly #state: GridState;
+  readonly #grid: GridWidget;
 
-  constructor(host: GridHost, state: GridState) {
-    this.#host = host;
-    this.#state = state;
+  constructor(grid: GridWidget) {
+    this.#grid = grid;
   }
 
   get blockSize(): number {
-    const { gridView, gridData } = this.#state;
+    const { gridView, gridData } = this.#grid.state;
     return gridView.infiniteGridScrolling
       ? gridData.pageData?.pageSize || PAGE_SIZE
       : Number.POSITIVE_INFINITY;
@@ -44,82 +28,119 @@ export class RowSource {
 
   /** The rows that the grid holds already: a page, or one block of all. */
   get held(): RowBlock {
-    const { records, pageData } = this.#state.gridData;
-    return this.#place(records, pageData);
-  }
-
-  /** A block that somebody scrolls to. */
-  async loadBlock(first: number, sort: Sort | undefined): Promise<RowBlock | undefined> {
-    const newGridPage = Math.floor(first / this.blockSize) + 1;
-    // An order by several columns is one that only the server can tell.
-    const isSimple = (this.#state.gridData.sortInfo?.sorts?.length ?? 0) < 2;
-    const order = sort && isSimple ? { sort: [describeSort(sort)] } : {};
-    return this.#askForRows({ newGridPage, ...order }, BESIDE);
+    const { gridData, gridView } = this.#grid.state;
+    const { records: rows, pageData } = gridData;
+    if (!gridView.infiniteGridScrolling || !pageData) return { first: 0, rows, count: rows.length };
+    const first = (pageData.currentPage - 1) * this.blockSize;
+    return { first, rows, count: Math.max(pageData.totalRecords, first + rows.length) };
   }
 
   /** Has the server put the rows in order. They begin with the first page, unless it is the same order. */
-  async sort(sort: Sort): Promise<RowBlock | undefined> {
-    const { sortInfo, pageData, initialPage } = this.#state.gridData;
-    const { field, direction } = sortInfo ?? {};
-    const isSame = field === sort.colId && direction?.toLowerCase() === sort.direction;
-    const page = pageData?.currentPage ?? 1;
-    const isCurrent = isSame && (!pageData || page === initialPage);
-    const fields = { newGridPage: isCurrent ? page : 1, sort: [describeSort(sort)] };
-    return this.#askForRows(fields, {}, this.held);
+  sort(sort: Sort): Promise<boolean> {
+    const { sortInfo, pageData } = this.#grid.state.gridData;
+    const known = readSort(sortInfo);
+    const isSame = known?.colId === sort.colId && known.direction === sort.direction;
+    const page = isSame ? (pageData?.currentPage ?? 1) : 1;
+    return this.#grid.wishes.add({
+      sort,
+      describe: () =>
+        describeRequest(this.#grid.host, ACTION, { newGridPage: page, sort: [describeSort(sort)] }),
+      take: (answer) => this.#takeOrder(answer, sort, page),
+    });
   }
 
-  /** The rows below one, with the columns that they need. */
-  async loadChildren({ row }: GridLine): Promise<JsonObject | undefined> {
-    const { hostcode, path: pathToExpand } = row ?? {};
-    const about = { hostcode, pathToExpand, requestExpansionRows: true };
-    return this.#ask({ action: "expandrow", ...about }, BESIDE);
+  turnTo(page: number): Promise<boolean> {
+    const { widgetId } = this.#grid.host;
+    return this.#grid.wishes.add({
+      page,
+      describe: () => ({ action: ACTION, widgetId, NewGridPage: page }),
+      take: ({ swapGrid, ...others }) => {
+        this.#grid.state.take(this.#complete(swapGrid, page));
+        this.#grid.showHeld();
+        this.#handOn(others);
+      },
+    });
   }
 
-  /** The server keeps which rows stand open. */
-  trackExpansion(
-    action: "expandrow" | "collapserow",
-    hostcode: string | undefined,
-    pathsToUpdateTrackingOn: readonly GridLine["pathList"][],
-  ): void {
-    void this.#ask({ action, hostcode, pathsToUpdateTrackingOn }, BESIDE);
+  /** A block that somebody has scrolled to. */
+  findBlock(): Wish | undefined {
+    const { rows } = this.#grid;
+    let first = rows.findMissing();
+    if (first === undefined) return undefined;
+    return {
+      isQuiet: true,
+      describe: () => {
+        // Another grid may have come meanwhile.
+        first = rows.findMissing();
+        return first === undefined ? undefined : this.#describeBlock(this.#pageOf(first));
+      },
+      take: ({ swapGrid, ...others }) => {
+        if (first === undefined) return;
+        const { records, paging } = this.#complete(swapGrid, this.#pageOf(first));
+        // What else comes with them would have the columns jump.
+        if (records) this.#grid.state.take({ records, paging });
+        rows.take(first, records ? this.held : undefined);
+        this.#handOn(others);
+      },
+      refuse: () => first !== undefined && rows.take(first, undefined),
+    };
   }
 
-  #ask(request: HandlerRequest, options: RequestOptions): Promise<JsonObject | undefined> {
-    const { widgetId, widgetRecord } = this.#host;
-    const about = { widgetId, widgetType: widgetRecord.get("type") };
-    return this.#host.getDataHandlerData({ ...request, ...about }, options);
+  #pageOf(first: number): number {
+    return Math.floor(first / this.blockSize) + 1;
   }
 
-  /** The server may have done its work without sending rows. Then these stand for them. */
-  async #askForRows(
-    fields: JsonObject,
-    options: RequestOptions,
-    known?: RowBlock,
-  ): Promise<RowBlock | undefined> {
-    const answer = await this.#ask({ action: "updateWidgetContext", ...fields }, options);
-    if (!answer) return undefined;
-    const { swapGrid, ...others } = answer;
-    const { records, sortInfo, paging } = toObject(swapGrid);
-    const rows = Array.isArray(records) ? toList<GridRecord>(records) : undefined;
-    const sorted = readSortInfo(sortInfo);
-    const pageData = readPaging(paging);
-    this.#state.keepAnswer({ records, sortInfo, paging });
-    if (sorted) this.#state.updateSortInfo(sorted);
-    if (rows) this.#state.forceRecordsUpdate(rows);
-    if (rows && pageData && !isSwapped(this.#host.widgetRecord)) {
-      this.#state.updateGridPaging(pageData);
+  #describeBlock(newGridPage: number): HandlerRequest {
+    const { host, state } = this.#grid;
+    const { sortInfo } = state.gridData;
+    const sort = readSort(sortInfo);
+    // An order by several columns is one that only the server can tell.
+    const isSimple = (sortInfo?.sorts?.length ?? 0) < 2;
+    const order = sort && isSimple && { sort: [describeSort(sort)] };
+    return describeRequest(host, ACTION, { newGridPage, ...order });
+  }
+
+  /** All that there is to see, without a change. */
+  describeAll(): HandlerRequest {
+    const { host, state } = this.#grid;
+    const { widgetId } = host;
+    const { sortInfo, pageData } = state.gridData;
+    const sort = readSort(sortInfo);
+    if (!sort || (sortInfo?.sorts?.length ?? 0) > 1) {
+      return { action: ACTION, widgetId, NewGridPage: pageData?.currentPage ?? 1 };
     }
-    // The page applies the rest. The rows are not to come back from there.
-    this.#host.invokeApi("handleWidgetResponse", others, null, {});
-    return rows ? this.#place(rows, pageData) : known;
+    const { isUserSet: _, ...order } = describeSort(sort);
+    return { action: ACTION, widgetId, sort: [order] };
   }
 
-  #place(rows: readonly GridRecord[], pageData: PageData | undefined): RowBlock {
-    if (!this.#state.gridView.infiniteGridScrolling || !pageData) {
-      return { first: 0, rows, count: rows.length };
-    }
-    const first = (pageData.currentPage - 1) * this.blockSize;
-    return { first, rows, count: Math.max(pageData.totalRecords, first + rows.length) };
+  /** The server may have done its work without sending rows. */
+  #takeOrder({ swapGrid, ...others }: JsonObject, sort: Sort, page: number): void {
+    const { state } = this.#grid;
+    const { gridData, gridView } = state;
+    // Blocks that stand below each other have to be in one order.
+    const isInBlocks = gridView.infiniteGridScrolling && gridData.pageData !== undefined;
+    state.take({
+      sortInfo: writeSort(sort, gridData.sortInfo),
+      ...(isInBlocks && { records: [] }),
+      ...this.#complete(swapGrid, page),
+    });
+    this.#grid.showHeld();
+    // Another order is read from its start.
+    this.#grid.wantedIndex ??= 0;
+    this.#handOn(others);
+  }
+
+  /** Rows belong to the page that was asked for, unless the answer tells another one. */
+  #complete(swapGrid: unknown, currentPage: number): JsonObject {
+    const given = withoutNulls(toObject(swapGrid));
+    const { pageData } = this.#grid.state.gridData;
+    return given.records && pageData ? { paging: { ...pageData, currentPage }, ...given } : given;
+  }
+
+  /** The page applies the rest. */
+  #handOn(others: JsonObject): void {
+    if (Object.keys(others).length === 0) return;
+    this.#grid.host.invokeApi("handleWidgetResponse", others, null, {});
   }
 }
 

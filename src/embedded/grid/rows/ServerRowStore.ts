@@ -1,5 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
+import type { JsonObject } from "../../../shared/core/json.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
+import type { Wishes } from "../state/Wishes.ts";
+import { changeRows } from "./changeRows.ts";
 import { GridLine } from "./GridLine.ts";
 
 /** Some rows of the first level, and how many there are in all. */
@@ -9,8 +12,6 @@ export interface RowBlock {
   readonly count: number;
 }
 
-type LoadBlock = (first: number) => Promise<RowBlock | undefined>;
-
 /** Only what is still looked at after this is asked for. */
 const LOAD_DELAY_MS = 100;
 
@@ -19,7 +20,7 @@ const LOAD_DELAY_MS = 100;
  * looked at, and below each open one its own.
  */
 export class ServerRowStore {
-  readonly #loadBlock: LoadBlock;
+  readonly #wishes: Wishes;
   readonly #onLoaded: (lines: readonly GridLine[]) => void;
   #top: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
@@ -27,16 +28,14 @@ export class ServerRowStore {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
   #failed: ReadonlySet<number> = new Set();
-  #isLoading = false;
-  #isPaused = false;
   /** Another list after each change. */
   lines: readonly GridLine[] = [];
   /** Some of the rows in view have not come, and won't by themselves. */
   hasFailed = false;
 
-  /** `onLoaded` hears of new rows before they are shown. */
-  constructor(loadBlock: LoadBlock, onLoaded: (lines: readonly GridLine[]) => void) {
-    this.#loadBlock = loadBlock;
+  /** `onLoaded` hears of new rows. */
+  constructor(wishes: Wishes, onLoaded: (lines: readonly GridLine[]) => void) {
+    this.#wishes = wishes;
     this.#onLoaded = onLoaded;
     makeAutoObservable(this, { lines: observableRef }, { autoBind: true });
   }
@@ -45,12 +44,11 @@ export class ServerRowStore {
   start({ first, rows, count }: RowBlock, blockSize = Number.POSITIVE_INFINITY): void {
     this.#blockSize = blockSize;
     this.#failed = new Set();
-    this.#top = Array.from(
-      { length: count },
-      (_, index) => new GridLine(index, rows[index - first]),
+    this.#top = Array.from({ length: count }, (_, index) =>
+      this.#makeLine(index, rows[index - first]),
     );
-    this.#onLoaded(this.#top.slice(first, first + rows.length));
     this.update();
+    this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
 
   /** Tells which lines can be seen now. */
@@ -59,28 +57,26 @@ export class ServerRowStore {
     this.#noticeFailure();
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(this.#fill, LOAD_DELAY_MS);
+    this.#timer = setTimeout(this.#wishes.ask, LOAD_DELAY_MS);
   }
 
   /** Asks again for what has not come. */
   retry(): void {
     this.#failed = new Set();
     this.#noticeFailure();
-    void this.#fill();
-  }
-
-  /** Rows of another order are on their way. None are asked for to stand beside those of this one. */
-  pause(): void {
-    this.#isPaused = true;
-  }
-
-  resume(): void {
-    this.#isPaused = false;
-    this.see(this.#seen.first, this.#seen.end);
+    void this.#wishes.ask();
   }
 
   end(): void {
     clearTimeout(this.#timer);
+  }
+
+  /** The server has settled what becomes of some rows. */
+  change(keys: ReadonlySet<string>, fields: JsonObject): void {
+    for (const line of this.#top) {
+      if (line.row) [line.row] = changeRows([line.row], keys, fields);
+    }
+    this.update();
   }
 
   /** Takes over what was done to single lines. */
@@ -95,40 +91,28 @@ export class ServerRowStore {
     this.#noticeFailure();
   }
 
-  readonly #fill = async (): Promise<void> => {
-    const first = this.#findMissing();
-    if (first === undefined || this.#isLoading || this.#isPaused) return;
-    this.#isLoading = true;
-    const top = this.#top;
-    const block = await this.#loadBlock(first);
-    this.#isLoading = false;
-    // Meanwhile the grid may have begun anew.
-    if (top === this.#top) this.#take(first, block);
-    // The user may have moved on, and the rest has waited long enough.
-    void this.#fill();
-  };
-
-  #take(asked: number, block: RowBlock | undefined): void {
+  /** Adds the answer to what was asked for. Without one, the user has been told. */
+  take(asked: number, block: RowBlock | undefined): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
     if (count !== this.#top.length) {
       this.#top = Array.from(
         { length: count },
-        (_, index) => this.#top[index] ?? new GridLine(index),
+        (_, index) => this.#top[index] ?? this.#makeLine(index),
       );
     }
     for (const [offset, row] of rows.entries()) {
       const line = this.#top[first + offset];
       if (line) line.row = row;
     }
-    this.#onLoaded(this.#top.slice(first, first + rows.length));
     // What an answer leaves out would be asked for without end.
     const isComplete = this.#top.slice(asked, asked + this.#blockSize).every(({ row }) => row);
     if (!isComplete) this.#failed = new Set([...this.#failed, asked]);
     this.update();
+    this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
 
   /** The first row of a block that is looked at and has not come. */
-  #findMissing(): number | undefined {
+  findMissing(): number | undefined {
     const { first, end } = this.#seen;
     for (const { row, index } of this.lines.slice(first, end)) {
       const start = this.#startOf(index);
@@ -144,6 +128,10 @@ export class ServerRowStore {
       this.lines
         .slice(first, end)
         .some(({ row, index }) => !row && this.#failed.has(this.#startOf(index)));
+  }
+
+  #makeLine(index: number, row?: GridRecord): GridLine {
+    return new GridLine(index, row, undefined, this.#wishes);
   }
 
   #startOf(index: number): number {

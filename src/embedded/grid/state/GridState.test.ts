@@ -43,17 +43,19 @@ test("what an answer has not changed stays the same object", () => {
   const records = [{ rowId: "2", member: "Lille", leaf: true }];
   record.apply({ swapGrid: { ...GRID, records, paging: { ...GRID.paging, currentPage: 2 } } });
   expect(state.gridRecord).not.toBe(before.gridRecord);
-  expect(state.gridData).toMatchObject({ records, initialPage: 2 });
+  expect(state.gridData).toMatchObject({ records, pageData: { currentPage: 2 } });
   expect(state.value.dataColumnDefs[0]).toBe(columnDefs[0]);
 });
 
-test("a page that the grid has asked for moves on, and a count alone does not", () => {
-  const { state } = start();
-  state.updateGridPaging({ ...GRID.paging, currentPage: 3 });
-  expect(state.gridData).toMatchObject({ pageData: { currentPage: 3 }, initialPage: 1 });
-  state.updateSwapGrid({ records: [], paging: { ...GRID.paging, currentPage: 4 } });
-  expect(state.gridData).toMatchObject({ pageData: { currentPage: 4 }, initialPage: 4 });
-  expect(state.gridData.columnDefs).toHaveLength(2);
+test("what the grid has asked for itself stands in the page's record, and columns stay", () => {
+  const { state, record } = start();
+  const { gridRecord, gridData } = state;
+  state.take({ records: [], paging: { ...GRID.paging, currentPage: 4 }, sortInfo: null });
+  expect(state.gridData).toMatchObject({ records: [], pageData: { currentPage: 4 } });
+  expect(record.getPath("swapGrid.paging.currentPage")).toBe(4);
+  expect(state.gridData.sortInfo).toEqual(GRID.sortInfo);
+  expect(state.gridRecord).toBe(gridRecord);
+  expect(state.gridData.columnDefs).toBe(gridData.columnDefs);
 });
 
 test("menus tick what stands on the chart", () => {

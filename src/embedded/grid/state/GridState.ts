@@ -1,35 +1,40 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { hearApplied } from "../../host/widgets.ts";
 import { createInitialGridState } from "./createInitialGridState.ts";
 import { compareDrillOrders } from "./drillOrder.ts";
+import { changesView, followRecord } from "./followRecord.ts";
 import type { GridData, GridStateValue, GridViewFlags, WidgetData } from "./GridStateValue.ts";
-import { changesView, type GridAction, gridReducer } from "./gridReducer.ts";
-import { readGridRecord, readSelectedBys } from "./readGridState.ts";
-import type { GridRecord, PageData, SortInfo } from "./swapGrid.ts";
+import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridState.ts";
+import type { HeaderInfo } from "./swapGrid.ts";
 
-/** The grid of a widget. It follows the page's record, and what the grid itself has asked for. */
+/** The grid of a widget as the server has described it. All of that stands in the page's record. */
 export class GridState {
   readonly #record: WidgetRecord;
-  readonly #onChange: (before: GridStateValue) => void;
+  readonly #onApplied: (before: GridStateValue) => void;
+  #hasLeft = false;
   value: GridStateValue;
 
-  /** `onChange` hears of each change, with what was before. */
-  constructor(record: WidgetRecord, onChange: (before: GridStateValue) => void) {
+  /** `onApplied` hears of each change that comes from the page, with what was before. */
+  constructor(record: WidgetRecord, onApplied: (before: GridStateValue) => void) {
     this.#record = record;
-    this.#onChange = onChange;
+    this.#onApplied = onApplied;
     this.value = createInitialGridState(record);
     makeAutoObservable(this, { value: observableRef }, { autoBind: true });
   }
 
   /** Follows the record until the returned function is called. */
   attach(): () => void {
-    // An answer may have come before the grid was on show.
-    if (readGridRecord(this.#record) !== this.value.gridRecord) {
+    // An answer may have come while the grid was not on show.
+    if (this.#hasLeft || readGridRecord(this.#record) !== this.value.gridRecord) {
       this.#change(createInitialGridState(this.#record));
     }
-    return hearApplied(this.#record, this.#follow);
+    const end = hearApplied(this.#record, (changed) => this.#follow(changed));
+    return () => {
+      end();
+      this.#hasLeft = true;
+    };
   }
 
   /** Another one with each answer that brings another grid. */
@@ -49,60 +54,48 @@ export class GridState {
     return this.value.widgetData;
   }
 
-  /** What is left out stays as it is. */
-  updateGridTotals(rowTotals?: readonly GridRecord[], numCheckedMembers?: number): void {
-    this.#dispatch({ type: "UPDATE_GRID_TOTALS", data: { rowTotals, numCheckedMembers } });
+  /** Writes into the page's record what this widget has asked for itself. What is left out stays. */
+  take(swapGrid: JsonObject): void {
+    const given = Object.entries(swapGrid).filter(([, value]) => value !== undefined);
+    const fields = withoutNulls(Object.fromEntries(given));
+    const changed: ChangedFields = {
+      swapGrid: readGridRecord(this.#record)?.apply(fields) ?? true,
+    };
+    this.value = followRecord(this.value, this.#record, changed);
   }
 
-  updateGridPaging(pageData: PageData): void {
-    this.#dispatch({ type: "UPDATE_PAGING_DATA", data: pageData });
+  /** The rows as the record holds them. */
+  get heldRows(): readonly JsonObject[] {
+    return toList(readGridRecord(this.#record)?.get("records"));
   }
 
-  /** Takes a grid over that this widget has asked for. */
-  updateSwapGrid(swapGrid: object): void {
-    const changed = this.value.gridRecord?.apply(swapGrid);
-    if (!changed) return;
-    const updatedProps = { swapGrid: changed };
-    this.#dispatch({ type: "RECORDS_CHANGED", data: this.#record, updatedProps });
+  /** Some headers of columns or of rows have other fields. */
+  takeHeader(id: string, fields: HeaderInfo): void {
+    for (const side of ["columns", "rows"] as const) {
+      const { headerMap, ...others } = this.gridData[side] ?? {};
+      const [name, header] =
+        Object.entries(headerMap ?? {}).find(([, { dataIndex }]) => dataIndex === id) ?? [];
+      if (name === undefined) continue;
+      const changed = { ...headerMap, [name]: { ...header, ...fields } };
+      this.take({ [side]: { ...others, headerMap: changed } });
+    }
   }
 
-  /**
-   * Has the page's record know what this widget has asked for itself. It tells only what differs from
-   * what it knows, and would pass over an answer that brings back what was there before.
-   */
-  keepAnswer(fields: JsonObject): void {
-    const given = Object.entries(fields).filter(([, value]) => value !== undefined);
-    this.value.gridRecord?.apply(Object.fromEntries(given));
-  }
-
-  forceRecordsUpdate(records: readonly GridRecord[]): void {
-    this.#dispatch({ type: "FORCE_RECORDS_UPDATE", data: records });
-  }
-
-  updateSortInfo(sortInfo: SortInfo): void {
-    this.#dispatch({ type: "UPDATE_SORT_INFO", data: sortInfo });
-  }
-
-  readonly #follow = (updatedProps: ChangedFields): void => {
+  #follow(updatedProps: ChangedFields): void {
     const before = this.value.widgetData.selectedBys;
     const selectedBysData = compareDrillOrders(before, readSelectedBys(this.#record));
     const { drillOrderChanged } = selectedBysData;
-    if (!updatedProps.swapGrid && !changesView(updatedProps) && !drillOrderChanged) return;
-    this.#dispatch({
-      type: "RECORDS_CHANGED",
-      data: this.#record,
-      updatedProps,
-      selectedBysData,
-    });
-  };
-
-  #dispatch(action: GridAction): void {
-    this.#change(gridReducer(this.value, action));
+    if (updatedProps.swapGrid || changesView(updatedProps) || drillOrderChanged) {
+      this.#change(followRecord(this.value, this.#record, updatedProps, selectedBysData));
+    } else if (updatedProps.context) {
+      const gridData = { ...this.gridData, numCheckedMembers: readCheckedCount(this.#record) };
+      this.value = { ...this.value, gridData };
+    }
   }
 
   #change(value: GridStateValue): void {
     const before = this.value;
     this.value = value;
-    this.#onChange(before);
+    this.#onApplied(before);
   }
 }

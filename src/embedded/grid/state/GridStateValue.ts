@@ -21,8 +21,6 @@ export interface GridData {
   readonly byName: string | undefined;
   /** Takes the place of the grid. */
   readonly message: string | undefined;
-  /** The page that the last records belong to. */
-  readonly initialPage: number | undefined;
   readonly numCheckedMembers: number;
   readonly columnDefs: readonly ColumnDef[];
 }
@@ -40,6 +38,9 @@ export interface GridViewFlags {
   readonly renderHeaders: boolean;
   readonly infiniteGridScrolling: boolean;
 }
+
+/** Says that sums of one kind are hidden. The widget's properties have the same names. */
+export type SumFlag = Extract<keyof GridViewFlags, `hide${string}`>;
 
 export interface SelectedMember {
   readonly index?: number;
@@ -61,7 +62,6 @@ export interface GridStateValue {
   readonly gridView: GridViewFlags;
   readonly widgetData: WidgetData;
   /** What `columnDefs` are put together from. */
-  readonly rowDefs: readonly ColumnDef[];
   readonly rowColumnDefs: readonly ColumnDef[];
   readonly dataColumnDefs: readonly ColumnDef[];
 }

@@ -12,7 +12,6 @@ import {
   readGridData,
   readGridRecord,
   readGridView,
-  readPageData,
   readWidgetData,
   typeOf,
 } from "./readGridState.ts";
@@ -21,18 +20,16 @@ export function createInitialGridState(record: WidgetRecord): GridStateValue {
   const state = {
     gridRecord: readGridRecord(record),
     gridView: readGridView(record),
-    gridData: { ...readGridData(record), initialPage: readPageData(record)?.currentPage },
+    gridData: readGridData(record),
     widgetData: readWidgetData(record, UNCHANGED),
-    rowDefs: [],
     rowColumnDefs: [],
     dataColumnDefs: [],
   };
-  return buildDefinitions(state, record, { rows: true, rowColumns: true, columns: true });
+  return buildDefinitions(state, record, { rows: true, columns: true });
 }
 
 interface Wanted {
   readonly rows: boolean;
-  readonly rowColumns: boolean;
   readonly columns: boolean;
 }
 
@@ -42,18 +39,14 @@ export function buildDefinitions(
   record: HostRecord,
   wanted: Wanted,
 ): GridStateValue {
-  if (!wanted.rows && !wanted.rowColumns && !wanted.columns) return state;
+  if (!wanted.rows && !wanted.columns) return state;
   const { gridView } = state;
-  let { gridData, rowDefs, rowColumnDefs, dataColumnDefs } = state;
-  const common = {
-    sortInfo: gridData.sortInfo,
-    gridView,
-    isUnsortable: typeOf(record) === "crosstab",
-  };
-  if (wanted.rows) rowDefs = buildGridColumnDefs(gridData.rows, common);
-  if (wanted.rows || wanted.rowColumns) {
+  let { gridData, rowColumnDefs, dataColumnDefs } = state;
+  const common = { gridView, isUnsortable: typeOf(record) === "crosstab" };
+  if (wanted.rows) {
     rowColumnDefs = [];
     if (gridView.renderHeaders) {
+      const rowDefs = buildGridColumnDefs(gridData.rows, common);
       const depth = headerTreeDepth(rowDefs);
       const grouping = record.getPath("properties.columnsGroupedBySansDefault");
       const spread = spreadRowHeaders(gridData, rowDefs, depth);
@@ -68,7 +61,6 @@ export function buildDefinitions(
   const columnDefs = [...rowColumnDefs, ...dataColumnDefs];
   return {
     ...state,
-    rowDefs,
     rowColumnDefs,
     dataColumnDefs,
     gridData: { ...gridData, columnDefs },

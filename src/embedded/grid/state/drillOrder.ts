@@ -29,6 +29,12 @@ export function compareDrillOrders(
   };
 }
 
+/** What stood open is of another grouping now, all through. */
+export function isRegrouped(change: DrillOrderChange): boolean {
+  const { drillOrderChanged, drillOrderChangeStart = 0, lastExpandableDrillOrder = 0 } = change;
+  return drillOrderChanged && drillOrderChangeStart - 1 > lastExpandableDrillOrder;
+}
+
 function findChangeStart(
   before: readonly SelectedBy[],
   now: readonly SelectedBy[],

@@ -1,4 +1,4 @@
-import { isObject, toList } from "../../../shared/core/json.ts";
+import { isObject } from "../../../shared/core/json.ts";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import { buildColumnGroupOrder } from "./columnGroupOrder.ts";
@@ -11,7 +11,8 @@ import type {
   WidgetData,
 } from "./GridStateValue.ts";
 import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
-import type { GridRecord, PageData, SelectedBy } from "./swapGrid.ts";
+import { readRecords } from "./readRecords.ts";
+import type { SelectedBy } from "./swapGrid.ts";
 
 export const VIEW_PROPERTIES = [
   "displayAnyGridSummaryRow",
@@ -51,19 +52,15 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
   return (record.get("swapGrid") as SwapGridRecord | null) ?? undefined;
 }
 
-export function readPageData(record: HostRecord): PageData | undefined {
-  return readPaging(record.getPath("swapGrid.paging"));
-}
-
-export function readGridData(record: WidgetRecord): Omit<GridData, "initialPage"> {
+export function readGridData(record: WidgetRecord): GridData {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
   const { message, byName } = { message: read("message"), byName: read("byName") };
   return {
     columns: readHeaders(read("columns")),
     rows: readHeaders(read("rows")),
-    pageData: readPageData(record),
+    pageData: readPaging(read("paging")),
     records: readRecords(read("records")),
-    rowTotals: Array.isArray(read("rowTotals")) ? readRecords(read("rowTotals")) : undefined,
+    rowTotals: read("rowTotals") ? readRecords(read("rowTotals")) : undefined,
     sortInfo: readSortInfo(read("sortInfo")),
     graphIndicators: read("graphIndicators"),
     byName: typeof byName === "string" ? byName : undefined,
@@ -71,10 +68,6 @@ export function readGridData(record: WidgetRecord): Omit<GridData, "initialPage"
     numCheckedMembers: readCheckedCount(record),
     columnDefs: [],
   };
-}
-
-function readRecords(given: unknown): readonly GridRecord[] {
-  return toList(given).filter(isObject);
 }
 
 export function readCheckedCount(record: HostRecord): number {

@@ -1,5 +1,6 @@
-import { isObject, type JsonObject, toList } from "../../../shared/core/json.ts";
+import { isObject, type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
 import { readAmount, readObject, readText } from "../../../shared/core/readers.ts";
+import { readDates } from "./readRecords.ts";
 import type {
   HeaderInfo,
   HeaderNode,
@@ -32,12 +33,14 @@ function readTrees(given: unknown): readonly HeaderNode[] {
   });
 }
 
-function readHeader({ dataIndex, menuItems, deltaIds, ...others }: JsonObject): HeaderInfo {
+function readHeader(given: JsonObject): HeaderInfo {
+  const { dataIndex, menuItems, deltaIds, dates, ...others } = withoutNulls(given);
   return {
     ...others,
     ...(typeof dataIndex === "string" && { dataIndex }),
     ...(Array.isArray(menuItems) && { menuItems: menuItems.filter(isMenuItem) }),
     ...(Array.isArray(deltaIds) && { deltaIds: deltaIds.filter(isDeltaId) }),
+    ...(Array.isArray(dates) && { dates: readDates(dates) ?? [] }),
   };
 }
 

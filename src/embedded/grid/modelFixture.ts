@@ -1,0 +1,340 @@
+import { isObject, type JsonObject, parseJson, toList, toObject } from "../../shared/core/json.ts";
+import type { ChangedFields, WidgetRecord } from "../host/hostPage.ts";
+import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
+
+/** A page's record that tells only what has changed, and keeps what an answer leaves out. */
+export class QuietRecord implements WidgetRecord {
+  #values: JsonObject = {};
+
+  constructor(values: JsonObject) {
+    this.apply(values);
+  }
+
+  get(field: string): unknown {
+    return this.#values[field];
+  }
+
+  getPath(path: string): unknown {
+    return path.split(".").reduce<unknown>((found, name) => {
+      return found instanceof QuietRecord ? found.get(name) : toObject(found)[name];
+    }, this);
+  }
+
+  set(field: string, value: unknown): void {
+    this.#values = { ...this.#values, [field]: value };
+  }
+
+  apply(answer: object): ChangedFields {
+    const changed: Record<string, true | ChangedFields> = {};
+    for (const [name, given] of Object.entries(answer)) {
+      const before = this.get(name);
+      if (name === "swapGrid") {
+        const grid = new QuietRecord(before instanceof QuietRecord ? before.#values : {});
+        const fields = grid.apply(toObject(given));
+        if (Object.keys(fields).length === 0) continue;
+        this.set(name, grid);
+        changed[name] = fields;
+      } else if (JSON.stringify(before) !== JSON.stringify(given)) {
+        this.set(name, given);
+        changed[name] = true;
+      }
+    }
+    return changed;
+  }
+}
+
+interface Settings {
+  /** Rows come in blocks while somebody scrolls, not in pages. */
+  readonly isEndless: boolean;
+  /** Answers hold no more than they have to. */
+  readonly isBare: boolean;
+  /** Rows that stand open come with those below them. */
+  readonly isNesting: boolean;
+}
+
+interface Kept {
+  readonly isFiltered: boolean;
+  readonly sort: { readonly field: string; readonly direction: string };
+  readonly page: number;
+  readonly hasAverage: boolean;
+  readonly marked: boolean;
+  readonly checked: readonly string[];
+  readonly open: readonly string[];
+}
+
+const START: Kept = {
+  isFiltered: false,
+  sort: { field: "sales", direction: "DESC" },
+  page: 1,
+  hasAverage: false,
+  marked: false,
+  checked: [],
+  open: [],
+};
+
+const PAGE_SIZE = 4;
+const MEMBERS = Array.from({ length: 14 }, (_, index) => `m${index}`);
+const ACTION = "updateWidgetContext";
+/** What answers to a change of columns hold at least. */
+const WHOLE = ["columns", "records", "paging", "sortInfo", "rowTotals"];
+
+/** What a dashboard server keeps of one grid, and how it answers. */
+export class GridModel {
+  readonly settings: Settings;
+  #kept = START;
+  #before: readonly Kept[] = [];
+
+  constructor(settings: Settings) {
+    this.settings = settings;
+  }
+
+  /** All of the widget. */
+  describe(): JsonObject {
+    const { isEndless } = this.settings;
+    return {
+      id: 1,
+      type: "comparative",
+      properties: { infiniteGridScrolling: isEndless, showGridToolbar: true },
+      context: { numCheckedMembers: this.#kept.checked.length },
+      swapGrid: this.#describeGrid(),
+    };
+  }
+
+  /** What users are to see, on this page or, in an endless grid, on all. */
+  get shown() {
+    const { page, sort, hasAverage, checked, open } = this.#kept;
+    const { isEndless } = this.settings;
+    const own = isEndless ? this.#members : this.#membersOn(page);
+    const figures = ["sales", "stock", ...(hasAverage ? ["average"] : [])];
+    const rows = own.flatMap((code) => {
+      const isOpen = open.includes(pathOf(code));
+      const row = [code, ...figures.map((name) => this.#figure(code, name))];
+      const below = isOpen ? this.#listBelow(code).map(({ member, share }) => [member, share]) : [];
+      return [[...row, checked.includes(code), isOpen], ...below];
+    });
+    const isAnyOpen = own.some((code) => open.includes(pathOf(code)));
+    const columns = ["member", ...(isAnyOpen ? ["share"] : []), ...figures];
+    const totals = this.#listTotals().map(({ rowId, sales }) => [rowId, sales]);
+    return { rows, columns, totals, sort, page: isEndless ? 0 : page, count: checked.length };
+  }
+
+  get checked(): readonly string[] {
+    return this.#kept.checked;
+  }
+
+  /** Rows that stand open have to come. Whoever is refused them sees the row closed. */
+  canRefuse({ pathToExpand }: HandlerRequest): boolean {
+    return !this.#kept.open.includes(String(pathToExpand));
+  }
+
+  /** Another part of the page has the server change something. Answers with the whole widget. */
+  filter(): JsonObject {
+    return this.#change({ isFiltered: !this.#kept.isFiltered, page: 1 });
+  }
+
+  /** Which rows stand open is nothing that was done to the figures, and stays. */
+  undo(): JsonObject {
+    const last = this.#before.at(-1) ?? this.#kept;
+    const answer = this.#change({ ...last, open: this.#kept.open });
+    this.#before = this.#before.slice(0, -2);
+    return answer;
+  }
+
+  answer(request: HandlerRequest): JsonObject {
+    const { action, hostcode, pathToExpand, pathsToUpdateTrackingOn } = request;
+    if (action === "togglegraphmarker") return this.#change({ marked: !this.#kept.marked });
+    if (action !== ACTION) {
+      const paths = toList(pathsToUpdateTrackingOn).map((path) => JSON.stringify(path));
+      const others = this.#kept.open.filter((path) => !paths.includes(path));
+      const opened = pathToExpand ? [String(pathToExpand)] : action === "expandrow" ? paths : [];
+      this.#change({ open: [...new Set([...others, ...opened])] });
+      if (!request.requestExpansionRows) return {};
+      const columns = { share: { dataIndex: "share", text: "Share", groupBy: null } };
+      return { children: this.#listBelow(String(hostcode)), columns, columnWidths: { member: 99 } };
+    }
+    return this.#update(request);
+  }
+
+  #update(request: HandlerRequest): JsonObject {
+    const { newlyCheckedMembers, newlyUncheckedMembers, addedColumnType } = request;
+    if (newlyCheckedMembers !== undefined) {
+      const read = (given: unknown) =>
+        Object.keys(toObject(parseJson(String(given)))).map((code) => code.slice(1));
+      const gone = read(newlyUncheckedMembers);
+      const all = [...new Set([...this.#kept.checked, ...read(newlyCheckedMembers)])];
+      return this.#change({ checked: all.filter((code) => !gone.includes(code)) }, ["rowTotals"]);
+    }
+    if (addedColumnType || request.removedColumnDataIndex) {
+      return this.#change({ hasAverage: Boolean(addedColumnType) }, WHOLE);
+    }
+    const [order] = toList(request.sort).map(toObject);
+    const wanted = Number(request.newGridPage ?? request.NewGridPage ?? this.#kept.page);
+    const sort = order && { field: String(order.property), direction: String(order.direction) };
+    const page = Math.min(wanted, this.#pages);
+    const isWhole = request.newGridPage === undefined && sort !== undefined;
+    const told = ["records", "paging", ...(sort ? ["sortInfo"] : [])];
+    return this.#change({ page, ...(sort && { sort }) }, isWhole ? WHOLE : told);
+  }
+
+  /** Tells what is named, and of all else what has changed. */
+  #change(change: Partial<Kept>, told?: readonly string[]): JsonObject {
+    const before = this.#describeGrid();
+    this.#before = [...this.#before, this.#kept];
+    this.#kept = { ...this.#kept, ...change };
+    const all = this.describe();
+    if (!this.settings.isBare) return all;
+    const now = Object.entries(toObject(all.swapGrid));
+    const isNew = ([name, value]: [string, unknown]) =>
+      JSON.stringify(value) !== JSON.stringify(before[name]);
+    const isTold = (entry: [string, unknown]) => (told ? told.includes(entry[0]) : isNew(entry));
+    return { id: 1, context: all.context, swapGrid: Object.fromEntries(now.filter(isTold)) };
+  }
+
+  #describeGrid(): JsonObject {
+    const { page, sort, hasAverage, checked, open, marked } = this.#kept;
+    const { isNesting } = this.settings;
+    const ids = ["member", ...(isNesting ? ["share"] : []), "sales", "stock"];
+    const names = hasAverage ? [...ids, "average"] : ids;
+    const headers = names.map((id) => {
+      const isHidden = id === "share";
+      return [id, { dataIndex: id, text: id, sortable: true, hidden: isHidden, tooltip: null }];
+    });
+    const records = this.#membersOn(page).map((code) => {
+      const isOpen = open.includes(pathOf(code));
+      return {
+        ...this.#describeMember(code, pathOf(code)),
+        groupBy: 1,
+        leaf: false,
+        expanded: isOpen,
+        checked: checked.includes(code),
+        sales: this.#figure(code, "sales"),
+        stock: this.#figure(code, "stock"),
+        ...(hasAverage && { average: this.#figure(code, "average") }),
+        ...(isOpen && isNesting && { children: this.#listBelow(code) }),
+      };
+    });
+    return {
+      columns: { headerTrees: names.map((id) => ({ id })), headerMap: Object.fromEntries(headers) },
+      records,
+      paging: {
+        currentPage: Math.min(page, this.#pages),
+        totalPages: this.#pages,
+        pageSize: PAGE_SIZE,
+        totalRecords: this.#members.length,
+      },
+      rowTotals: this.#listTotals(),
+      sortInfo: sort,
+      graphIndicators: { sales: marked },
+    };
+  }
+
+  get #members(): readonly string[] {
+    const { isFiltered, sort } = this.#kept;
+    const sign = sort.direction === "ASC" ? 1 : -1;
+    return MEMBERS.filter((_, index) => !isFiltered || index % 3 !== 0).toSorted((one, other) => {
+      const [first, second] = [one, other].map((code) => Number(this.#figure(code, sort.field)));
+      return sign * ((first ?? 0) - (second ?? 0));
+    });
+  }
+
+  get #pages(): number {
+    return Math.ceil(this.#members.length / PAGE_SIZE);
+  }
+
+  #membersOn(page: number): readonly string[] {
+    const first = (Math.min(page, this.#pages) - 1) * PAGE_SIZE;
+    return this.#members.slice(first, first + PAGE_SIZE);
+  }
+
+  /** Under a filter, all have other figures. */
+  #figure(code: string, name: string): string {
+    const number = Number(code.slice(1)) + 1;
+    const factor = { sales: 17, stock: 29, average: 41 }[name] ?? 1;
+    return String(((number * factor) % 101) + (this.#kept.isFiltered ? 0.5 : 0));
+  }
+
+  #listBelow(code: string): readonly JsonObject[] {
+    return ["a", "b"].map((name) => ({
+      ...this.#describeMember(`${code}${name}`, pathOf(code, `${code}${name}`)),
+      groupBy: 2,
+      leaf: true,
+      checked: null,
+      share: `${this.#figure(code, "sales")} ${name}`,
+    }));
+  }
+
+  #describeMember(code: string, path: string): JsonObject {
+    const codes = { hostcode: code, encodedHostcode: `e${code}` };
+    return { rowId: `r${code}`, path, ...codes, member: code, memberDescription: null };
+  }
+
+  #listTotals(): readonly JsonObject[] {
+    const { checked } = this.#kept;
+    const add = (codes: readonly string[]) =>
+      String(codes.reduce((sum, code) => sum + Number(this.#figure(code, "sales")), 0));
+    const own = this.#members.filter((code) => checked.includes(code));
+    const selected = { rowId: "selected", member: "Selected", sales: add(own) };
+    const total = { rowId: "total", member: "Total", sales: add(this.#members) };
+    return checked.length > 0 ? [selected, total] : [total];
+  }
+}
+
+const pathOf = (...codes: readonly string[]) =>
+  JSON.stringify(codes.map((hostCode) => ({ hostCode, description: hostCode })));
+
+export type Fate = "refused" | "done at once" | "done late";
+
+interface Entry {
+  readonly request: HandlerRequest;
+  readonly fate: Fate;
+  answer?: JsonObject | undefined;
+  settle(answer: JsonObject | undefined): void;
+}
+
+/** Sends requests one after the other, as a page does, but brings an answer only when told to. */
+export class SlowLine {
+  readonly #model: GridModel;
+  readonly #chooseFate: () => Fate;
+  #entries: readonly Entry[] = [];
+  hasRefused = false;
+
+  constructor(model: GridModel, chooseFate: () => Fate) {
+    this.#model = model;
+    this.#chooseFate = chooseFate;
+  }
+
+  get isBusy(): boolean {
+    return this.#entries.length > 0;
+  }
+
+  readonly ask = (request: HandlerRequest): Promise<JsonObject | undefined> =>
+    new Promise((settle) => {
+      const chosen = this.#chooseFate();
+      const fate = chosen === "refused" && !this.#model.canRefuse(request) ? "done late" : chosen;
+      this.#entries = [...this.#entries, { request, fate, settle }];
+      if (this.#entries.length === 1) this.#send();
+    });
+
+  /** Tells what was answered. */
+  bringNext(): string {
+    const [first, ...others] = this.#entries;
+    if (!first) return "nothing";
+    const { fate, request } = first;
+    const answer = fate === "done late" ? this.#model.answer(request) : first.answer;
+    this.hasRefused ||= fate === "refused";
+    this.#entries = others;
+    this.#send();
+    first.settle(copy(answer));
+    return `${fate}: ${JSON.stringify(request)}`;
+  }
+
+  #send(): void {
+    const [first] = this.#entries;
+    if (first?.fate === "done at once") first.answer = this.#model.answer(first.request);
+  }
+}
+
+/** Each answer brings objects of its own. */
+export function copy<Value>(value: Value): Value {
+  return isObject(value) ? JSON.parse(JSON.stringify(value)) : value;
+}

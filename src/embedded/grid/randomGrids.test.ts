@@ -1,0 +1,229 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { changeGrid } from "./changeGrid.ts";
+import { listColumns } from "./columns/ColumnDef.ts";
+import { type GridWidget, gridOf } from "./GridWidget.ts";
+import { copy, type Fate, GridModel, QuietRecord, SlowLine } from "./modelFixture.ts";
+import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
+import type { GridLine } from "./rows/GridLine.ts";
+
+const SEEDS = 80;
+const BURSTS = 16;
+const MOST_STEPS = 4;
+const MOST_ANSWERS = 400;
+/** Longer than rows have to be looked at before they are asked for. */
+const LOOK_MS = 150;
+
+/** Until all that waits for an answer has taken it. */
+async function settle(): Promise<void> {
+  for (let turns = 20; turns > 0; turns--) await Promise.resolve();
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
+afterEach(() => void vi.useRealTimers());
+
+/** Numbers from 0 up to the limit, the same ones for a seed. */
+function randomFrom(seed: number): (limit: number) => number {
+  let state = seed;
+  return (limit) => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
+    return Math.floor((((state ^ (state >>> 13)) >>> 0) / 2 ** 32) * limit);
+  };
+}
+
+const FATES: readonly Fate[] = [
+  "refused",
+  "done at once",
+  "done at once",
+  "done late",
+  "done late",
+];
+
+interface Opened {
+  readonly model: GridModel;
+  readonly line: SlowLine;
+  readonly record: QuietRecord;
+  readonly grid: GridWidget;
+  /** Takes the grid off the page. */
+  readonly end: () => void;
+}
+
+/** Somebody who uses a grid without waiting for it, on a page that changes as well. */
+class Player {
+  readonly #random: (limit: number) => number;
+  readonly log: string[] = [];
+  #opened: Opened;
+  #hasRefused = false;
+  /** The boxes that were ticked, until something else may have changed them. */
+  #ticks = new Map<string, boolean>();
+
+  constructor(seed: number) {
+    this.#random = randomFrom(seed);
+    this.#opened = this.#open();
+  }
+
+  #open(): Opened {
+    const settings = {
+      isEndless: this.#random(3) === 0,
+      isBare: this.#random(2) === 0,
+      isNesting: this.#random(2) === 0,
+    };
+    this.log.push(`open ${JSON.stringify(settings)}`);
+    const model = new GridModel(settings);
+    const line = new SlowLine(model, this.#chooseFate);
+    const record = new QuietRecord(copy(model.describe()));
+    return { model, line, record, ...this.#mount(record, line) };
+  }
+
+  /** A server that has done something does not refuse to tell of it for ever. */
+  readonly #chooseFate = (): Fate => {
+    const fate = FATES[this.#random(FATES.length)] ?? "refused";
+    this.#hasRefused = fate === "refused" && !this.#hasRefused;
+    return fate === "refused" && !this.#hasRefused ? "done late" : fate;
+  };
+
+  #mount(record: QuietRecord, line: SlowLine) {
+    const apply = (answer: unknown) => void record.apply(answer as object);
+    const grid = gridOf({
+      widgetRecord: record,
+      widgetId: 1,
+      getDataHandlerData: line.ask,
+      updateWidget: apply,
+      invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
+    });
+    return { grid, end: grid.attach() };
+  }
+
+  readonly #steps: Readonly<Record<string, () => unknown>> = {
+    sort: () => {
+      const { grid } = this.#opened;
+      const defs = listColumns(grid.columns.defs).filter(({ colId }) => /sales|stock/.test(colId));
+      const def = defs[this.#random(defs.length)];
+      if (def) grid.sortBy(def);
+      return def?.colId;
+    },
+    turn: () => {
+      const proxy = new GridPaginationProxy(this.#opened.grid);
+      const page = this.#random(proxy.getTotalPages());
+      return this.#opened.grid.hasPages && proxy.goToPage(page) && page + 1;
+    },
+    scroll: () => {
+      const first = this.#random(12);
+      this.#opened.grid.rows.see(first, first + 3);
+      return vi.advanceTimersByTimeAsync(LOOK_MS);
+    },
+    tick: () => {
+      const { grid } = this.#opened;
+      const line = this.#choose(({ isChecked }) => isChecked !== undefined);
+      if (!line?.row?.hostcode) return "nothing";
+      grid.actions.onCheck(line, !line.isChecked, false);
+      this.#ticks.set(line.row.hostcode, line.isChecked === true);
+      return line.row.hostcode;
+    },
+    toggle: () => {
+      const line = this.#choose(({ isGroup }) => isGroup);
+      if (line) this.#opened.grid.openRows.toggle(line);
+      return line?.row?.hostcode;
+    },
+    "close all": () => this.#opened.grid.openRows.closeAll(),
+    add: () =>
+      void changeGrid(this.#opened.grid, { addedColumnType: "average", dataIndex: "sales" }),
+    remove: () => void changeGrid(this.#opened.grid, { removedColumnDataIndex: "average" }),
+    mark: () => void changeGrid(this.#opened.grid, { dataIndex: "sales" }, "togglegraphmarker"),
+    filter: () => this.#opened.record.apply(copy(this.#opened.model.filter())) && undefined,
+    undo: () => {
+      this.#ticks.clear();
+      this.#opened.record.apply(copy(this.#opened.model.undo()));
+    },
+    "mount again": () => {
+      const { end, record, line } = this.#opened;
+      end();
+      this.#opened = { ...this.#opened, ...this.#mount(record, line) };
+    },
+    "open anew": () => {
+      if (this.#random(4) > 0) return;
+      this.#opened.end();
+      this.#ticks.clear();
+      this.#opened = this.#open();
+    },
+    answer: () => this.#opened.line.bringNext(),
+  };
+
+  #choose(isFit: (line: GridLine) => boolean) {
+    const lines = this.#opened.grid.rows.lines.filter((line) => line.row && isFit(line));
+    return lines[this.#random(lines.length)];
+  }
+
+  /** Some steps at once, then all that was asked for is answered. */
+  async play(): Promise<void> {
+    this.#ticks.clear();
+    this.#opened.line.hasRefused = false;
+    this.log.length = 0;
+    const names = Object.keys(this.#steps);
+    for (let left = 1 + this.#random(MOST_STEPS); left > 0; left--) {
+      const name = names[this.#random(names.length)] ?? "";
+      this.log.push(`${name} ${await this.#steps[name]?.()}`);
+      await settle();
+    }
+    await this.#rest();
+    // Whoever scrolls through the whole grid sees all of its rows.
+    const { grid } = this.#opened;
+    grid.rows.see(0, Number.POSITIVE_INFINITY);
+    grid.rows.retry();
+    await vi.advanceTimersByTimeAsync(LOOK_MS);
+    await settle();
+    await this.#rest();
+  }
+
+  async #rest(): Promise<void> {
+    const { line, grid } = this.#opened;
+    for (let left = MOST_ANSWERS; line.isBusy || grid.rows.hasFailed; left--) {
+      if (left === 0) throw new Error(`The grid never rests:\n${this.log.join("\n")}`);
+      this.log.push(line.bringNext());
+      if (grid.rows.hasFailed) grid.rows.retry();
+      await settle();
+    }
+  }
+
+  get shown() {
+    const { grid } = this.#opened;
+    const { left, middle } = grid.columns.bands;
+    const columns = [...left.columns, ...middle.columns].map(({ def }) => def.colId);
+    const figures = columns.filter((id) => !["member", "share"].includes(id));
+    const rows = grid.rows.lines.map(({ row, parent, isChecked, isOpen }) =>
+      parent
+        ? [row?.member, row?.share]
+        : [row?.member, ...figures.map((id) => row?.[id]), isChecked, isOpen],
+    );
+    const totals = grid.listTotals("Loading").map(({ rowId, sales }) => [rowId, sales]);
+    const { colId: field, direction = "" } = grid.sort ?? {};
+    const sort = { field, direction: direction.toUpperCase() };
+    const page = grid.hasPages ? grid.state.gridData.pageData?.currentPage : 0;
+    return { rows, columns, totals, sort, page, count: grid.state.gridData.numCheckedMembers };
+  }
+
+  get told() {
+    return this.#opened.model.shown;
+  }
+
+  /** The boxes that are not as they were left, though nobody has refused that. */
+  get lostTicks(): readonly string[] {
+    const { line, model } = this.#opened;
+    if (line.hasRefused) return [];
+    const isLost = ([code, isChecked]: [string, boolean]) =>
+      model.checked.includes(code) !== isChecked;
+    return [...this.#ticks].filter(isLost).map(([code]) => code);
+  }
+}
+
+test("whatever comes late, between, refused or in part, the grid shows what the server has", async () => {
+  for (let seed = 1; seed <= SEEDS; seed++) {
+    const player = new Player(seed);
+    for (let burst = 1; burst <= BURSTS; burst++) {
+      player.log.push(`-- ${burst}`);
+      await player.play();
+      const message = `Seed ${seed}:\n${player.log.join("\n")}`;
+      expect(player.shown, message).toEqual(player.told);
+      expect(player.lostTicks, message).toEqual([]);
+    }
+  }
+});

@@ -1,0 +1,130 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { hearApplied } from "../../host/widgets.ts";
+import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
+import type { GridHost } from "../GridHost.ts";
+import type { GridViewFlags } from "./GridStateValue.ts";
+import type { Sort } from "./sort.ts";
+
+/** What is wanted of some rows. They are named by their keys, as lines come and go. */
+interface RowMarks {
+  readonly keys: ReadonlySet<string>;
+  readonly checked?: boolean;
+  readonly expanded?: boolean;
+}
+
+/** One thing that the user has done, or that the grid needs to show. */
+export interface Wish {
+  /** The widget can be used meanwhile. */
+  readonly isQuiet?: boolean;
+  readonly sort?: Sort;
+  readonly page?: number;
+  readonly rows?: RowMarks;
+  readonly view?: Partial<GridViewFlags>;
+  /**
+   * What the server is asked for when the wish has its turn; nothing if there is no need any more.
+   * It is asked for again if the page has shown something else of the widget before the answer came.
+   */
+  describe(isRepeated: boolean): HandlerRequest | undefined;
+  /** An answer that holds whatever the page has shown meanwhile. Without it, none does. */
+  isTimeless?(answer: JsonObject): boolean;
+  take(answer: JsonObject): void;
+  refuse?(): void;
+}
+
+interface Entry extends Wish {
+  settle(isGranted: boolean): void;
+}
+
+/** A page that shows new figures all the time would keep a wish waiting for ever. */
+const MOST_TURNS = 4;
+
+/**
+ * All that is wanted of a grid and that the server has not settled. It lies over what the page's record
+ * knows, and is asked for in the order in which it was wanted. What is refused is taken back.
+ */
+export class Wishes {
+  readonly #host: GridHost;
+  readonly #findMore: () => Wish | undefined;
+  readonly #onRows: () => void;
+  #isAsking = false;
+  /** From the first to the last. */
+  list: readonly Entry[] = [];
+
+  /** `findMore` tells what is needed while nothing is wished, `onRows` hears when marks of rows go. */
+  constructor(host: GridHost, findMore: () => Wish | undefined, onRows: () => void) {
+    this.#host = host;
+    this.#findMore = findMore;
+    this.#onRows = onRows;
+    makeAutoObservable(this, { list: observableRef }, { autoBind: true });
+  }
+
+  /** Tells whether the server has granted it. If not, the user has been told. */
+  add(wish: Wish): Promise<boolean> {
+    return new Promise((settle) => {
+      this.list = [...this.list, { ...wish, settle }];
+      if (wish.rows) this.#onRows();
+      void this.ask();
+    });
+  }
+
+  /** The last one that says something about this. */
+  find<Name extends "sort" | "page">(name: Name): Wish[Name] | undefined {
+    return this.list.findLast((wish) => wish[name] !== undefined)?.[name];
+  }
+
+  findView(flag: keyof GridViewFlags): boolean | undefined {
+    return this.list.findLast(({ view }) => view?.[flag] !== undefined)?.view?.[flag];
+  }
+
+  findMark(key: string, name: "checked" | "expanded"): boolean | undefined {
+    return this.list.findLast(({ rows }) => rows?.[name] !== undefined && rows.keys.has(key))
+      ?.rows?.[name];
+  }
+
+  /** Asks for all that is wanted, one after the other, as each builds on those before. */
+  async ask(): Promise<void> {
+    if (this.#isAsking) return;
+    this.#isAsking = true;
+    for (;;) {
+      const [first] = this.list;
+      const wish = first ?? this.#findMore();
+      if (!wish) break;
+      const answer = await this.#send(wish);
+      this.#settle(wish, answer);
+      first?.settle(answer !== undefined);
+    }
+    this.#isAsking = false;
+  }
+
+  async #send(wish: Wish): Promise<JsonObject | undefined> {
+    const options = wish.isQuiet ? { isQuiet: true } : {};
+    let isDone = false;
+    for (let turn = 1; ; turn += 1) {
+      const request = wish.describe(turn > 1);
+      if (!request) return undefined;
+      let isLate = false;
+      const endHearing = hearApplied(this.#host.widgetRecord, () => {
+        isLate = true;
+      });
+      const answer = await this.#host.getDataHandlerData(request, options);
+      endHearing();
+      // Once the server has done it, only the answer can be missing.
+      isDone ||= answer !== undefined;
+      const holds = answer && (!isLate || wish.isTimeless?.(answer));
+      if (!isDone || holds || turn === MOST_TURNS) return answer;
+    }
+  }
+
+  #settle(wish: Wish, answer: JsonObject | undefined): void {
+    this.list = this.list.filter((other) => other !== wish);
+    try {
+      if (answer) wish.take(answer);
+      else wish.refuse?.();
+    } catch (error) {
+      // A fault of the page must not hold up what is wanted next.
+      reportError(error);
+    }
+    if (wish.rows) this.#onRows();
+  }
+}

@@ -1,0 +1,33 @@
+import { isObject, type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
+import { readList, readText } from "../../../shared/core/readers.ts";
+import type { GridRecord } from "./swapGrid.ts";
+
+/** Most rows come back with each reading. */
+const known = new WeakMap<JsonObject, GridRecord>();
+
+/** The rows of a grid, with those below them. */
+export function readRecords(given: unknown): readonly GridRecord[] {
+  return toList(given)
+    .filter(isObject)
+    .map((row) => {
+      const read = known.get(row) ?? readRecord(row);
+      known.set(row, read);
+      return read;
+    });
+}
+
+export const readDates = readList(readText);
+
+function readRecord(given: JsonObject): GridRecord {
+  const row: GridRecord = withoutNulls(given);
+  const { children, dates, expanded, groupBy } = row;
+  // Without its level, nobody can tell whether what stood open below it still does.
+  const isClosed = expanded && !Number.isInteger(groupBy);
+  if (!children && !dates && !isClosed) return row;
+  return {
+    ...row,
+    ...(children && { children: readRecords(children) }),
+    ...(dates && { dates: readDates(dates) ?? [] }),
+    ...(isClosed && { expanded: false }),
+  };
+}
