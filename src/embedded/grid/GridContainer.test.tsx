@@ -5,8 +5,10 @@ import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
 import "../../shared/ui/design.css";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { WidgetState } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
 import type { GridActions } from "./GridActions.ts";
+import { GridContainer, GridStateProvider } from "./GridContainer.tsx";
 import { GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
 
@@ -32,7 +34,12 @@ function makeSwapGrid() {
     columns: {
       headerTrees: [{ id: "member" }, ...fields.map((id) => ({ id }))],
       headerMap: {
-        member: { dataIndex: "member", text: EVIL, width: 120, color: "red;background:url(/spy)" },
+        member: {
+          dataIndex: "member",
+          text: EVIL,
+          width: 120,
+          color: "red;position:fixed;background:url(/spy)",
+        },
         ...Object.fromEntries(headers.map((header) => [header.dataIndex, header])),
         sales: { dataIndex: "sales", text: "Sales of\nall the stores in the country", width: 80 },
         own: { dataIndex: "own", text: "Forecast", width: 80, ...own },
@@ -94,7 +101,36 @@ test("names and styles of others are texts and colours, and run or load nothing"
   await expect.element(page.getByText(EVIL).first()).toBeVisible();
   expect(document.querySelector(".widgetgrid img")).toBeNull();
   expect(document.querySelector(".widgetgrid")?.outerHTML).not.toContain("url(");
+  const labels = [...document.querySelectorAll(".customHeaderLabel")];
+  expect(labels.map((label) => getComputedStyle(label).position)).not.toContain("fixed");
   expect(globalThis).not.toHaveProperty("wasRun");
+});
+
+test("a member is marked as soon as it is selected", async () => {
+  const { grid } = await show();
+  grid.select(grid.rows.lines[2]);
+  await expect.poll(() => document.querySelector(".is-selected")?.textContent).toBe("Store 2");
+});
+
+test("another widget in the same place shows its own rows, and its ticks are its own", async () => {
+  const draw = (member: string) => {
+    const records = [{ rowId: member, hostcode: member, member, checked: false, leaf: true }];
+    const widgetRecord = new ViewerRecord({ id: 1, swapGrid: { ...makeSwapGrid(), records } });
+    return (
+      <EmbeddedTextsProvider texts={texts}>
+        <WidgetState widgetRecord={widgetRecord}>
+          <GridStateProvider>
+            <GridContainer />
+          </GridStateProvider>
+        </WidgetState>
+      </EmbeddedTextsProvider>
+    );
+  };
+  const { rerender } = await render(draw("Ghent"));
+  await expect.element(page.getByText("Ghent")).toBeVisible();
+  await rerender(draw("Lille"));
+  await expect.element(page.getByText("Lille")).toBeVisible();
+  await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
 });
 
 test("keys open members, and a digit begins to edit a figure that may be", async () => {

@@ -34,7 +34,7 @@ export class QuietRecord implements WidgetRecord {
         if (Object.keys(fields).length === 0) continue;
         this.set(name, grid);
         changed[name] = fields;
-      } else if (JSON.stringify(before) !== JSON.stringify(given)) {
+      } else if (!isSame(before, given)) {
         this.set(name, given);
         changed[name] = true;
       }
@@ -172,7 +172,10 @@ export class GridModel {
     const sort = order && { field: String(order.property), direction: String(order.direction) };
     const page = Math.min(wanted, this.#pages);
     const isWhole = request.newGridPage === undefined && sort !== undefined;
-    const told = ["records", "paging", ...(sort ? ["sortInfo"] : [])];
+    // While rows come in blocks, a new order may be told without any.
+    const isOrder = sort !== undefined && !isSame(sort, this.#kept.sort);
+    const rows = isOrder && this.settings.isEndless ? [] : ["records", "paging"];
+    const told = [...rows, ...(sort ? ["sortInfo"] : [])];
     return this.#change({ page, ...(sort && { sort }) }, isWhole ? WHOLE : told);
   }
 
@@ -184,8 +187,7 @@ export class GridModel {
     const all = this.describe();
     if (!this.settings.isBare) return all;
     const now = Object.entries(toObject(all.swapGrid));
-    const isNew = ([name, value]: [string, unknown]) =>
-      JSON.stringify(value) !== JSON.stringify(before[name]);
+    const isNew = ([name, value]: [string, unknown]) => !isSame(value, before[name]);
     const isTold = (entry: [string, unknown]) => (told ? told.includes(entry[0]) : isNew(entry));
     return { id: 1, context: all.context, swapGrid: Object.fromEntries(now.filter(isTold)) };
   }
@@ -278,6 +280,8 @@ export class GridModel {
     return checked.length > 0 ? [selected, total] : [total];
   }
 }
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 const pathOf = (...codes: readonly string[]) =>
   JSON.stringify(codes.map((hostCode) => ({ hostCode, description: hostCode })));

@@ -8,14 +8,17 @@ type Props = {
   label: string;
   disabled?: boolean | undefined;
   className?: string | undefined;
+  /** Of the box itself, by which the page knows it. */
+  box?: { readonly id: string; readonly className?: string };
 };
 
-export function Checkbox({ checked, onChange, label, disabled, className }: Props) {
+export function Checkbox({ checked, onChange, label, disabled, className, box }: Props) {
   return (
     <label className={classNames("orvane-checkbox", className)}>
       <input
         type="checkbox"
-        className="checkbox-input"
+        id={box?.id}
+        className={classNames("checkbox-input", box?.className)}
         checked={checked}
         disabled={disabled}
         onChange={onChange}

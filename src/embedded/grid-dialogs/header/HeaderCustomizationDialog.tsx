@@ -122,6 +122,7 @@ const FilterPart = observer(function FilterPart({ state }: PartProps) {
         onChange={(text) => state.change({ userDefinedFilterOptionLabel: text })}
       />
       <Checkbox
+        box={{ id: "checkboxPrependKeyDim" }}
         label={texts.PREPEND_KEY_DIM_NAME}
         checked={prependKeyDimName}
         disabled={!isAuto}

@@ -114,8 +114,8 @@ export class MultiSort {
   /** A row whose field is not offered any more looks empty, and counts as such. */
   get #filled(): readonly Sort[] {
     const offered = new Set(this.availableSorts.map(({ id }) => id));
-    const isOffered = (sort: Sort) =>
-      offered.size === 0 || this.sorts.some((one) => isSameRow(one, sort) && offered.has(one.id));
+    const rows = new Set(this.sorts.filter(({ id }) => offered.has(id)).map(rowOf));
+    const isOffered = (sort: Sort) => offered.size === 0 || rows.has(rowOf(sort));
     return this.sorts.filter((sort) => sort.dataIndex !== "" && isOffered(sort));
   }
 
@@ -131,9 +131,11 @@ export class MultiSort {
   }
 }
 
+/** The sorts of a group on one axis share a row. */
+function rowOf({ uid, groupId, axisIndex }: Sort): string {
+  return groupId === undefined ? uid : `${axisIndex} ${groupId}`;
+}
+
 function isSameRow(one: Sort, other: Sort): boolean {
-  if (one.uid === other.uid) return true;
-  return (
-    one.groupId !== undefined && one.groupId === other.groupId && one.axisIndex === other.axisIndex
-  );
+  return rowOf(one) === rowOf(other);
 }

@@ -31,6 +31,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
           {isColumns && state.allowSyncRowSort && (
             <Checkbox
               className="sync-row-sort"
+              box={{ id: "isRowActive", className: "is-row-active" }}
               label={texts.SYNC_ROW_SORT}
               checked={state.isRowSyncActive}
               onChange={state.toggleRowSync}

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
-import { type EditStart, keepNumber, readEdit } from "./numericEdit.ts";
+import { type EditStart, isClear, keepSigns, readEdit } from "./numericEdit.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {
@@ -24,12 +24,14 @@ export function NumericCellEditor({ label, start, shown, separator, place, onEnd
     if (start.selection === "all") current?.select();
     else current?.setSelectionRange(start.text.length, start.text.length);
   }, [start]);
-  const finish = () => onEnd(readEdit(field.current?.value ?? "", shown, separator));
+  const read = () => field.current?.value ?? "";
+  const finish = () => onEnd(readEdit(read(), shown, separator));
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation();
     if (event.key === "Escape") onEnd();
-    else if (event.key === "Enter" || event.key === "Tab") finish();
-    else return;
+    else if (event.key !== "Enter" && event.key !== "Tab") return;
+    else if (isClear(read(), separator)) finish();
+    else field.current?.setAttribute("aria-invalid", "true");
     event.preventDefault();
   };
   return (
@@ -42,7 +44,8 @@ export function NumericCellEditor({ label, start, shown, separator, place, onEnd
       defaultValue={start.text}
       onInput={({ currentTarget }) => {
         const { value } = currentTarget;
-        const kept = keepNumber(value, separator);
+        const kept = keepSigns(value);
+        currentTarget.removeAttribute("aria-invalid");
         if (kept !== value) currentTarget.value = kept;
       }}
       onKeyDown={onKeyDown}

@@ -3,7 +3,7 @@ import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
 import { GridLine } from "../rows/GridLine.ts";
 import type { GridRecord, HeaderInfo } from "../state/swapGrid.ts";
 import { describeWidgetCell } from "./describeWidgetCell.ts";
-import { readEdit, startEdit } from "./numericEdit.ts";
+import { isClear, readEdit, startEdit } from "./numericEdit.ts";
 import { drawSparkline, findPoint, readSparkline, styleSparkline } from "./sparklines.ts";
 
 const surroundings = {
@@ -63,6 +63,13 @@ test.each([
 test("a comma separates digits where that is the custom", () => {
   expect(readEdit("1,5", "2,5", ",")).toBe(1.5);
   expect(readEdit("1234,5", "1.234,5", ",")).toBeUndefined();
+  expect(["1,5", "1.5", "1,234.5", "1.234,5", ""].map((text) => isClear(text, "."))).toEqual([
+    false,
+    true,
+    true,
+    false,
+    true,
+  ]);
 });
 
 test("small charts leave gaps, find their points, and survive what is no chart", () => {

@@ -18,6 +18,16 @@ export function keepNumber(text: string, separator: string): string {
   return [...text].filter((sign) => /[\d-]/.test(sign) || sign === separator).join("");
 }
 
+/** Leaves what people write into a number, also where they are used to other signs. */
+export function keepSigns(text: string): string {
+  return text.replace(/[^\d.,-]/g, "");
+}
+
+/** Whether it can be told what is meant. Nothing at all leaves the figure as it was. */
+export function isClear(text: string, separator: string): boolean {
+  return text.trim() === "" || readNumber(text, separator) !== undefined;
+}
+
 /** The figure that was entered; nothing for none, and for the one that the cell had before. */
 export function readEdit(text: string, before: unknown, separator: string): number | undefined {
   const value = readNumber(text, separator);
@@ -26,7 +36,12 @@ export function readEdit(text: string, before: unknown, separator: string): numb
 
 function readNumber(text: string, separator: string): number | undefined {
   if (text.trim() === "") return undefined;
-  const value = Number(text.replace(separator, "."));
+  const other = separator === "." ? "," : ".";
+  const groups = other === "," ? /^-?\d{1,3}(,\d{3})+(?![\d,])/ : /^-?\d{1,3}(\.\d{3})+(?![\d.])/;
+  const digits = groups.test(text) ? text.replaceAll(other, "") : text;
+  // Nobody can tell what it separates here.
+  if (digits.includes(other)) return undefined;
+  const value = Number(digits.replace(separator, "."));
   return Number.isNaN(value) ? undefined : value;
 }
 

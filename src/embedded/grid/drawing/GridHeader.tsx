@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
 import { memo, useState } from "react";
-import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
@@ -125,12 +124,7 @@ function Header({ header, column, top, height, sorting, grid, pointer }: HeaderP
       onPointerDown={(event) => pointer.start(def, left, event.currentTarget, event.nativeEvent)}
       onClick={() => pointer.takeClick() && grid.sortBy(def)}
     >
-      <span
-        className="customHeaderLabel"
-        ref={(label) => {
-          if (label) label.style.cssText = color ? readStyle(`color:${color}`) : "";
-        }}
-      >
+      <span className="customHeaderLabel" style={{ color }}>
         {headerName}
         {sorting && <span className="sort-mark">{sorting === "ascending" ? "▲" : "▼"}</span>}
         {hasFilter && (

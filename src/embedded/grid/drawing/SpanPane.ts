@@ -1,5 +1,4 @@
 import type { View } from "../../../shared/grid-cells/CellPane.ts";
-import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { Span } from "./listSpans.ts";
 
@@ -58,7 +57,8 @@ export class SpanPane {
     element.className = "cell-span";
     element.role = isGroup ? "gridcell" : "rowheader";
     element.ariaLabel = label;
-    element.style.cssText = `${color ? readStyle(`color:${color}`) : ""}left:${column.left}px;width:${column.width}px;top:${first * rowHeight}px;height:${count * rowHeight}px`;
+    element.style.cssText = `left:${column.left}px;width:${column.width}px;top:${first * rowHeight}px;height:${count * rowHeight}px`;
+    element.style.color = String(color ?? "");
     const shown = document.createElement("span");
     shown.className = "cell-pre-left-padding";
     shown.textContent = text;

@@ -50,9 +50,8 @@ export class CheckedMembers {
         newlyUncheckedMembers: checked ? "{}" : members,
       }),
       take({ swapGrid, ...others }) {
-        // With them comes how many there are.
-        host.updateWidget(others);
         takeRows(keys, { checked }, { rowTotals: toObject(swapGrid).rowTotals });
+        host.updateWidget(others);
       },
     });
   }

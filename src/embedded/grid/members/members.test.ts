@@ -94,6 +94,13 @@ test.each([
   expect(widgetRecord.get("selectedBys")).toBe(SELECTED_BYS);
 });
 
+test("a double click drills where that is set for all that is selected", () => {
+  const context = { gridActions: { cell: null, selection: "drill" } };
+  const { grid, place, page } = start({ context }, rowAt("R-1"));
+  grid.actions.onCellDoubleClick(place, CLICK);
+  expect(page.updateWidgetContext).toHaveBeenCalled();
+});
+
 test("a member without others below it leads to the dashboards that are linked to it", () => {
   const widgetContent = { dashboardLinks: [{}], showInDrillPath: true };
   const filters = ["Region", "City"].map((dimName) => ({
@@ -115,7 +122,8 @@ test("a member without others below it leads to the dashboards that are linked t
 
 test.each([
   [["Jan", "Feb"], "Jan vs. Feb"],
-  [["Jan"], "Jan"],
+  [["Jan", null], "Jan"],
+  [null, "January"],
   [undefined, "January"],
 ])("a widget that is spawned for the dates %j begins at %s", (dates, startdate) => {
   const { grid, place, page } = start({ type: "trend", columns: { text: "January", dates } }, {});

@@ -82,7 +82,7 @@ test("a widget without a grid, or with a torn one, has no columns", () => {
   for (const swapGrid of [null, {}, { columns: null, records: null, rows: [] }]) {
     expect(start({ swapGrid }).state.gridData.columnDefs).toEqual([]);
   }
-  const torn = { ...GRID, records: [null, { rowId: "1" }], rowTotals: [null] };
+  const torn = { ...GRID, records: [null, { rowId: "1", checked: null }], rowTotals: [null] };
   const { records, rowTotals } = start({ swapGrid: torn }).state.gridData;
   expect([records, rowTotals]).toEqual([[{ rowId: "1" }], []]);
 });

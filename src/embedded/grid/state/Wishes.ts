@@ -51,7 +51,7 @@ export class Wishes {
   /** From the first to the last. */
   list: readonly Entry[] = [];
 
-  /** `findMore` tells what is needed while nothing is wished, `onRows` hears when marks of rows go. */
+  /** `findMore` tells what is needed while nothing is wished, `onRows` hears when rows are marked or no longer. */
   constructor(host: GridHost, findMore: () => Wish | undefined, onRows: () => void) {
     this.#host = host;
     this.#findMore = findMore;
@@ -125,6 +125,6 @@ export class Wishes {
       // A fault of the page must not hold up what is wanted next.
       reportError(error);
     }
-    if (wish.rows) this.#onRows();
+    if (!answer && wish.rows) this.#onRows();
   }
 }
