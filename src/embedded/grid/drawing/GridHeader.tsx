@@ -69,7 +69,9 @@ const Headers = memo(function Headers(props: HeadersProps) {
     const { level, def } = header;
     const top = sum(heights.slice(0, level));
     const height = def.children ? (heights[level] ?? 0) : sum(heights) - top;
-    const sorting = def.colId === sortedBy ? (isUp ? "ascending" : "descending") : undefined;
+    // Behind headers of rows, it is the columns that are in order.
+    const isSorted = def.colId === sortedBy && def.kind !== "rowHeader";
+    const sorting = isSorted ? (isUp ? "ascending" : "descending") : undefined;
     return (
       <Header
         key={def.colId}

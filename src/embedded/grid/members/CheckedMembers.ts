@@ -36,7 +36,7 @@ export class CheckedMembers {
   }
 
   #change(lines: readonly GridLine[], checked: boolean): void {
-    const { host, wishes, takeRows } = this.#grid;
+    const { host, rows, wishes, takeRows } = this.#grid;
     if (lines.length === 0) return;
     const keys = new Set(lines.map(({ key }) => key));
     const members = JSON.stringify(describe(lines));
@@ -54,6 +54,7 @@ export class CheckedMembers {
         host.updateWidget(others);
       },
     });
+    rows.update();
   }
 }
 

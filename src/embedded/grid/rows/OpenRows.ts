@@ -75,7 +75,7 @@ export class OpenRows {
   ): Promise<boolean> {
     const keys = new Set(lines.map(({ key }) => key));
     const action = expanded ? "expandrow" : "collapserow";
-    return this.#grid.wishes.add({
+    const isGranted = this.#grid.wishes.add({
       isQuiet: true,
       rows: { keys, expanded },
       describe: () =>
@@ -86,6 +86,8 @@ export class OpenRows {
         this.openByDefault(this.#grid.rows.lines.filter(({ key }) => keys.has(key)));
       },
     });
+    this.#grid.rows.update();
+    return isGranted;
   }
 
   /** Asks for the rows below one, with the columns that they need. */

@@ -46,16 +46,16 @@ const MOST_TURNS = 4;
 export class Wishes {
   readonly #host: GridHost;
   readonly #findMore: () => Wish | undefined;
-  readonly #onRows: () => void;
+  readonly #onUnmarked: () => void;
   #isAsking = false;
   /** From the first to the last. */
   list: readonly Entry[] = [];
 
-  /** `findMore` tells what is needed while nothing is wished, `onRows` hears when rows are marked or no longer. */
-  constructor(host: GridHost, findMore: () => Wish | undefined, onRows: () => void) {
+  /** `findMore` tells what is needed while nothing is wished, `onUnmarked` hears when rows are as before. */
+  constructor(host: GridHost, findMore: () => Wish | undefined, onUnmarked: () => void) {
     this.#host = host;
     this.#findMore = findMore;
-    this.#onRows = onRows;
+    this.#onUnmarked = onUnmarked;
     makeAutoObservable(this, { list: observableRef }, { autoBind: true });
   }
 
@@ -63,7 +63,6 @@ export class Wishes {
   add(wish: Wish): Promise<boolean> {
     return new Promise((settle) => {
       this.list = [...this.list, { ...wish, settle }];
-      if (wish.rows) this.#onRows();
       void this.ask();
     });
   }
@@ -125,6 +124,6 @@ export class Wishes {
       // A fault of the page must not hold up what is wanted next.
       reportError(error);
     }
-    if (!answer && wish.rows) this.#onRows();
+    if (!answer && wish.rows) this.#onUnmarked();
   }
 }
