@@ -25,12 +25,12 @@ import { Wishes } from "./state/Wishes.ts";
 /** The page sets this field to 1 when the selected member is to be scrolled to. */
 const REVEALED = "scrollWhenZero";
 
-const known = new WeakMap<WidgetRecord, GridWidget>();
+const grids = new WeakMap<WidgetRecord, GridWidget>();
 
 /** A widget that is mounted again keeps its grid, with all that is still on its way. */
 export function gridOf(host: GridHost): GridWidget {
-  const grid = known.get(host.widgetRecord) ?? new GridWidget(host);
-  known.set(host.widgetRecord, grid);
+  const grid = grids.get(host.widgetRecord) ?? new GridWidget(host);
+  grids.set(host.widgetRecord, grid);
   return grid;
 }
 
@@ -195,8 +195,8 @@ export class GridWidget {
 
   /** Takes sums of one kind off the grid, or brings them back. */
   hide(flag: SumFlag, isHidden: boolean): Promise<boolean> {
-    const view = { [flag]: isHidden };
-    return changeGrid(this, { properties: JSON.stringify(view) }, undefined, view);
+    const hidden = { [flag]: isHidden };
+    return changeGrid(this, { properties: JSON.stringify(hidden) }, undefined, hidden);
   }
 
   /** Shows this row alone as selected, or none. */

@@ -1,21 +1,21 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { GridWidget } from "./GridWidget.ts";
-import type { GridViewFlags } from "./state/GridStateValue.ts";
+import type { HiddenSums } from "./state/GridStateValue.ts";
 
 /**
  * Has the server change the widget, and the page show what comes of it. Without an answer the user
- * has been told, and nothing has changed. `view` holds at once.
+ * has been told, and nothing has changed. `hidden` holds at once.
  */
 export function changeGrid(
   { host, source, wishes }: GridWidget,
   fields: JsonObject,
   action = "updateWidgetContext",
-  view: Partial<GridViewFlags> = {},
+  hidden: HiddenSums = {},
 ): Promise<boolean> {
   const { widgetId } = host;
   const isSetting = "properties" in fields || "sort" in fields;
   return wishes.add({
-    view,
+    hidden,
     // Other changes would be undone the second time, or done twice.
     describe: (isRepeated) =>
       isRepeated && !isSetting ? source.describeAll() : { action, widgetId, ...fields },

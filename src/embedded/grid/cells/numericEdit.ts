@@ -14,7 +14,7 @@ export function startEdit(shown: unknown, separator: string, key?: string): Edit
 }
 
 /** Leaves only what can stand in a number. */
-export function keepNumber(text: string, separator: string): string {
+function keepNumber(text: string, separator: string): string {
   return [...text].filter((sign) => /[\d-]/.test(sign) || sign === separator).join("");
 }
 

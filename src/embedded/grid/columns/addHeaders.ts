@@ -21,12 +21,13 @@ export function addHeaders(
 ): HeaderStructure | undefined {
   let trees = columns?.headerTrees ?? [];
   let headerMap: HeaderMap = columns?.headerMap ?? {};
-  const find = (id: string) => Object.values(headerMap).find(({ dataIndex }) => dataIndex === id);
+  const isKnown = (id: string) =>
+    Object.entries(headerMap).some(([key, { dataIndex = key }]) => dataIndex === id);
   const given = readHeaders({ headerMap: headers })?.headerMap ?? {};
   for (const header of Object.values(given)) {
     const { dataIndex: id = "" } = header;
     const place = findPlace(trees, header, order);
-    if (!id || find(id) || place === 0) continue;
+    if (!id || isKnown(id) || place === 0) continue;
     trees = trees.toSpliced(place, 0, { id });
     // It is shown as soon as some row has a figure for it.
     headerMap = { ...headerMap, [id]: { ...header, hidden: true } };

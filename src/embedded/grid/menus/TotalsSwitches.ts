@@ -81,6 +81,6 @@ export class TotalsSwitches {
 
   /** Ticked at once, and as before if the server refuses. */
   #isHidden(flag: SumFlag): boolean {
-    return this.#grid.wishes.findView(flag) ?? this.#grid.state.gridView[flag];
+    return this.#grid.wishes.isHidden(flag) ?? this.#grid.state.gridView[flag];
   }
 }

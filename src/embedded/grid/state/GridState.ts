@@ -74,7 +74,8 @@ export class GridState {
     for (const side of ["columns", "rows"] as const) {
       const { headerMap, ...others } = this.gridData[side] ?? {};
       const [name, header] =
-        Object.entries(headerMap ?? {}).find(([, { dataIndex }]) => dataIndex === id) ?? [];
+        Object.entries(headerMap ?? {}).find(([key, { dataIndex = key }]) => dataIndex === id) ??
+        [];
       if (name === undefined) continue;
       const changed = { ...headerMap, [name]: { ...header, ...fields } };
       this.take({ [side]: { ...others, headerMap: changed } });

@@ -42,6 +42,8 @@ export interface GridViewFlags {
 /** Says that sums of one kind are hidden. The widget's properties have the same names. */
 export type SumFlag = Extract<keyof GridViewFlags, `hide${string}`>;
 
+export type HiddenSums = Partial<Readonly<Record<SumFlag, boolean>>>;
+
 export interface SelectedMember {
   readonly index?: number;
   readonly hostCode?: string;

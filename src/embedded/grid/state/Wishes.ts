@@ -3,7 +3,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { hearApplied } from "../../host/widgets.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "../GridHost.ts";
-import type { GridViewFlags } from "./GridStateValue.ts";
+import type { HiddenSums, SumFlag } from "./GridStateValue.ts";
 import type { Sort } from "./sort.ts";
 
 /** What is wanted of some rows. They are named by their keys, as lines come and go. */
@@ -20,7 +20,7 @@ export interface Wish {
   readonly sort?: Sort;
   readonly page?: number;
   readonly rows?: RowMarks;
-  readonly view?: Partial<GridViewFlags>;
+  readonly hidden?: HiddenSums;
   /**
    * What the server is asked for when the wish has its turn; nothing if there is no need any more.
    * It is asked for again if the page has shown something else of the widget before the answer came.
@@ -72,8 +72,8 @@ export class Wishes {
     return this.list.findLast((wish) => wish[name] !== undefined)?.[name];
   }
 
-  findView(flag: keyof GridViewFlags): boolean | undefined {
-    return this.list.findLast(({ view }) => view?.[flag] !== undefined)?.view?.[flag];
+  isHidden(flag: SumFlag): boolean | undefined {
+    return this.list.findLast(({ hidden }) => hidden?.[flag] !== undefined)?.hidden?.[flag];
   }
 
   findMark(key: string, name: "checked" | "expanded"): boolean | undefined {
