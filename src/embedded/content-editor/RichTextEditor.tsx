@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { format } from "../../shared/text/texts.ts";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { useDialog } from "../window/DialogFrame.tsx";
 import { withoutLastBreaks } from "./lastBreaks.ts";
 import { lostMarkup } from "./lostMarkup.ts";
 import { RichTextToolbar } from "./RichTextToolbar.tsx";
@@ -21,6 +22,7 @@ type Props = {
 /** Edits markup as it looks. Until something is really changed, the markup stays as it was written. */
 export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const texts = useEmbeddedTexts();
+  const { leave } = useDialog();
   const [original] = useState(content);
   const [isAsking, setIsAsking] = useState(false);
   const canLose = useRef(false);
@@ -39,8 +41,6 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     editorProps: {
       attributes: { "aria-label": texts.CONTENT_TEXT },
       transformPastedHTML: readPasted,
-      // The dialog is left with it. The editor would keep the key to itself.
-      handleDOMEvents: { keydown: (_, { key }) => key === "Escape" },
     },
   });
   const [lost] = useState(() => lostMarkup(original, editor.getHTML()));
@@ -61,6 +61,13 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   // Later drawings leave the setting as it was.
   useEffect(() => editor.setEditable(isEditable, false), [editor, isEditable]);
 
+  // The editor keeps the key to itself, after it has taken over what was typed before.
+  const leaveByEscape = (event: React.KeyboardEvent) => {
+    if (event.key !== "Escape") return;
+    event.stopPropagation();
+    event.preventDefault();
+    leave();
+  };
   const allow = () => {
     canLose.current = true;
     setIsAsking(false);
@@ -75,7 +82,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
           <Button ui="white-border-grey" text={texts.EDIT_ANYWAY} handler={allow} />
         </div>
       )}
-      <EditorContent editor={editor} className="rich-text-area" />
+      <EditorContent editor={editor} className="rich-text-area" onKeyDown={leaveByEscape} />
     </div>
   );
 }

@@ -5,7 +5,7 @@ import { FileUpload } from "../controls/fields/FileUpload.tsx";
 import { NestedList } from "../controls/folders/NestedList.tsx";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { useConfirm } from "../window/DialogFrame.tsx";
+import { useDialog } from "../window/DialogFrame.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { useLeaving } from "../window/useLeaving.ts";
 import { type OnSave, readStoredPath, saveImage } from "./chosenImage.ts";
@@ -54,7 +54,7 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
 });
 
 function Folders({ images }: { images: ImageFolders }) {
-  const confirm = useConfirm();
+  const { confirm } = useDialog();
   return (
     <div className="image-manager-browser">
       <NestedList
@@ -71,7 +71,7 @@ const Library = observer(function Library({ images }: { images: ImageManager }) 
   const { browser, upload, deleteNodes, leave } = images;
   useLeaving(leave);
   const texts = useEmbeddedTexts();
-  const confirm = useConfirm();
+  const { confirm } = useDialog();
   return (
     <NestedList
       browser={browser}

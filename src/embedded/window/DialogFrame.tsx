@@ -54,8 +54,8 @@ type Props = {
 
 const DialogContext = createContext({ leave: () => {}, confirm: () => {} });
 
-/** For a choice that also confirms the dialog around it, such as a double click. */
-export const useConfirm = () => useContext(DialogContext).confirm;
+/** For what also confirms the dialog around it, such as a double click, or leaves it. */
+export const useDialog = () => useContext(DialogContext);
 
 /**
  * What all dialogs in windows of the page share. The page moves the window by the header. The
@@ -160,7 +160,7 @@ type LeaveProps = { className?: string | undefined; text?: string };
 /** Leaves the dialog around it, as Escape does. It is called Cancel, unless it is named otherwise. */
 export function LeaveButton({ className, text }: LeaveProps) {
   const texts = useEmbeddedTexts();
-  const { leave } = useContext(DialogContext);
+  const { leave } = useDialog();
   return (
     <Button ui="grey" className={className} text={text ?? texts.IDS_BTN_CANCEL_C} handler={leave} />
   );
