@@ -77,7 +77,6 @@ export class App {
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
-    this.viewport.events.on("offline", this.#leavePage, this.closed);
     this.viewport.events.on("login", this.#leavePage, this.closed);
   }
 
@@ -114,13 +113,19 @@ export class App {
   }
 
   #goOffline(): void {
-    if (this.routes.route.startsWith("offline")) this.routes.run();
-    else this.pages.leave(() => this.routes.go("offline"), this.#stayOnline);
+    const { pages, routes } = this;
+    const go = () => {
+      this.#leavePage();
+      if (routes.route.startsWith("offline")) routes.run();
+      else routes.go("offline");
+    };
+    pages.leave(go, this.#stayOnline);
   }
 
   #start(): void {
     const path = this.session.response?.defaultDashboardPath?.trim();
     if (!path || !this.routes.isAtStart) this.routes.run();
+    else if (path.endsWith("/")) this.routes.redirect(`dashboards/${encodeURIComponent(path)}`);
     else this.routes.redirect(routeTo(path.endsWith(".dash") ? { dashboardFile: path } : { path }));
   }
 

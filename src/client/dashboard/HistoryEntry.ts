@@ -9,6 +9,9 @@ import {
   stepsSince,
 } from "./historyState.ts";
 
+/** Safari lets a page write to its history a hundred times in half a minute. Typing takes more. */
+const TYPING_PAUSE_MS = 500;
+
 /**
  * The entry of the history that remembers an open dashboard as its user leaves it, with the server's
  * handle: after a reload, the same opening goes on.
@@ -20,6 +23,7 @@ export class HistoryEntry {
   #page: number | undefined = undefined;
   /** What the user had done to the widgets when the dashboard was saved, as requests carry it. */
   #saved: string | undefined;
+  #typing: ReturnType<typeof setTimeout> | undefined;
 
   constructor(app: App, dashboard: Dashboard, saved?: SavedState) {
     this.#app = app;
@@ -28,7 +32,9 @@ export class HistoryEntry {
   }
 
   begin(): void {
-    this.#page = pageOf(this.#app.routes.state);
+    const { device, routes } = this.#app;
+    this.#page = pageOf(routes.state);
+    device.life.on("pause", () => this.remember(), this.#dashboard.closed);
     this.remember();
   }
 
@@ -67,6 +73,12 @@ export class HistoryEntry {
       ...(notes && { notes }),
     });
   }
+
+  /** For texts, which change with each letter: keeps them once their user pauses or leaves the page. */
+  readonly rememberSoon = (): void => {
+    clearTimeout(this.#typing);
+    this.#typing = setTimeout(() => this.remember(), TYPING_PAUSE_MS);
+  };
 
   #describeSaved(): SavedState | undefined {
     if (this.#saved === undefined) return undefined;

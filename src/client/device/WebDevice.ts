@@ -1,6 +1,7 @@
 import { Events } from "../../shared/core/Events.ts";
 import { isObject, parseJson } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
+import { log } from "../../shared/core/log.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import { saveFile } from "../../shared/ui/saveFile.ts";
@@ -123,7 +124,7 @@ function browserPage(): Page {
       return history.state;
     },
     push: (state, hash) => history.pushState(state, "", addressWith(hash)),
-    replace: (state, hash) => history.replaceState(state, "", addressWith(hash)),
+    replace: replaceEntry,
     back: goBack,
     reload: () => location.reload(),
   };
@@ -133,6 +134,15 @@ function browserPage(): Page {
 function addressWith(hash: string): string {
   // A hash alone would belong to the base of the page, which pages in frames may know.
   return location.pathname + (hash && location.search + hash);
+}
+
+/** Browsers refuse it to a page that does it too often. What it remembers is then a little older. */
+function replaceEntry(state: unknown, hash: string): void {
+  try {
+    history.replaceState(state, "", addressWith(hash));
+  } catch (error) {
+    log.error("The history could not be written", error);
+  }
 }
 
 /**

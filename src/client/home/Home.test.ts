@@ -145,3 +145,13 @@ test("help opens by itself only from a site that is there", async () => {
   expect(await helpAt(404)).toMatchObject({ topic: undefined, address: site });
   expect(await helpAt(200)).toMatchObject({ topic: 1, address: `${site}index.html?topic=1` });
 });
+
+test("the user may start with a folder", async () => {
+  const { app } = await startClient();
+  const { session } = app;
+  const path = "/Published/Sales+Reports/";
+  if (session.response) session.response = { ...session.response, defaultDashboardPath: path };
+  app.enter();
+  await expect.poll(() => app.pages.shown).toBe("dashboardList");
+  expect(app.catalogue.path).toBe(path);
+});

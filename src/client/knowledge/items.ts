@@ -11,7 +11,7 @@ import { addressBelow } from "../connection/addresses.ts";
 
 interface Authored {
   readonly author: string;
-  /** The server's wall clock, as a local time. */
+  /** Every device writes it as world time, which is what the server's clock showed. */
   readonly createdOn: Date | undefined;
 }
 
@@ -106,12 +106,10 @@ function readAuthored({ createdBy = "", createdOn = "" }: Sent): Authored {
   return { author: createdBy, createdOn: readServerTime(createdOn) };
 }
 
-/** All devices show the time that the server's clock showed, whatever their time zone. */
+/** It is world time, also where the text doesn't say so. */
 function readServerTime(text: string): Date | undefined {
   const time = new Date(text.endsWith("Z") ? text : `${text}Z`);
-  if (Number.isNaN(time.getTime())) return undefined;
-  const day = [time.getUTCFullYear(), time.getUTCMonth(), time.getUTCDate()] as const;
-  return new Date(...day, time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds());
+  return Number.isNaN(time.getTime()) ? undefined : time;
 }
 
 /** People write web addresses without a scheme; a number after the colon is a port. */

@@ -23,24 +23,26 @@ export function dateFormatsOf(language: string): DateFormats {
   return dateFormats[languageOf(language)];
 }
 
+const MINUTE_MS = 60_000;
+
 const two = (value: number) => String(value).padStart(2, "0");
 
 const parts: Readonly<Record<string, (date: Date) => string>> = {
-  d: (date) => two(date.getDate()),
-  j: (date) => String(date.getDate()),
-  m: (date) => two(date.getMonth() + 1),
-  n: (date) => String(date.getMonth() + 1),
+  d: (date) => two(date.getUTCDate()),
+  j: (date) => String(date.getUTCDate()),
+  m: (date) => two(date.getUTCMonth() + 1),
+  n: (date) => String(date.getUTCMonth() + 1),
   // Names are English in every language.
-  F: (date) => date.toLocaleString("en-US", { month: "long" }),
-  M: (date) => date.toLocaleString("en-US", { month: "short" }),
-  D: (date) => date.toLocaleString("en-US", { weekday: "short" }),
-  Y: (date) => String(date.getFullYear()).padStart(4, "0"),
-  G: (date) => String(date.getHours()),
-  H: (date) => two(date.getHours()),
-  g: (date) => String(date.getHours() % 12 || 12),
-  i: (date) => two(date.getMinutes()),
-  s: (date) => two(date.getSeconds()),
-  A: (date) => (date.getHours() < 12 ? "AM" : "PM"),
+  F: (date) => date.toLocaleString("en-US", { month: "long", timeZone: "UTC" }),
+  M: (date) => date.toLocaleString("en-US", { month: "short", timeZone: "UTC" }),
+  D: (date) => date.toLocaleString("en-US", { weekday: "short", timeZone: "UTC" }),
+  Y: (date) => String(date.getUTCFullYear()).padStart(4, "0"),
+  G: (date) => String(date.getUTCHours()),
+  H: (date) => two(date.getUTCHours()),
+  g: (date) => String(date.getUTCHours() % 12 || 12),
+  i: (date) => two(date.getUTCMinutes()),
+  s: (date) => two(date.getUTCSeconds()),
+  A: (date) => (date.getUTCHours() < 12 ? "AM" : "PM"),
 };
 
 /** As servers write the days of their figures. */
@@ -56,6 +58,11 @@ export function formatDay(day: Day, format = USUAL): string {
 
 /** Writes a local time. A letter that stands for a part of it is meant literally after a backslash. */
 export function formatDate(date: Date, format: string): string {
+  return formatWorldTime(new Date(date.getTime() - date.getTimezoneOffset() * MINUTE_MS), format);
+}
+
+/** Writes the time of a clock that knows neither time zones nor summer time. */
+export function formatWorldTime(date: Date, format: string): string {
   return format.replace(
     /\\(.)|([DdjmnMFYGHgisA])/g,
     (_, literal?: string, code = "") => literal ?? parts[code]?.(date) ?? "",

@@ -1,6 +1,12 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { isTextOf } from "./comparedTexts.ts";
-import { dateFormatsOf, formatDate, formatDay, formatMoment } from "./dateFormats.ts";
+import {
+  dateFormatsOf,
+  formatDate,
+  formatDay,
+  formatMoment,
+  formatWorldTime,
+} from "./dateFormats.ts";
 import { format, languageOptions, loadTexts } from "./texts.ts";
 
 const english = await loadTexts("english");
@@ -58,4 +64,11 @@ test.each([
   [12, "12 PM"],
 ])("%i o'clock is %s", (hour, text) => {
   expect(formatDate(new Date(2020, 0, 1, hour), "g A")).toBe(text);
+});
+
+test("world time has hours that summer time skips elsewhere", () => {
+  vi.stubEnv("TZ", "Europe/Berlin");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(formatWorldTime(new Date("2026-03-29T02:30:00Z"), "M j G:i")).toBe("Mar 29 2:30");
+  expect(formatDate(new Date(2026, 2, 29, 3, 30), "M j G:i")).toBe("Mar 29 3:30");
 });

@@ -87,6 +87,17 @@ test("a dashboard that was not among the user's own becomes one with its mark", 
   expect(app.catalogue.own.isFavorite("old")).toBe(true);
 });
 
+test("a mark that the server has taken stays when the list fails that comes next", async () => {
+  const { app, server } = await startWith([]);
+  server.fail("dashboard/favorite", { status: 200 });
+  server.fail("dashboard/list", { status: 500 });
+  await app.catalogue.own.toggleFavorite("old");
+  expect(app.catalogue.own.isFavorite("old")).toBe(true);
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(1) } });
+  await app.catalogue.own.load();
+  expect(app.catalogue.own.isFavorite("old")).toBe(false);
+});
+
 test("a list that failed is asked for again at the next visit", async () => {
   const { app, server } = await startWith(own);
   server.fail("dashboard/list", { status: 500 });

@@ -11,6 +11,8 @@ export class OwnDashboards {
   #isAsking = false;
   readonly events = new Events<{ loaded: [] }>();
   entries: readonly Entry[] = [];
+  /** What the user has marked, or not any more, since the server listed them. */
+  marks: ReadonlyMap<string, boolean> = new Map();
   status: "loading" | "ready" | "failed" = "loading";
   /** Why there are none, for the user. */
   failure = "";
@@ -19,11 +21,15 @@ export class OwnDashboards {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { events: false, entries: observableRef }, { autoBind: true });
+    makeAutoObservable(
+      this,
+      { events: false, entries: observableRef, marks: observableRef },
+      { autoBind: true },
+    );
   }
 
   get favorites(): readonly Entry[] {
-    return this.entries.filter(({ isFavorite }) => isFavorite);
+    return this.entries.filter(({ id, isFavorite }) => this.marks.get(id) ?? isFavorite);
   }
 
   /** All of them, the one that was opened last first. */
@@ -52,11 +58,13 @@ export class OwnDashboards {
     this.isOutdated = !answer.ok;
     // Of a session that went with the line, nothing else is said.
     this.failure = answer.ok ? "" : answer.message || this.#app.texts.LOST_CONNECTION;
-    if (answer.ok) this.events.fireEvent("loaded");
+    if (!answer.ok) return;
+    this.marks = new Map();
+    this.events.fireEvent("loaded");
   }
 
   isFavorite(id: string): boolean {
-    return this.favorites.some((entry) => entry.id === id);
+    return this.marks.get(id) ?? this.favorites.some((entry) => entry.id === id);
   }
 
   /** Marks a dashboard as a favourite or takes the mark away, once the server has agreed. */
@@ -74,9 +82,7 @@ export class OwnDashboards {
 
   async #mark(id: string, isFavorite: boolean): Promise<void> {
     const isKnown = this.entries.some((entry) => entry.id === id);
-    this.entries = this.entries.map((entry) =>
-      entry.id === id ? { ...entry, isFavorite } : entry,
-    );
+    this.marks = new Map(this.marks).set(id, isFavorite);
     // A list that is on its way does not tell of the new mark yet.
     if (!isKnown || this.#isAsking) await this.load();
   }

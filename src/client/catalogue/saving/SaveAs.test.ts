@@ -304,6 +304,17 @@ test("a name that nobody could save is asked about on the way out", async () => 
   expect(saving.panel.isOpen).toBe(false);
 });
 
+test("who goes back while the server saves has to wait for it", async () => {
+  const { app, saving, server } = await startSaving();
+  server.delay("dashboard/save", 50);
+  saving.setText("My Quarter");
+  const saved = saving.save();
+  await saving.panel.goBack();
+  expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, true]);
+  await saved;
+  expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, false]);
+});
+
 test("of two folders the one that was asked for last counts, whichever comes last", async () => {
   const { saving, server } = await startSaving();
   server.delay("dashboard/list", 60);

@@ -56,6 +56,8 @@ export class SaveAs implements PanelPage {
   /** Why the folder that was asked for can't be shown. */
   failure: string | undefined = undefined;
   isLoading = false;
+  /** What was sent may be kept already: nobody is to give it up before the answer tells. */
+  isSaving = false;
   /** Asks for the name of a new folder. */
   prompt: NamePrompt | undefined = undefined;
   question: OverwriteQuestion | undefined = undefined;
@@ -84,11 +86,11 @@ export class SaveAs implements PanelPage {
   }
 
   get isChanged(): boolean {
-    return this.text !== this.#given;
+    return this.isSaving || this.text !== this.#given;
   }
 
   get onDismiss(): () => Promise<boolean> {
-    return this.#app.messages.askToDiscard;
+    return this.isSaving ? async () => false : this.#app.messages.askToDiscard;
   }
 
   /** Not everybody may save at the server. */
@@ -170,7 +172,8 @@ export class SaveAs implements PanelPage {
   /** Keeps the dashboard on this device, where any name will do. */
   async saveOffline(): Promise<void> {
     const { folder } = this.place ?? {};
-    if (folder && (await this.place?.save(this.text))) this.#end(folder.folderName);
+    if (!folder || !this.place) return;
+    if (await this.#waitFor(this.place.save(this.text))) this.#end(folder.folderName);
   }
 
   /** A name that is taken is only replaced after the user has agreed. */
@@ -194,9 +197,11 @@ export class SaveAs implements PanelPage {
       isParentRoot,
       carryOverKMANData: overwriting?.carryOver ?? false,
     };
-    const answer = await dashboards.ask<SaveAnswer>(
-      { resource: "dashboard", action: "save", saveParams: JSON.stringify(saveParams) },
-      { signal: this.#dashboard.closed },
+    const answer = await this.#waitFor(
+      dashboards.ask<SaveAnswer>(
+        { resource: "dashboard", action: "save", saveParams: JSON.stringify(saveParams) },
+        { signal: this.#dashboard.closed },
+      ),
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
@@ -205,6 +210,13 @@ export class SaveAs implements PanelPage {
     }
     if (answer.ok) return this.#settle(answer.data ?? {});
     if (answer.message !== "") void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
+  }
+
+  async #waitFor<Result>(saving: Promise<Result>): Promise<Result> {
+    this.isSaving = true;
+    const result = await saving;
+    this.isSaving = false;
+    return result;
   }
 
   #settle(answer: SaveAnswer): void {

@@ -113,7 +113,7 @@ export class LayoutEditor {
 
   setTitle(title: string): void {
     this.draft.title = title;
-    this.#dashboard.remember();
+    this.#dashboard.entry.rememberSoon();
   }
 
   openWizard(): void {

@@ -30,7 +30,7 @@ test("what is added to a dashboard reaches the server, shows at once and is ther
   });
   expect([information.items.resources, information.items.comments]).toMatchObject([
     [{ title: "How we count sales" }, { address: `${SERVER}/uploadedimages/window.svg` }],
-    [{ author: "Tomas Hale", createdOn: new Date(2026, 11, 7, 9, 5) }, {}],
+    [{ author: "Tomas Hale", createdOn: new Date("2026-12-07T09:05:00Z") }, {}],
   ]);
 
   await write(panel, "link", { title: "News", link: "brindle.example", text: "All of it" }).save();
@@ -150,6 +150,8 @@ test("what was written and not sent outlives a reload, and is asked about on the
   await panel.popup?.panel.dismiss();
   panel.panel.close();
 
+  // As a page does before it is loaded anew.
+  device.life.fireEvent("pause");
   app.routes.run();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const reloaded = app.dashboards.current?.interaction;
@@ -170,6 +172,39 @@ test("what was written and not sent outlives a reload, and is asked about on the
   device.page.back();
   app.messages.closeBox("discard");
   await expect.poll(() => app.pages.shown).toBe("homeTab");
+});
+
+test("after saving under another name, all that is read and written is about the new dashboard", async () => {
+  const { dashboard, openPanel, server } = await openDashboard();
+  const id = "5a3e0001-0000-4000-a000-000000000003";
+  dashboard.takeSaved({ id, name: "Sales Q1 2026" });
+  const panel = await openPanel();
+  const { information } = panel.knowledge;
+  expect([information.description, information.items.comments]).toEqual(["", []]);
+  await write(panel, "comment", { text: "Ours" }).save();
+  await information.load();
+  expect(information.items.comments).toMatchObject([{ text: "Ours" }]);
+  for (const operation of ["kman/dashboard", "kman/update"]) {
+    const { fields } = server.requestsFor(operation)[0] ?? {};
+    expect([fields?.id, fields?.sid]).toEqual([id, undefined]);
+  }
+});
+
+test("who turns to the device and then keeps editing finds the comment still open", async () => {
+  const { app, openPanel } = await openDashboard();
+  const popup = write(await openPanel(), "comment", { text: "Long thought" });
+  app.layers.add(popup.panel.leave);
+  for (const [answer, isOpen, page] of [
+    ["keep", true, "dashboardView"],
+    ["discard", false, "offlineTab"],
+  ] as const) {
+    app.viewport.goOffline();
+    await expect.poll(() => app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
+    app.messages.closeBox(answer);
+    await expect.poll(() => app.pages.shown).toBe(page);
+    await settle();
+    expect(popup.panel.isOpen).toBe(isOpen);
+  }
 });
 
 test("an empty comment is not sent, and Cancel gives up what was written", async () => {

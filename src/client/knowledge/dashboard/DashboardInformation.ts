@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
+import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
@@ -38,6 +39,12 @@ export class DashboardInformation {
     return this.canEdit && this.#dashboard.features.hasRight("addDashboardInfoPanelComments");
   }
 
+  /** Names the dashboard whose title is on show: the handle of a copy stands for its original. */
+  get #reference(): RequestFields {
+    const { description, isCopy } = this.#dashboard;
+    return { id: description.id, ...(isCopy && { sid: undefined }) };
+  }
+
   /** False after a failure, of which the user then knows. Offline it is what was stored. */
   async load(): Promise<boolean> {
     const { closed, description, isOffline } = this.#dashboard;
@@ -46,7 +53,7 @@ export class DashboardInformation {
       return true;
     }
     const { dashboards, messages, texts } = this.#app;
-    const fields = { resource: "kman", infoType: "dashboard" };
+    const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
     const answer = await dashboards.ask(fields, { signal: closed });
     const refusal = findRefusal(answer);
     if (refusal !== undefined) {
@@ -85,8 +92,7 @@ export class DashboardInformation {
       void messages.alert("", texts.PLEASE_ENTER_COMMENT);
       return false;
     }
-    const { id } = this.#dashboard.description;
-    const answer = await sendDraft(this.#app, { id, isDelete: false }, draft);
+    const answer = await sendDraft(this.#app, { ...this.#reference, isDelete: false }, draft);
     if (!answer) return false;
     if (draft.kind === "description") this.description = draft.text;
     else this.items = addSent(this.items, draft, answer, this.baseUrl);
@@ -95,7 +101,7 @@ export class DashboardInformation {
   }
 
   #begin(given: KeptDraft): Draft {
-    const draft = new Draft(this.#dashboard.remember, given);
+    const draft = new Draft(this.#dashboard.entry.rememberSoon, given);
     this.#drafts.set(draft.kind, draft);
     return draft;
   }

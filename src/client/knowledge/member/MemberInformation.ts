@@ -42,7 +42,7 @@ export class MemberInformation {
     this.#app = app;
     this.#dashboard = dashboard;
     this.reference = reference;
-    this.draft = new Draft(dashboard.remember, draft);
+    this.draft = new Draft(dashboard.entry.rememberSoon, draft);
     makeAutoObservable(
       this,
       { reference: false, topics: observableRef, draft: observableRef },
@@ -81,8 +81,8 @@ export class MemberInformation {
   }
 
   dropDraft(): void {
-    const { remember } = this.#dashboard;
-    this.draft = new Draft(remember, { kind: "comment" });
+    const { entry, remember } = this.#dashboard;
+    this.draft = new Draft(entry.rememberSoon, { kind: "comment" });
     remember();
   }
 
