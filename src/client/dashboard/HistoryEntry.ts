@@ -10,7 +10,7 @@ import {
 } from "./historyState.ts";
 
 /** Safari lets a page write to its history a hundred times in half a minute. Typing takes more. */
-const TYPING_PAUSE_MS = 500;
+const TYPING_STEP_MS = 500;
 
 /**
  * The entry of the history that remembers an open dashboard as its user leaves it, with the server's
@@ -59,6 +59,8 @@ export class HistoryEntry {
 
   /** Keeps the present look. The user may be on the way to another page already. */
   remember(): void {
+    clearTimeout(this.#typing);
+    this.#typing = undefined;
     const { routes } = this.#app;
     const { closed, editor, interaction, sid, steps, widgetStates } = this.#dashboard;
     if (closed.aborted || pageOf(routes.state) !== this.#page) return;
@@ -74,10 +76,9 @@ export class HistoryEntry {
     });
   }
 
-  /** For texts, which change with each letter: keeps them once their user pauses or leaves the page. */
+  /** For texts, which change with each letter. */
   readonly rememberSoon = (): void => {
-    clearTimeout(this.#typing);
-    this.#typing = setTimeout(() => this.remember(), TYPING_PAUSE_MS);
+    this.#typing ??= setTimeout(() => this.remember(), TYPING_STEP_MS);
   };
 
   #describeSaved(): SavedState | undefined {
