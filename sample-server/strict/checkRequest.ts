@@ -1,11 +1,28 @@
 import type { ReceivedRequest } from "../requests.ts";
 import { decode, findRoute } from "../routing.ts";
 import { parse } from "../widgets/json.ts";
-import questions from "./requests.json" with { type: "json" };
-import { compareFields, type Field, findClosest, findFaults, type RecordShape } from "./shapes.ts";
+import { alerts } from "./requests/alerts.ts";
+import { catalogue } from "./requests/catalogue.ts";
+import { collections } from "./requests/collections.ts";
+import { dashboards } from "./requests/dashboards.ts";
+import { filterSets } from "./requests/filterSets.ts";
+import { knowledge } from "./requests/knowledge.ts";
+import { members } from "./requests/members.ts";
+import { signIn } from "./requests/signIn.ts";
+import { updates } from "./requests/updates.ts";
+import { compareFields, findClosest, findFaults, type Questions, type Shape } from "./shapes.ts";
 
-/** By method and operation all that can be asked there, each with its fields. */
-const known: Readonly<Record<string, Readonly<Record<string, RecordShape>>>> = questions;
+const known: Questions = {
+  ...signIn,
+  ...catalogue,
+  ...dashboards,
+  ...updates,
+  ...members,
+  ...filterSets,
+  ...collections,
+  ...knowledge,
+  ...alerts,
+};
 
 const ENCODED = /^(?:[\w.!~*'()-]|%[\da-f]{2})*$/i;
 
@@ -16,7 +33,7 @@ export function checkRequest(request: ReceivedRequest): string | undefined {
   if (!expected) return `There is no ${operation}.`;
   const given = Object.keys(request.rawFields);
   if (request.json !== undefined) given.push("body");
-  const check = (field: Field) => checkField(request, field);
+  const check = (name: string, shape: Shape) => checkField(request, name, shape);
   const faults = findClosest(
     Object.values(expected).map((shape) => compareFields(given, shape, check)),
   );
@@ -24,12 +41,9 @@ export function checkRequest(request: ReceivedRequest): string | undefined {
 }
 
 /** A form has only texts. What they mean, their shape tells. */
-function checkField(
-  request: ReceivedRequest,
-  { name, shape, isEncoded }: Field,
-): readonly string[] {
+function checkField(request: ReceivedRequest, name: string, shape: Shape): readonly string[] {
   if (name === "body") return findFaults(request.json, shape, name);
-  if (isEncoded && !ENCODED.test(decode(request.rawFields[name] ?? ""))) {
+  if (shape.isEncoded && !ENCODED.test(decode(request.rawFields[name] ?? ""))) {
     return [`${name} is not encoded twice`];
   }
   const text = request.fields[name];

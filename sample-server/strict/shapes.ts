@@ -1,53 +1,120 @@
 import { toFields } from "../widgets/json.ts";
-import named from "./shapes.json" with { type: "json" };
-
-/**
- * What a value may be: a record with its fields, or words such as `id | null`. The words are
- * - `text`, `number`, `integer`, `boolean`, `any`, and the names in `shapes.json`;
- * - `null`, `true`, `12`, `'word'` for just this value, and `/pattern/` for a text;
- * - `id[]` for a list, `id[+]` for one that isn't empty, `id?` for `id | null`.
- */
-type Shape = string | RecordShape;
-
-/**
- * All fields of a record. `name?` may be missing, `name? + other` comes only together with the
- * other one, `name%` is encoded once more than its form. `...` takes over the fields of another
- * record, and `*` stands for any further ones.
- */
-export interface RecordShape {
-  readonly [field: string]: Shape;
-}
-
-export interface Field {
-  readonly name: string;
-  readonly shape: Shape;
-  readonly isOptional: boolean;
-  readonly isEncoded: boolean;
-  readonly companion: string | undefined;
-}
 
 type Faults = readonly string[];
 
-const shapes: RecordShape = named;
+/** What a value may be. */
+export interface Shape {
+  /** For whoever reads why something was refused. */
+  readonly name: string;
+  /** What is wrong with the value at this place; undefined for one of quite another kind. */
+  readonly compare: (value: unknown, place: string) => Faults | undefined;
+  /** As a field it may be missing. */
+  readonly isOptional?: boolean;
+  /** As a field it is encoded once more than its form. */
+  readonly isEncoded?: boolean;
+}
 
-const kinds: Readonly<Record<string, (value: unknown) => boolean>> = {
-  any: () => true,
-  text: (value) => typeof value === "string",
-  number: (value) => typeof value === "number",
-  integer: Number.isInteger,
-  boolean: (value) => typeof value === "boolean",
-};
+/** All fields of a record. `"*"` stands for any further ones. */
+export type FieldShapes = Readonly<Record<string, Shape>>;
 
-/** Says what is wrong with the value that stands at this place. */
+/** By method and operation all that can be asked there, each with its fields. */
+export type Questions = Readonly<Record<string, Readonly<Record<string, FieldShapes>>>>;
+
+export const anything = kind("thing at all", () => true);
+export const text = kind("text", (value) => typeof value === "string");
+export const number = kind("number", (value) => typeof value === "number");
+export const integer = kind("integer", Number.isInteger);
+export const boolean = kind("boolean", (value) => typeof value === "boolean");
+
+/** One of these very values. */
+export function just(...values: readonly (string | number | boolean | null)[]): Shape {
+  const name = values.map((value) => JSON.stringify(value)).join(" or ");
+  return kind(name, (value) => values.some((each) => each === value));
+}
+
+export function textLike(pattern: RegExp): Shape {
+  return kind(String(pattern), (value) => typeof value === "string" && pattern.test(value));
+}
+
+export function listOf(item: Shape): Shape {
+  return {
+    name: `list of ${item.name}`,
+    compare: (value, place) =>
+      Array.isArray(value)
+        ? value.flatMap((each, index) => findFaults(each, item, `${place}[${index}]`))
+        : undefined,
+  };
+}
+
+/** A list that isn't empty. */
+export function someOf(item: Shape): Shape {
+  const { compare, name } = listOf(item);
+  return {
+    name: `filled ${name}`,
+    compare: (value, place) =>
+      Array.isArray(value) && value.length > 0 ? compare(value, place) : undefined,
+  };
+}
+
+export function anyOf(...shapes: readonly Shape[]): Shape {
+  return {
+    name: shapes.map(({ name }) => name).join(" or "),
+    compare: (value, place) => {
+      const attempts = shapes.flatMap((shape) => {
+        const faults = shape.compare(value, place);
+        return faults ? [faults] : [];
+      });
+      return attempts.length > 0 ? findClosest(attempts) : undefined;
+    },
+  };
+}
+
+export function orNull(shape: Shape): Shape {
+  return anyOf(shape, just(null));
+}
+
+/** Some fields make sense only with another one: `{ isCrossBy: "isViewBy" }`. */
+export function record<Fields extends FieldShapes>(
+  fields: Fields,
+  companions: { readonly [Name in keyof Fields]?: keyof Fields } = {},
+): Shape {
+  return {
+    name: "record",
+    compare: (value, place) => {
+      if (typeof value !== "object" || value === null || Array.isArray(value)) return undefined;
+      const given = toFields(value);
+      const names = Object.keys(given);
+      const alone = Object.entries(companions).filter(
+        ([name, other]) => names.includes(name) && !names.includes(String(other)),
+      );
+      return [
+        ...compareFields(names, fields, (name, shape) => findFaults(given[name], shape, name)),
+        ...alone.map(([name, other]) => `${name} stands without ${String(other)}`),
+      ].map((fault) => `${place}.${fault}`);
+    },
+  };
+}
+
+/** Has the same value for each of its fields, whatever they are called. */
+export function mapOf(item: Shape): Shape {
+  return record({ "*": item });
+}
+
+/** For records that hold others of their own shape. */
+export function later(find: () => Shape): Shape {
+  return { name: "record", compare: (value, place) => find().compare(value, place) };
+}
+
+export function optional(shape: Shape): Shape {
+  return { ...shape, isOptional: true };
+}
+
+export function encoded(shape: Shape): Shape {
+  return { ...shape, isEncoded: true };
+}
+
 export function findFaults(value: unknown, shape: Shape, place: string): Faults {
-  if (typeof shape !== "string") {
-    return isRecord(value) ? findInRecord(value, shape, place) : [`${place} is no record`];
-  }
-  const attempts = shape.split(" | ").flatMap((word) => {
-    const faults = tryWord(value, word, place);
-    return faults ? [faults] : [];
-  });
-  return attempts.length > 0 ? findClosest(attempts) : [`${place} is no ${shape}`];
+  return shape.compare(value, place) ?? [`${place} is no ${shape.name}`];
 }
 
 /** What is none of several things is meant as the one that it is closest to. */
@@ -58,74 +125,19 @@ export function findClosest(attempts: readonly Faults[]): Faults {
 /** `check` looks at the value of a field that is there. */
 export function compareFields(
   given: readonly string[],
-  shape: RecordShape,
-  check: (field: Field) => Faults,
+  { "*": any, ...fields }: FieldShapes,
+  check: (name: string, shape: Shape) => Faults,
 ): Faults {
-  const fields = listFields(shape);
-  const others = given.filter((name) => !fields.has(name));
-  const any = fields.get("*");
+  const others = given.filter((name) => !Object.hasOwn(fields, name));
   return [
-    ...others.flatMap((name) => (any ? check({ ...any, name }) : [`${name} is unknown`])),
-    ...[...fields.values()].flatMap((field) => {
-      const { name, companion, isOptional } = field;
-      if (!given.includes(name)) return isOptional ? [] : [`${name} is missing`];
-      if (companion && !given.includes(companion)) return [`${name} stands without ${companion}`];
-      return check(field);
+    ...others.flatMap((name) => (any ? check(name, any) : [`${name} is unknown`])),
+    ...Object.entries(fields).flatMap(([name, shape]) => {
+      if (given.includes(name)) return check(name, shape);
+      return shape.isOptional ? [] : [`${name} is missing`];
     }),
   ];
 }
 
-function findInRecord(value: object, shape: RecordShape, place: string): Faults {
-  const fields = toFields(value);
-  const check = (field: Field) => findFaults(fields[field.name], field.shape, field.name);
-  return compareFields(Object.keys(fields), shape, check).map((fault) => `${place}.${fault}`);
-}
-
-/** Nothing for a value of quite another kind. */
-function tryWord(value: unknown, word: string, place: string): Faults | undefined {
-  const list = /^(.*)\[(\+?)\]$/.exec(word);
-  if (list) {
-    const [, item = "", isFilled] = list;
-    if (!Array.isArray(value) || (isFilled && value.length === 0)) return undefined;
-    return value.flatMap((each, index) => findFaults(each, item, `${place}[${index}]`));
-  }
-  if (word.endsWith("?")) return value === null ? [] : tryWord(value, word.slice(0, -1), place);
-  const shape = shapes[word];
-  if (shape === undefined) return isJust(value, word) ? [] : undefined;
-  if (typeof shape === "string") return findFaults(value, shape, place);
-  return isRecord(value) ? findInRecord(value, shape, place) : undefined;
-}
-
-function isJust(value: unknown, word: string): boolean {
-  if (word.startsWith("'")) return value === word.slice(1, -1);
-  if (word.startsWith("/")) {
-    return typeof value === "string" && new RegExp(word.slice(1, -1)).test(value);
-  }
-  return kinds[word]?.(value) ?? value === JSON.parse(word);
-}
-
-function isRecord(value: unknown): value is object {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-/** By their names. A record's own fields take the place of those that it takes over. */
-function listFields(shape: RecordShape): ReadonlyMap<string, Field> {
-  const fields = new Map<string, Field>();
-  for (const [key, value] of Object.entries(shape)) {
-    if (key === "...") {
-      const other = shapes[String(value)];
-      if (typeof other === "object")
-        for (const [name, field] of listFields(other)) fields.set(name, field);
-      continue;
-    }
-    const [, name = "", mark, companion] = /^(.+?)([?%]?)(?: \+ (.+))?$/.exec(key) ?? [];
-    fields.set(name, {
-      name,
-      companion,
-      shape: value,
-      isOptional: mark === "?" || name === "*",
-      isEncoded: mark === "%",
-    });
-  }
-  return fields;
+function kind(name: string, isOfKind: (value: unknown) => boolean): Shape {
+  return { name, compare: (value) => (isOfKind(value) ? [] : undefined) };
 }

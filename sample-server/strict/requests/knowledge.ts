@@ -1,0 +1,71 @@
+import { integer, just, optional, type Questions, text } from "../shapes.ts";
+import { form, session } from "./forms.ts";
+import { id } from "./values.ts";
+
+const knowledgeOfMember = {
+  ...form,
+  id: optional(id),
+  sid: optional(id),
+  infoType: just("update"),
+  updateType: just("member"),
+  hostCode: text,
+  keyId: id,
+  dimId: optional(integer),
+  isKeyListMember: optional(just(true)),
+  topicId: id,
+  memberDescription: text,
+};
+
+const knowledgeOfDashboard = { ...session, infoType: just("update"), isDelete: just(false) };
+
+export const knowledge: Questions = {
+  "POST kman/general": {
+    "notes for all": { ...session, infoType: text },
+  },
+  "POST kman/dashboard": {
+    "notes on a dashboard": { ...session, infoType: text },
+  },
+  "POST kman/member": {
+    "notes on a member": {
+      ...session,
+      infoType: text,
+      hideMask: just(true),
+      hostCode: text,
+      keyId: integer,
+      dimId: optional(integer),
+      memberDescription: text,
+    },
+  },
+  "POST kman/update": {
+    "link on a dashboard": {
+      ...knowledgeOfDashboard,
+      resourceTitle: text,
+      resourceDescription: text,
+      resourceLinkUrl: text,
+    },
+    "comment on a dashboard": { ...knowledgeOfDashboard, commentText: text },
+    "description of a dashboard": { ...knowledgeOfDashboard, dashboardDescription: text },
+    "file on a dashboard": {
+      resource: text,
+      infoType: text,
+      isDelete: just(false),
+      id,
+      resourceTitle: text,
+      resourceDescription: text,
+      resourceUploadedFile: text,
+    },
+    "link on a member": {
+      ...knowledgeOfMember,
+      resourceTitle: text,
+      resourceDescription: text,
+      resourceLinkUrl: text,
+    },
+    "comment on a member": { ...knowledgeOfMember, commentText: text },
+    "file on a member": {
+      ...knowledgeOfMember,
+      resourceTitle: text,
+      resourceDescription: text,
+      resourceUploadedFile: text,
+    },
+  },
+};
