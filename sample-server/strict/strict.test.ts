@@ -109,18 +109,11 @@ test("who sees one widget at a time gets one, unless something was changed", asy
 });
 
 test("what isn't there is null in one record and missing in the next", () => {
-  const row = {
-    member: "North",
-    hostcode: "N",
-    rowId: "N",
-    groupBy: 1,
-    isExpanded: false,
-    sales: "",
-  };
+  const row = { member: "North", hostcode: "N", rowId: "N", groupBy: 1, isExpanded: false };
   const written = toFields(writeBare("dashboard/update", { swapGrid: { records: [row, row] } }));
-  const bare = { member: "North", hostcode: "N", sales: "" };
-  const nulls = { headerId: null, isExpanded: null, rowId: null, rowType: null };
-  expect(toFields(written.swapGrid).records).toEqual([{ ...nulls, ...bare }, bare]);
+  const [first, second] = toList(toFields(written.swapGrid).records);
+  expect(first).toMatchObject({ member: "North", rowId: null, isExpanded: null, path: null });
+  expect(second).toEqual({ member: "North", hostcode: "N" });
 });
 
 test("members without a figure are left out, and the others say where they stand", () => {

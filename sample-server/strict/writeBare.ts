@@ -1,16 +1,7 @@
 import { decodeHostCode, encodeHostCode } from "../widgets/drills/hostCodes.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import rules from "./answers.json" with { type: "json" };
+import { fixed, optional, silent, texts } from "./answers.ts";
 import { writeBareChart } from "./writeBareChart.ts";
-
-/** Answers of which clients need only the status, or hardly more. A text is sent as it is. */
-const fixed: Readonly<Record<string, unknown>> = rules.fixed;
-/** What clients take as off, or as empty, when it isn't there. */
-const silent: ReadonlySet<string> = new Set(rules.silent);
-/** Numbers that are written as texts, each with the field around it. */
-const texts: ReadonlySet<string> = new Set(rules.texts);
-/** What a record need not have, by its place. Every other record has null there. */
-const optional: Readonly<Record<string, readonly string[]>> = rules.optional;
 
 const OWN_WORD = "filter";
 
@@ -50,13 +41,14 @@ function write(value: unknown, place: string, position: number): unknown {
   const field = place.slice(place.lastIndexOf(".") + 1);
   const record = forms[field]?.(toFields(value)) ?? toFields(value);
   const turn = typeof record.id === "number" ? record.id : position;
+  // What isn't there is null in one record, and missing in the next.
+  const hasNulls = turn % 2 === 0;
   const written = Object.entries(record).flatMap(([name, inner]): [string, unknown][] => {
     const part = write(inner, field === "headerMap" ? "header" : `${field}.${name}`, turn);
-    return silent.has(name) && isEmpty(part)
-      ? []
-      : [[writeKey(name), writeValue(part, name, field)]];
+    if (silent.has(name) && isEmpty(part)) return hasNulls ? [[name, null]] : [];
+    return [[writeKey(name), writeValue(part, name, field)]];
   });
-  const missing = turn % 2 === 0 ? (optional[place] ?? optional[field] ?? []) : [];
+  const missing = hasNulls ? (optional[place] ?? optional[field] ?? []) : [];
   return Object.fromEntries([...missing.map((name) => [name, null]), ...written]);
 }
 

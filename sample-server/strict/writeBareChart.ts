@@ -1,5 +1,4 @@
 import { type Fields, toFields, toList } from "../widgets/json.ts";
-import rules from "./answers.json" with { type: "json" };
 
 /** What clients know of a kind of chart, or find elsewhere in it. */
 interface Habits {
@@ -14,7 +13,39 @@ interface Habits {
   readonly data?: readonly string[];
 }
 
-const charts: Readonly<Record<string, Habits>> = rules.charts;
+const charts: Readonly<Record<string, Habits>> = {
+  comparative: {
+    seriesType: "column",
+    hasNames: true,
+    xAxis: ["categoryEncodedHostCodes", "categoryOffSets"],
+    series: ["column", "seriesId"],
+    data: ["hostCode"],
+  },
+  multicomparative: {
+    seriesType: "column",
+    xAxis: ["categoryOffSets"],
+    series: ["column", "seriesId"],
+  },
+  dimensionexception: {
+    seriesType: "column",
+    xAxis: ["categoryEncodedHostCodes", "categoryOffSets"],
+  },
+  crosstab: {
+    hasNames: true,
+    xAxis: ["categoryMemberPaths"],
+    series: ["column", "seriesId"],
+    data: ["hostCode"],
+  },
+  trend: { seriesType: "area", xAxis: ["type"], series: ["column", "seriesId"] },
+  mmtrend: { seriesType: "area", xAxis: ["type"], series: ["column", "seriesId"] },
+  sharetrend: { seriesType: "area", xAxis: ["type"], series: ["column", "seriesId"] },
+  comparativetimeseries: { seriesType: "line", xAxis: ["type"], series: ["column", "seriesId"] },
+  exceptiontimeseries: { seriesType: "line", xAxis: ["type"] },
+  mix: { seriesType: "pie", series: ["column", "seriesId"] },
+  waterfall: { seriesType: "waterfall", series: ["column", "seriesId"] },
+  scattergram: { seriesType: "scatter", series: ["column", "seriesId"] },
+  gauge: { series: ["seriesId"] },
+};
 
 /** Tells each thing about a chart in one place only, and that not always in the first one. */
 export function writeBareChart(widget: Fields): Fields {

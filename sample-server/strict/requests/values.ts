@@ -37,16 +37,17 @@ export const setSelections = mapOf(listOf(text));
 
 export const member = record({ hostCode: text, description: optional(text) });
 
+/** It may be a copy of what the server has sent, with all its nulls. */
 export const keyDimension = record({
   keyId: optional(orNull(integer)),
   dimId: optional(orNull(integer)),
   dimensionId: optional(orNull(integer)),
-  keyName: optional(text),
-  dimensionName: optional(text),
-  dimName: optional(text),
-  keyDescription: optional(text),
-  dimensionDescription: optional(text),
-  collectionId: optional(id),
-  isExpanded: optional(boolean),
+  keyName: optional(orNull(text)),
+  dimensionName: optional(orNull(text)),
+  dimName: optional(orNull(text)),
+  keyDescription: optional(orNull(text)),
+  dimensionDescription: optional(orNull(text)),
+  collectionId: optional(orNull(id)),
+  isExpanded: optional(orNull(boolean)),
   "*": anything,
 });

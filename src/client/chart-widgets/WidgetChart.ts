@@ -10,7 +10,7 @@ import type {
   TextStyle,
   ValueAxisOptions,
 } from "../../shared/charts/options.ts";
-import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
+import { isObject, toList, withoutNullsWithin } from "../../shared/core/json.ts";
 
 /** A chart as the server sends it: the engine's options, and what only the client reads. */
 export interface WidgetChart extends ChartOptions {
@@ -101,21 +101,6 @@ function recordsIn<T extends object>(given: readonly T[]): readonly T[] {
   return list.filter((one) => typeof one === "object" && one !== null && !Array.isArray(one));
 }
 
-/** Holds neither null nor anything to look into, as most points: there may be thousands. */
-function isFlat(given: JsonObject): boolean {
-  for (const name in given) if (typeof given[name] === "object") return false;
-  return true;
-}
-
-/** The tree without its nulls, which stand for what is not there. Items of lists keep their places. */
-function withoutNullsWithin(given: unknown): unknown {
-  if (Array.isArray(given)) return given.map(withoutNullsWithin);
-  if (!isObject(given)) return given;
-  if (isFlat(given)) return given;
-  const entries = Object.entries(given).filter(([, value]) => value !== null);
-  return Object.fromEntries(entries.map(([name, value]) => [name, withoutNullsWithin(value)]));
-}
-
 function readSeries({ data, ...series }: WidgetSeries): WidgetSeries {
   return { ...series, ...(Array.isArray(data) && { data }) };
 }
@@ -151,7 +136,7 @@ function nameOf(given: unknown): string {
 
 /** Takes a server's JSON as a chart; lists that are none, or hold something else, are left out. */
 export function readWidgetChart(json: object): WidgetChart {
-  const { series, xAxis, yAxis, ...rest } = withoutNullsWithin(json) as WidgetChart;
+  const { series, xAxis, yAxis, ...rest } = withoutNullsWithin(json as WidgetChart);
   return {
     ...rest,
     ...(series && { series: recordsIn(series).map(readSeries) }),

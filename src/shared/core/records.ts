@@ -1,5 +1,5 @@
 import { observable, runInAction } from "mobx";
-import { isObject } from "./json.ts";
+import { isObject, withoutNullsWithin } from "./json.ts";
 import { uuid } from "./uuid.ts";
 
 /** One declared field of a record: how given values become its own, and whether it is kept. */
@@ -32,20 +32,31 @@ export function number(): Field<number | undefined> {
 
 /** A value of the server's JSON, taken as the type that its readers know. */
 export function json<Value>(): Field<Value | undefined> {
-  return field((given) => (given ?? undefined) as Value | undefined);
+  return field((given) => (withoutNullsWithin(given) ?? undefined) as Value | undefined);
 }
 
 /** An object of the server's JSON; anything else counts as not sent. */
 export function object<Value extends object>(): Field<Value | undefined> {
+  return field((given) => (isObject(given) ? (withoutNullsWithin(given) as Value) : undefined));
+}
+
+/** The same just as it came: its readers drop nulls themselves, or know what they mean there. */
+export function sentObject<Value extends object>(): Field<Value | undefined> {
   return field((given) => (isObject(given) ? (given as Value) : undefined));
 }
 
 /** A list of the server's JSON, without its gaps. */
 export function list<Item>(): Field<readonly Item[] | undefined> {
-  return field((given) => {
-    if (!Array.isArray(given)) return undefined;
-    return given.includes(null) ? given.filter((item) => item !== null) : given;
-  });
+  return field((given) => withoutNullsWithin(readSentList<Item>(given)));
+}
+
+/** The same with its items as they came: they go back to the server. */
+export function sentList<Item>(): Field<readonly Item[] | undefined> {
+  return field(readSentList<Item>);
+}
+
+function readSentList<Item>(given: unknown): readonly Item[] | undefined {
+  return Array.isArray(given) ? given.filter((item) => item !== null) : undefined;
 }
 
 /** A field that lives as long as the page and is never written to a store. */
