@@ -139,6 +139,14 @@ test("what is shared or saved opens as its user had left it, and goes on from th
   }
 });
 
+test("locations of somebody else are the only filter for stores, unless that has members", async () => {
+  const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
+  const { message } = await ask({ action: "share", sid, locationSelections: '["S-09"]' });
+  const { filterList } = await ask({ action: "open", sharedDashboardFile: message });
+  const ofStores = filterList.filter(({ name }: { name: string }) => name === "Store");
+  expect(ofStores).toMatchObject([{ type: "filterWidget", members: [{ value: "S-09" }] }]);
+});
+
 test("who gets a link or a saved copy sees the figures of its user's locations, and their names", async () => {
   const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const chartOf = ({ widgets }: { widgets: { chart: unknown }[] }) => widgets[0]?.chart;

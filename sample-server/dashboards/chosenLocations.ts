@@ -2,6 +2,7 @@ import { writeIndex } from "../collections/indexes.ts";
 import type { Company } from "../company/company.ts";
 import type { Filter } from "../company/query.ts";
 import type { ReceivedRequest } from "../requests.ts";
+import { readHostCodes, toKeyText } from "../widgets/drills/selections.ts";
 import { parse, toFields } from "../widgets/json.ts";
 
 /** The stores to which a client limits its dashboards. Their codes are encoded once more. */
@@ -15,7 +16,7 @@ export function readChosenLocations(company: Company, text: string | undefined):
 
 /**
  * Locations belong to a user, not to a dashboard. Whoever else is to see the same figures gets them
- * as a filter, which stands beside the one that the dashboard may have for its stores.
+ * as the filter for stores, or beside it if that has members of its own.
  */
 export function turnIntoFilter(
   company: Company,
@@ -24,8 +25,12 @@ export function turnIntoFilter(
   const [chosen] = readChosenLocations(company, fields.locationSelections);
   if (!chosen) return fields;
   const { keyId, dimId } = chosen.dimension;
-  const index = writeIndex({ keyId, dimId, mark: crypto.randomUUID().slice(0, 8) });
   const selections = toFields(parse(fields.workspaceFilters));
-  const dimension = { ...toFields(selections.dimension), [index]: chosen.hostCodes };
+  const given = toFields(selections.dimension);
+  const own = toKeyText(chosen.dimension);
+  const isExcluded = toFields(selections.isExcluded)[own] === true;
+  const isTaken = isExcluded || readHostCodes(given[own]).length > 0;
+  const key = isTaken ? writeIndex({ keyId, dimId, mark: crypto.randomUUID().slice(0, 8) }) : own;
+  const dimension = { ...given, [key]: chosen.hostCodes };
   return { ...fields, workspaceFilters: JSON.stringify({ ...selections, dimension }) };
 }

@@ -14,6 +14,8 @@ interface DataType {
   readonly hasNoExploreMode?: boolean;
   /** It shows one figure, or one after the other, whatever it is grouped by. */
   readonly hasNoMembers?: boolean;
+  /** Its chart goes on from date to date. */
+  readonly isOverTime?: boolean;
   /** It has room for one measure, and the one that was shown last wins. */
   readonly hasOneMeasure?: boolean;
   /** The forms that a user can give to its chart. The first is the usual one. */
@@ -88,11 +90,13 @@ const TYPES = {
       form("line", "Line", { chartSeriesType: "line" }),
       form("column", "Columns", { chartSeriesType: "column" }),
     ],
+    isOverTime: true,
     sign: "curve",
   },
   comparativetimeseries: {
     listed: { widgetType: "comparativeTimeSeries", displayName: "Comparative Time Series" },
     hasOneMeasure: true,
+    isOverTime: true,
     sign: "curve",
   },
   sharetrend: {
@@ -102,11 +106,13 @@ const TYPES = {
       form("stacked", "Amounts", { showPercent: false }),
       form("percent", "Shares in percent", { showPercent: true }),
     ],
+    isOverTime: true,
     sign: "curve",
   },
   mmtrend: {
     listed: { widgetType: "mmTrend", displayName: "Multi-Measure Trend", isFixed: true },
     hasNoMembers: true,
+    isOverTime: true,
     sign: "curve",
   },
   gauge: {
@@ -117,7 +123,7 @@ const TYPES = {
     sign: "ring",
   },
   dimensionexception: {},
-  exceptiontimeseries: { hasNoMembers: true, sign: "curve" },
+  exceptiontimeseries: { hasNoMembers: true, isOverTime: true, sign: "curve" },
   geoWidget: { hasNoExploreMode: true },
 } satisfies { readonly [type: string]: DataType };
 

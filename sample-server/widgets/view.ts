@@ -1,4 +1,10 @@
-import { type DateChoice, type DateRange, toDay, yearBefore } from "../company/calendar.ts";
+import {
+  type DateChoice,
+  type DateRange,
+  type TimeUnit,
+  toDay,
+  yearBefore,
+} from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES, type Measure, type MeasureId } from "../company/measures.ts";
@@ -7,6 +13,7 @@ import { convert } from "./conversions.ts";
 import { DATA_TYPES } from "./dataTypes.ts";
 import { listSetups } from "./dates/applyDates.ts";
 import { type DateSetup, idOfSetup } from "./dates/DateSetup.ts";
+import { findUnit } from "./dates/units.ts";
 import type { DataWidget } from "./definition.ts";
 import { type Drill, replay } from "./drills/drill.ts";
 import { selectMember, toFilters, type WidgetFilter } from "./drills/selections.ts";
@@ -46,6 +53,8 @@ export interface WidgetView extends Surroundings {
   readonly setups: readonly (DateSetup & { readonly range: Period })[];
   readonly range: Period;
   readonly rangeBefore: Period;
+  /** The steps of its time axis, and the columns of its grid. */
+  readonly unit: TimeUnit | undefined;
 }
 
 /** `parameter` is what the client remembers of this widget. */
@@ -88,6 +97,7 @@ export function lookAt(
         widget.dateSetups?.[0]?.compared?.range ??
         yearBefore(range),
     ),
+    unit: findUnit(widget),
   };
 }
 

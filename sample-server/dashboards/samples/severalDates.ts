@@ -33,10 +33,10 @@ export function makeSeveralDates(): DashboardContent {
       {
         id: 3,
         type: "trend",
-        title: "Sales by Week",
+        title: "Sales Day by Day",
         measures: ["sales"],
         dates: "last13Weeks",
-        unit: "week",
+        unit: "day",
       },
       {
         id: 4,

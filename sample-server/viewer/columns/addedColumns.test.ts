@@ -7,7 +7,6 @@ import type { DataWidget } from "../../widgets/definition.ts";
 import { makeColumns } from "../../widgets/grids/columns.ts";
 import { listMembers, lookAt } from "../../widgets/view.ts";
 import { addColumns } from "./addedColumns.ts";
-import { crossMembers } from "./crossTab.ts";
 import { addSparklines } from "./sparklines.ts";
 
 const company = makeCompany();
@@ -38,7 +37,7 @@ function look(widget: DataWidget) {
     {},
     { company, features: {}, filters: [] },
   );
-  return { view, columns: crossMembers(makeColumns(view), view) };
+  return { view, columns: makeColumns(view) };
 }
 
 test.each([

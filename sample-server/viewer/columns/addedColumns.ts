@@ -99,7 +99,7 @@ function findBefore({ range, rangeBefore }: WidgetView, period: Period): Period 
 
 /** In a cross tab, the name of a column is that of its member. */
 function nameSource({ view, source }: Sources): string {
-  return view.widget.unit ? source.measure.name : source.text;
+  return view.unit ? source.measure.name : source.text;
 }
 
 function readDates(period: Period, sources: Sources) {

@@ -5,7 +5,6 @@ import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import type { WidgetView } from "../../widgets/view.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import { addColumns } from "./addedColumns.ts";
-import { crossMembers } from "./crossTab.ts";
 import { indexOfDates, nameDates } from "./dateTexts.ts";
 import { writeHeader } from "./headerTexts.ts";
 import { listColumnItems, listDateItems, listDeltas } from "./menuItems.ts";
@@ -32,8 +31,7 @@ function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges
   // These are counts, of which nothing else can be made.
   if (given.listRows) return given;
   const { columns: settings = {} } = changes;
-  const crossed = crossMembers(given, view);
-  const ordered = { ...crossed, groups: orderPeriods(crossed, view, changes) };
+  const ordered = { ...given, groups: orderPeriods(given, view, changes) };
   const dated = overrideDates(ordered, view, settings);
   const added = addSparklines(addColumns(dated, view, settings), view, settings);
   const groups = moveColumns(removeColumns(added.groups, settings), settings);

@@ -13,7 +13,7 @@ export function orderPeriods(
   changes: WidgetChanges,
 ): readonly ColumnGroup[] {
   const order = readOrder(changes);
-  if (!view.widget.unit || order.length === 0) return groups;
+  if (!view.unit || order.length === 0) return groups;
   const { row } = askForAll(view, periods);
   const parts = groups.slice(0, -1).map((group, period) => ({ group, period }));
   const sorted = order.reduceRight((sorted, { field, isAscending }) => {

@@ -90,8 +90,8 @@ export function addSparklines(
 }
 
 /** Those of periods show how time goes on anyway, and those turned over have measures as rows. */
-function canHaveTrends({ widget }: WidgetView): boolean {
-  return widget.unit === undefined && !widget.grid?.isSwapped;
+function canHaveTrends({ unit, widget }: WidgetView): boolean {
+  return unit === undefined && !widget.grid?.isSwapped;
 }
 
 /** What the menu of a column offers about its trend. */

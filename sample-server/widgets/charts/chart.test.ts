@@ -138,9 +138,9 @@ describe("charts over time", () => {
       "Nov 2026",
       "Dec 2026",
     ]);
-    const weeks = draw(RESOLUTION.day);
-    expect(weeks).toHaveLength(12);
-    expect(weeks.every(({ y }) => Number(y) > 0)).toBe(true);
+    const days = draw(RESOLUTION.day);
+    expect(days).toHaveLength(company.days.last - toDay("2026-10-01") + 1);
+    expect(days.every(({ y }) => Number(y) > 0)).toBe(true);
   });
 
   it("name quarters and years, as the client has no format for them", () => {

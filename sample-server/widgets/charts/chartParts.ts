@@ -50,8 +50,9 @@ export function findWanted(
 
 /** As the user has sorted the widget's grid, else the largest first. */
 function listInOrder(view: WidgetView, dimension: Dimension, periods: readonly DateRange[]) {
-  // The columns of single periods stand for no bar.
-  if (!view.parameter.sort || view.widget.unit) return listLargest(view, dimension, periods);
+  // The columns of single periods or members stand for no bar.
+  const isSplit = view.unit !== undefined || view.widget.type === "crosstab";
+  if (!view.parameter.sort || isSplit) return listLargest(view, dimension, periods);
   const columns = makeColumns(view).groups.flatMap((group) => group.columns);
   return sortMembers(listMembers(view, dimension, periods), readSort(view, columns));
 }

@@ -1,10 +1,11 @@
 import { formatPeriod, toTime } from "../../company/calendar.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
+import { listParts, readUnit } from "../dates/units.ts";
 import { askCounted, type Count, countByMember, countPassed } from "../exceptions.ts";
 import { isShown } from "../grids/gridSetup.ts";
 import type { WidgetView } from "../view.ts";
 import { describeMemberAxis, findWanted, GREEN, RED } from "./chartParts.ts";
-import { describeTimeAxis, listParts, readUnit } from "./timeCharts.ts";
+import { describeTimeAxis } from "./timeCharts.ts";
 
 /** For each member, how many of those below it reach the target, as parts of one bar. */
 export function drawExceptions(view: WidgetView, by: Dimension) {

@@ -1,15 +1,9 @@
-import {
-  type DateRange,
-  formatPeriod,
-  splitRange,
-  type TimeUnit,
-  toTime,
-} from "../../company/calendar.ts";
+import { type DateRange, formatPeriod, type TimeUnit, toTime } from "../../company/calendar.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import type { Measure } from "../../company/measures.ts";
-import type { Period, Row } from "../../company/query.ts";
+import type { Row } from "../../company/query.ts";
 import { nameBefore } from "../dates/nameDates.ts";
-import { RESOLUTION } from "../dates/periods.ts";
+import { listParts, listPartsBefore, readUnit } from "../dates/units.ts";
 import { askForAll, type WidgetView } from "../view.ts";
 import { GREYS, joinSmallest, listLargest, makeValueAxes, writePoint } from "./chartParts.ts";
 
@@ -17,10 +11,10 @@ const MOST_SERIES = 6;
 
 /** One or several measures over time. */
 export function drawTrend(view: WidgetView) {
-  const { widget, measures, rangeBefore } = view;
+  const { widget, measures } = view;
   const unit = readUnit(view);
   const parts = listParts(view, unit);
-  const before = widget.isCompared ? splitAlike(rangeBefore, unit, parts) : [];
+  const before = listPartsBefore(view, unit, parts);
   const { row } = askForAll(view, [...parts, ...before]);
   const { axes, axisOf } = makeValueAxes(view);
   const series = measures.flatMap((measure, index) => {
@@ -52,20 +46,6 @@ export function drawTrend(view: WidgetView) {
   return { xAxis: [describeTimeAxis(parts, unit)], yAxis: axes, series };
 }
 
-/** Weeks begin on other dates each year, so those of an earlier one are counted from its first day. */
-function splitAlike(
-  range: DateRange,
-  unit: TimeUnit,
-  parts: readonly DateRange[],
-): readonly DateRange[] {
-  if (unit !== "week") return splitRange(range, unit).slice(0, parts.length);
-  const shift = range.first - (parts[0]?.first ?? 0);
-  return parts.flatMap(({ first, last }) => {
-    const moved = { first: first + shift, last: Math.min(last + shift, range.last) };
-    return moved.first > moved.last ? [] : [moved];
-  });
-}
-
 /** One measure over time for each of the largest members: side by side, or as parts of the whole. */
 export function drawMembersOverTime(view: WidgetView, by: Dimension) {
   const { widget, measures } = view;
@@ -87,22 +67,6 @@ export function drawMembersOverTime(view: WidgetView, by: Dimension) {
       data: drawPoints(row, measure, 1, parts, unit),
     })),
   };
-}
-
-const UNITS = new Map<number | undefined, TimeUnit>([
-  [RESOLUTION.week, "week"],
-  [RESOLUTION.month, "month"],
-  [RESOLUTION.quarter, "quarter"],
-]);
-
-/** As the user has chosen with the dates. Days, with which all widgets begin, leave it to the author. */
-export function readUnit({ widget }: WidgetView): TimeUnit {
-  return UNITS.get(widget.dateSetups?.[0]?.resolution) ?? widget.unit ?? "month";
-}
-
-/** What has not begun yet has no figures, and is not to look like a collapse. */
-export function listParts({ company, range }: WidgetView, unit: TimeUnit): readonly Period[] {
-  return splitRange(range, unit).filter(({ first }) => first <= company.days.last);
 }
 
 /** The points of an earlier year stand at the dates of this one, but name their own. */

@@ -5,6 +5,7 @@ import { type Fields, parse, toFields, toList } from "../json.ts";
 import { type DateSetup, readSetup, writeSetup } from "./DateSetup.ts";
 import { RESOLUTION } from "./periods.ts";
 import { OWN_DATES, SAME_TIME_LAST_YEAR, SEVERAL_DAYS, settle, YEAR_TO_DATE } from "./presets.ts";
+import { ownResolution } from "./units.ts";
 
 const PRESETS = new Map<unknown, number>([
   ["yearToDate", YEAR_TO_DATE],
@@ -12,21 +13,22 @@ const PRESETS = new Map<unknown, number>([
 ]);
 
 /** The setups that a widget begins with: one, unless its author gave it more. */
-export function listSetups(
-  { dates = "yearToDate", isCompared, moreDates = [] }: DataWidget,
-  known: DateRange,
-): readonly DateSetup[] {
+export function listSetups(widget: DataWidget, known: DateRange): readonly DateSetup[] {
+  const { dates = "yearToDate", isCompared, moreDates = [] } = widget;
+  const resolution = ownResolution(widget);
   return [dates, ...moreDates].map((choice) => {
     const compared = { preset: SAME_TIME_LAST_YEAR, range: known, isWhole: false };
+    const isNamed = choice !== "last30Days" || resolution === RESOLUTION.day;
     const setup: DateSetup = {
       resolution: RESOLUTION.day,
       weekEnding: 6,
-      preset: PRESETS.get(choice) ?? OWN_DATES,
+      preset: (isNamed && PRESETS.get(choice)) || OWN_DATES,
       range: typeof choice === "string" ? chooseRange(choice, known) : choice,
       isComplete: false,
       compared: isCompared ? compared : undefined,
     };
-    return settle(setup, known.last);
+    // Its author's dates stay as they are, also where they end within a week or a month.
+    return { ...settle(setup, known.last), resolution };
   });
 }
 

@@ -1,12 +1,13 @@
-import { type DateRange, formatPeriod, formatRange, splitRange } from "../../company/calendar.ts";
+import { type DateRange, formatRange } from "../../company/calendar.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import { DECIMALS, formatValue, MEASURES, type Measure } from "../../company/measures.ts";
 import { type Filter, type Row, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
-import { nameFiltered } from "../dates/nameDates.ts";
+import { nameBefore, nameFiltered } from "../dates/nameDates.ts";
 import type { MemberRow, WidgetView } from "../view.ts";
 import { countExceptions } from "./exceptionColumns.ts";
 import { addMenus, isShown } from "./gridSetup.ts";
+import { type Part, splitByMembers, splitByPeriods } from "./parts.ts";
 
 /** One column of figures. In a swapped grid it becomes a row. */
 export interface Column {
@@ -57,9 +58,11 @@ export function makeColumns(view: WidgetView): Columns {
 }
 
 function listColumns(view: WidgetView): Columns {
-  const { widget, measures, range, rangeBefore, setups } = view;
+  const { crossBy, widget, measures, range, rangeBefore, setups, unit } = view;
   if (widget.type === "dimensionexception") return countExceptions(view);
-  if (widget.unit) return splitByPeriods(view, widget.unit);
+  if (widget.type === "crosstab" && crossBy)
+    return describeParts(view, splitByMembers(view, crossBy));
+  if (unit) return describeParts(view, splitByPeriods(view, unit));
   const further = setups.slice(1);
   if (!widget.isCompared && further.length === 0) {
     const columns = measures.map((measure) => readPeriod(measure, 0, "this"));
@@ -107,20 +110,20 @@ function readParts({ widget }: WidgetView, { id, counts }: Measure): Column[] {
   return counts.map((count) => readPeriod(MEASURES[count], 0, `part_${id}`));
 }
 
-function splitByPeriods({ measures, range }: WidgetView, unit: Parameters<typeof splitRange>[1]) {
-  const parts = splitRange(range, unit);
-  const group = (id: string, text: string, period: number): ColumnGroup => {
-    const columns = measures.map((measure) => readPeriod(measure, period, id));
+/** A group of columns for each part. A single column needs no group. */
+function describeParts(view: WidgetView, parts: readonly Part[]): Columns {
+  const before = parts.flatMap((part) => part.before ?? []);
+  const groups = parts.map(({ id, text, ...part }, index): ColumnGroup => {
+    const columns = view.measures.flatMap((measure): Column[] => {
+      const now = readPeriod(measure, index, id);
+      if (!part.before) return [now];
+      const earlier = readPeriod(measure, parts.length + before.indexOf(part.before), `last_${id}`);
+      return [now, { ...earlier, text: `${measure.name}, ${nameBefore(view)}` }];
+    });
     const [only] = columns;
     return columns.length === 1 && only ? standAlone({ ...only, text }) : { id, text, columns };
-  };
-  return {
-    periods: [...parts, range],
-    groups: [
-      ...parts.map((part, period) => group(`period${period}`, formatPeriod(part, unit), period)),
-      group("total", "Total", parts.length),
-    ],
-  };
+  });
+  return { periods: [...parts.map(({ period }) => period), ...before], groups };
 }
 
 export function standAlone(column: Column): ColumnGroup {

@@ -1,5 +1,7 @@
 import { describe, expect, it } from "vitest";
+import { toDay } from "../../company/calendar.ts";
 import { makeCompany } from "../../company/company.ts";
+import { RESOLUTION } from "../dates/periods.ts";
 import type { DataWidget } from "../definition.ts";
 import type { Fields } from "../json.ts";
 import { lookAt } from "../view.ts";
@@ -116,6 +118,71 @@ describe("a regular grid", () => {
       const total = sum(months.map((month) => toNumber(record[month])));
       expect(total / toNumber(record.total_1)).toBeCloseTo(1, 5);
     }
+  });
+});
+
+/** The sales of some days, added up from what each department of each store has sold. */
+function addSales(first: string, last: string, passes: (store: number) => boolean = () => true) {
+  const { days, dimensions, history } = company;
+  const length = days.last - days.first + 1;
+  const departments = dimensions.department.members.length;
+  const [start, end] = [toDay(first) - days.first, toDay(last) - days.first];
+  return dimensions.store.members.reduce((all, _, store) => {
+    if (!passes(store)) return all;
+    const from = store * departments * length;
+    const own = history.counts.sales.subarray(from, from + departments * length);
+    return all + sum([...own].filter((_, at) => at % length >= start && at % length <= end));
+  }, 0);
+}
+
+describe("the grid of a chart", () => {
+  it("over time has its periods, each beside the year before", () => {
+    const range = { first: toDay("2026-10-01"), last: toDay("2026-12-31") };
+    const setup = { resolution: RESOLUTION.month, weekEnding: 6, preset: 0, isComplete: false };
+    const { by: _, ...all } = stores;
+    const view = lookAt(
+      {
+        ...all,
+        type: "trend",
+        unit: "week",
+        measures: ["sales"],
+        dateSetups: [{ ...setup, range }],
+      },
+      {},
+      { company, features: {}, filters: [] },
+    );
+    const { columns, records } = makeGrid(view);
+    expect(columns.headerTrees.map(({ id }) => columns.headerMap[id])).toMatchObject(
+      ["Oct 2026", "Nov 2026", "Dec 2026", "Total"].map((text) => ({ text })),
+    );
+    expect(records).toHaveLength(1);
+    const figures = ["period1_1", "last_period1_1", "total_1", "last_total_1"];
+    expect(figures.map((name) => toNumber(records[0]?.[name]))).toEqual(
+      [
+        addSales("2026-11-01", "2026-11-30"),
+        addSales("2025-11-01", "2025-11-30"),
+        addSales("2026-10-01", "2026-12-31"),
+        addSales("2025-10-01", "2025-12-31"),
+      ].map(Math.round),
+    );
+  });
+
+  it("by two dimensions has a column for each member of the second", () => {
+    const view = look({
+      type: "crosstab",
+      by: ["department"],
+      crossBy: "region",
+      measures: ["sales"],
+    });
+    const { columns, records } = makeGrid(view);
+    expect(columns.headerMap["R-2_1"]).toMatchObject({ text: "Benelux" });
+    const { members, memberOf } = company.dimensions.region;
+    const benelux = members.findIndex(({ hostCode }) => hostCode === "R-2");
+    const total = records.find(({ rowId }) => rowId === "total");
+    expect(toNumber(total?.["R-2_1"])).toBe(
+      Math.round(addSales("2026-01-01", "2026-12-31", (store) => memberOf[store] === benelux)),
+    );
+    expect(toNumber(total?.total_1)).toBe(Math.round(addSales("2026-01-01", "2026-12-31")));
   });
 });
 

@@ -35,7 +35,9 @@ export function makeGrid(view: WidgetView) {
     rows.flatMap((row) => writeMember(grid, [], row, expanded));
   const records = write(page);
   const more: GridRecord = { rowType: "more", rowId: "more", member: "more..." };
-  const totals = members.length > 0 ? summarize(grid, members, [...pinnedMembers, ...page]) : [];
+  // A single row for all is a total already.
+  const hasTotals = view.by !== undefined && members.length > 0;
+  const totals = hasTotals ? summarize(grid, members, [...pinnedMembers, ...page]) : [];
   const areTotalsApart = view.features.rowTotalsSeparate === true;
   const depth = Math.max(0, ...expanded.map((path) => path.length)) + 1;
   return {

@@ -1,7 +1,7 @@
 import { type DateRange, formatPeriod, formatRange, splitRange } from "../../company/calendar.ts";
 import { formatValue } from "../../company/measures.ts";
 import { type Row, valueIn } from "../../company/query.ts";
-import { readUnit } from "../charts/timeCharts.ts";
+import { readUnit } from "../dates/units.ts";
 import { toFields, toList } from "../json.ts";
 import { askForAll, listMembers, type WidgetView } from "../view.ts";
 

@@ -2,7 +2,7 @@ import { formatPeriod, splitRange } from "../../company/calendar.ts";
 import type { Dimension, DimensionId } from "../../company/dimensions.ts";
 import { formatValue, type MeasureId } from "../../company/measures.ts";
 import { type Filter, valueIn } from "../../company/query.ts";
-import { readUnit } from "../charts/timeCharts.ts";
+import { readUnit } from "../dates/units.ts";
 import type { DataWidget } from "../definition.ts";
 import { type Fields, toFields } from "../json.ts";
 import { listMembers, lookAt, type MemberRow, type WidgetView } from "../view.ts";

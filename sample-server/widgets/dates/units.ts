@@ -1,0 +1,58 @@
+import { type DateRange, splitRange, type TimeUnit } from "../../company/calendar.ts";
+import type { Period } from "../../company/query.ts";
+import { DATA_TYPES } from "../dataTypes.ts";
+import type { DataWidget } from "../definition.ts";
+import type { WidgetView } from "../view.ts";
+import { RESOLUTION, type Resolution } from "./periods.ts";
+
+const RESOLUTIONS = new Map<TimeUnit | undefined, Resolution>([
+  ["week", RESOLUTION.week],
+  ["month", RESOLUTION.month],
+  ["quarter", RESOLUTION.quarter],
+]);
+
+/** Into what a widget divides its time: as its user has chosen with the dates, else as it began. */
+export function findUnit(widget: DataWidget): TimeUnit | undefined {
+  const own = ownUnit(widget);
+  const chosen = widget.dateSetups?.[0]?.resolution;
+  if (!own || chosen === undefined) return own;
+  if (chosen === RESOLUTION.day) return "day";
+  return [...RESOLUTIONS].find(([, resolution]) => resolution === chosen)?.[0] ?? own;
+}
+
+/** With which a widget begins. Those that don't divide their time count in days. */
+export function ownResolution(widget: DataWidget): Resolution {
+  return RESOLUTIONS.get(ownUnit(widget)) ?? RESOLUTION.day;
+}
+
+function ownUnit({ type, unit }: DataWidget): TimeUnit | undefined {
+  return unit ?? (DATA_TYPES[type].isOverTime ? "month" : undefined);
+}
+
+/** Whatever a widget shows, some of its figures may be asked for by date. */
+export function readUnit({ unit = "month" }: WidgetView): TimeUnit {
+  return unit;
+}
+
+/** What has not begun yet has no figures, and is not to look like a collapse. */
+export function listParts({ company, range }: WidgetView, unit: TimeUnit): readonly Period[] {
+  return splitRange(range, unit).filter(({ first }) => first <= company.days.last);
+}
+
+/**
+ * With what the parts are compared, if at all. Weeks begin on other dates each year, so those of an
+ * earlier one are counted from its first day.
+ */
+export function listPartsBefore(
+  { rangeBefore: range, widget }: WidgetView,
+  unit: TimeUnit,
+  parts: readonly DateRange[],
+): readonly Period[] {
+  if (!widget.isCompared) return [];
+  if (unit !== "week") return splitRange(range, unit).slice(0, parts.length);
+  const shift = range.first - (parts[0]?.first ?? 0);
+  return parts.flatMap(({ first, last }) => {
+    const moved = { ...range, first: first + shift, last: Math.min(last + shift, range.last) };
+    return moved.first > moved.last ? [] : [moved];
+  });
+}

@@ -1,0 +1,46 @@
+import { formatPeriod, type TimeUnit } from "../../company/calendar.ts";
+import type { Dimension } from "../../company/dimensions.ts";
+import type { Period } from "../../company/query.ts";
+import { listParts, listPartsBefore } from "../dates/units.ts";
+import type { WidgetView } from "../view.ts";
+
+/** What a column of a grid is about, if that is no single date of its widget. */
+export interface Part {
+  readonly id: string;
+  readonly text: string;
+  readonly period: Period;
+  /** With which it is compared. */
+  readonly before?: Period | undefined;
+}
+
+/** The periods of a chart over time, and all of them together. */
+export function splitByPeriods(view: WidgetView, unit: TimeUnit): readonly Part[] {
+  const { range, rangeBefore, widget } = view;
+  const periods = listParts(view, unit);
+  const before = listPartsBefore(view, unit, periods);
+  const parts = periods.map((period, index) => ({
+    id: `period${index}`,
+    text: formatPeriod(period, unit),
+    period,
+    before: before[index],
+  }));
+  return [
+    ...parts,
+    { ...TOTAL, period: range, before: widget.isCompared ? rangeBefore : undefined },
+  ];
+}
+
+/** More would be no table any more. */
+const MOST_MEMBERS = 20;
+
+/** The members of the second dimension of a cross tab, and all of them together. */
+export function splitByMembers({ range }: WidgetView, crossBy: Dimension): readonly Part[] {
+  const parts = crossBy.members.slice(0, MOST_MEMBERS).map(({ hostCode, name }) => {
+    const own = { dimension: crossBy, hostCodes: [hostCode] };
+    const period = { ...range, filters: [...(range.filters ?? []), own] };
+    return { id: hostCode, text: name, period };
+  });
+  return [...parts, { ...TOTAL, period: range }];
+}
+
+const TOTAL = { id: "total", text: "Total" };
