@@ -48,7 +48,7 @@ function write(value: unknown, place: string, position: number): unknown {
     if (silent.has(name) && isEmpty(part)) return hasNulls ? [[name, null]] : [];
     return [[writeKey(name), writeValue(part, name, field)]];
   });
-  const missing = hasNulls ? (optional[place] ?? optional[field] ?? []) : [];
+  const missing = hasNulls ? [...(optional.get(place) ?? optional.get(field) ?? [])] : [];
   return Object.fromEntries([...missing.map((name) => [name, null]), ...written]);
 }
 

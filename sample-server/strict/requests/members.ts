@@ -15,7 +15,7 @@ import {
   textLike,
 } from "../shapes.ts";
 import { form, namedDashboard } from "./forms.ts";
-import { id, level, selectedMember, selections } from "./values.ts";
+import { id, level, selectedMember, selections, textSearch } from "./values.ts";
 
 const placeSelections = record({ ...selections, dimension: mapOf(listOf(selectedMember)) });
 
@@ -67,10 +67,7 @@ export const members: Questions = {
       filterId: integer,
       hideMask: just(true),
       pageSize: integer,
-      memberSearchText: text,
-      isBeginsWith: boolean,
-      isCaseSensitive: boolean,
-      isHostCodeSearch: boolean,
+      ...textSearch,
     },
     "members of a place filter": {
       ...namedDashboard,
@@ -87,10 +84,7 @@ export const members: Questions = {
       hideMask: just(true),
       pageSize: just(1000),
       filterSelections: placeSelections,
-      memberSearchText: text,
-      isBeginsWith: boolean,
-      isCaseSensitive: boolean,
-      isHostCodeSearch: boolean,
+      ...textSearch,
     },
   },
   "POST location/getLocations": {

@@ -15,7 +15,7 @@ import {
   text,
 } from "../shapes.ts";
 import { change, namedDashboard, opening, widgetState } from "./forms.ts";
-import { anyRecord, id, keyDimension, level, scalar, setSelections } from "./values.ts";
+import { anyRecord, id, keyDimension, level, scalar, setSelections, textSearch } from "./values.ts";
 import { groupBy, measure } from "./widgets.ts";
 
 const changeOfWidget = { ...change, widgetId: id };
@@ -162,10 +162,7 @@ export const updates: Questions = {
       includeFilters: just(false),
       maxResults: just(1000),
       mode: just("Grid", "Chart", "Other"),
-      memberSearchText: text,
-      isBeginsWith: boolean,
-      isCaseSensitive: boolean,
-      isHostCodeSearch: boolean,
+      ...textSearch,
       hideMask: just(true),
     },
     "found members": {

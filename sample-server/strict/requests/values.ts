@@ -51,3 +51,11 @@ export const keyDimension = record({
   isExpanded: optional(orNull(boolean)),
   "*": anything,
 });
+
+/** How members are searched, among the fields of a form. */
+export const textSearch = {
+  memberSearchText: text,
+  isBeginsWith: boolean,
+  isCaseSensitive: boolean,
+  isHostCodeSearch: boolean,
+};
