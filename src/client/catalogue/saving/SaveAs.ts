@@ -214,9 +214,11 @@ export class SaveAs implements PanelPage {
 
   async #waitFor<Result>(saving: Promise<Result>): Promise<Result> {
     this.isSaving = true;
-    const result = await saving;
-    this.isSaving = false;
-    return result;
+    try {
+      return await saving;
+    } finally {
+      this.isSaving = false;
+    }
   }
 
   #settle(answer: SaveAnswer): void {
