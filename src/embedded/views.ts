@@ -24,6 +24,7 @@ export const states = {
   MergeCollectionState: later(
     () => import("./merging/MergeCollectionsView.tsx"),
     "MergeCollectionState",
+    ["collections"],
   ),
   ImageManagerState: later(() => import("./image-manager/ImageLibrary.tsx"), "ImageLibrary"),
 };
@@ -55,6 +56,7 @@ export const dialogs = {
   HeaderCustomizationDialog: later(
     () => import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"),
     "HeaderCustomizationDialog",
+    ["previousCustomHeaderConfig", "appliedFilters", "dateSetupId"],
   ),
   GridPrecisionDialog: later(
     () => import("./grid-dialogs/precision/GridPrecisionDialog.tsx"),
@@ -68,10 +70,12 @@ export const dialogs = {
   SparklineSetupDialog: later(
     () => import("./grid-dialogs/sparkline/SparklineSetupDialog.tsx"),
     "SparklineSetupDialog",
+    ["sparkLineOptions"],
   ),
   DateDisplayDialog: later(
     () => import("./grid-dialogs/date-display/DateDisplayDialog.tsx"),
     "DateDisplayDialog",
+    ["dateDescription", "dateDetailed", "dateIncludeDayOfWeek"],
   ),
   EditExceptionColumnsDialog: later(
     () => import("./exceptions/EditExceptionColumnsDialog.tsx"),
@@ -84,11 +88,13 @@ export const dialogs = {
   WidgetLinkingView: later(
     () => import("./widget-linking/WidgetLinkingView.tsx"),
     "WidgetLinkingView",
+    ["widgetLinkingData"],
   ),
   ContentEditor: later(() => import("./content-editor/ContentEditor.tsx"), "ContentEditor"),
   ContentEditorDialog: later(
     () => import("./content-editor/ContentEditorDialog.tsx"),
     "ContentEditorDialog",
+    ["content"],
   ),
   FiltersDialogView: later(
     () => import("./recipient-filters/FiltersDialogView.tsx"),
@@ -97,10 +103,12 @@ export const dialogs = {
   ImageManagerDialog: later(
     () => import("./image-manager/ImageManagerDialog.tsx"),
     "ImageManagerDialog",
+    ["originalSelectedImage"],
   ),
   ImageManagerRenameView: later(
     () => import("./image-manager/rename/ImageManagerRenameView.tsx"),
     "ImageManagerRenameView",
+    ["imageNode"],
   ),
   ImportFromDashboardDialog: later(
     () => import("./import-dashboard/ImportFromDashboardDialog.tsx"),
@@ -113,10 +121,12 @@ export const dialogs = {
   AdvancedBenchmarkingDialog: later(
     () => import("./benchmarking/AdvancedBenchmarkingDialog.tsx"),
     "AdvancedBenchmarkingDialog",
+    ["filter"],
   ),
   AdvancedLookupCompareView: later(
     () => import("./lookups/AdvancedLookupCompareView.tsx"),
     "AdvancedLookupCompareView",
+    ["initialSelectedLookupId"],
   ),
   DiagnosticsDialog: later(
     () => import("./diagnostics/DiagnosticsDialog.tsx"),

@@ -29,6 +29,9 @@ type Props = {
   isPressed?: boolean | undefined;
 };
 
+/** What is pressed several times in a row. */
+const REPEATED = /green|segmented/;
+
 export function Button(props: Props) {
   const { ui, className, text, children, icon, label, handler, disabled, hidden, isPressed } =
     props;
@@ -41,7 +44,10 @@ export function Button(props: Props) {
       title={label}
       aria-label={label}
       aria-pressed={isPressed}
-      onClick={() => handler?.()}
+      onClick={({ detail }) => {
+        // Who double-clicks means one click, after which a window may need a moment to close.
+        if (detail < 2 || REPEATED.test(ui)) handler?.();
+      }}
     >
       {icon && <span className="embedded-btn-icon">{icon}</span>}
       {text ?? children}

@@ -83,6 +83,30 @@ test("whoever leaves while it saves isn't asked, and hears from the page of a re
   vi.unstubAllGlobals();
 });
 
+test("a window that takes its time to close is closed once, whatever comes meanwhile", async () => {
+  let finish = () => {};
+  const write = vi.fn(async () => {});
+  write.mockReturnValueOnce(
+    new Promise((resolve) => {
+      finish = resolve;
+    }),
+  );
+  const left = vi.fn();
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <NameDialog onClose={left} write={write} />
+    </EmbeddedTextsProvider>,
+  );
+  await userEvent.keyboard("!{Enter}{Escape}");
+  finish();
+  await expect.element(page.getByRole("status")).not.toBeInTheDocument();
+  expect(left).toHaveBeenCalledOnce();
+  // It is still there, so it has to work.
+  await page.getByRole("button", { name: "OK" }).dblClick();
+  expect(left).toHaveBeenCalledTimes(2);
+  expect(write).toHaveBeenCalledTimes(2);
+});
+
 test("a dialog without fields hears the keys, also after another attempt", async () => {
   const read = vi.fn(async () => {});
   read.mockRejectedValueOnce({ message: "No line." });

@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useContext, useEffect, useState } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
 import type { Exchange } from "./Exchange.ts";
+import { WorkContext } from "./subject.ts";
 
 type Props = {
   exchange: Exchange;
@@ -38,16 +39,27 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   useEffect(() => exchange.open(), [exchange]);
   const [isConfirmed, setConfirmed] = useState(false);
   const isSaveable = canSave && (exchange.isReady || canSaveUnread);
+  const work = useContext(WorkContext);
+  const setSaving = (isSaving: boolean) => {
+    setConfirmed(isSaving);
+    if (work) work.isSaving = isSaving;
+  };
   const save = async () => {
     if (isConfirmed) return;
-    setConfirmed(true);
+    setSaving(true);
+    // Its page may have left the dialog open.
+    exchange.hasLeft = false;
     try {
       const isDone = await onSave();
       // The user may have left meanwhile.
       if (isDone && !exchange.hasLeft) onClose();
     } finally {
-      setConfirmed(false);
+      setSaving(false);
     }
+  };
+  const leave = () => {
+    exchange.hasLeft = true;
+    onClose();
   };
   return (
     <DialogFrame
@@ -57,7 +69,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={isSaveable ? save : undefined}
-      onClose={onClose}
+      onClose={leave}
       footer={
         <>
           <Button

@@ -14,7 +14,7 @@ export class Exchange {
   isReady: boolean;
   /** Why the last attempt has failed, for the user. */
   message: string | undefined = undefined;
-  /** The dialog is gone. What it has begun to save goes on. */
+  /** The dialog is gone, or its page is about to close it. What it has begun to save goes on. */
   hasLeft = false;
   readonly #read: Read | undefined;
   #isFinal = false;

@@ -1,9 +1,12 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { TextBox } from "../controls/fields/TextBox.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { EditDialog } from "./EditDialog.tsx";
+import { Exchange } from "./Exchange.ts";
 import { later } from "./later.tsx";
 
 const texts = await loadEmbeddedTexts("english");
@@ -62,4 +65,51 @@ test("a window closes without its view, also if only the state around that knows
   );
   await page.getByRole("button", { name: "Close" }).click();
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+type NoteProps = { note: { text: string }; onSave: (text: string) => void; onClose: () => void };
+
+function NoteDialog({ note, onSave, onClose }: NoteProps) {
+  const [exchange] = useState(() => new Exchange());
+  const [text, setText] = useState(note.text);
+  return (
+    <EditDialog
+      exchange={exchange}
+      className="a-dialog"
+      part="a"
+      title="Note"
+      draft={text}
+      onSave={() => exchange.save(async () => onSave(text))}
+      onClose={onClose}
+    >
+      <TextBox aria-label="Note" value={text} onChange={setText} />
+    </EditDialog>
+  );
+}
+
+test("a dialog begins anew with other values, but not with those that it is saving", async () => {
+  const View = later(async () => ({ NoteDialog }), "NoteDialog", ["note"]);
+  const onClose = vi.fn();
+  const saved: string[] = [];
+  const draw = (text: string) => (
+    <EmbeddedTextsProvider texts={texts}>
+      <View note={{ text }} onSave={save} onClose={onClose} />
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(draw("One"));
+  function save(text: string) {
+    saved.push(text);
+    // Its page shows at once what is new.
+    void rerender(draw(text));
+  }
+  const field = page.getByRole("textbox");
+  await field.fill("Mine");
+  await rerender(draw("One"));
+  await expect.element(field).toHaveValue("Mine");
+  await rerender(draw("Two"));
+  await expect.element(field).toHaveValue("Two");
+  await field.fill("Three");
+  await page.getByRole("button", { name: "OK" }).click();
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(saved).toEqual(["Three"]);
 });

@@ -7,6 +7,7 @@ import {
   isValidElement,
   useContext,
   useEffect,
+  useState,
 } from "react";
 import { toObject } from "../../shared/core/json.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
@@ -14,24 +15,25 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { PageTexts } from "../text/PageTexts.tsx";
 import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
-import { subjectOf } from "./subject.ts";
+import { useSubject, WorkContext } from "./subject.ts";
 import "./later.css";
 
 type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Props : never;
 
 /**
  * A view whose code comes when it is first drawn, from a module that exports it by this name. It can
- * be named and mounted before that.
+ * be named and mounted before that. When the page draws it with other `starts`, it begins anew.
  */
 export function later<Module, Name extends keyof Module>(
   load: () => Promise<Module>,
   name: Name,
+  starts: readonly (keyof PropsOf<Module[Name]>)[] = [],
 ): FunctionComponent<PropsOf<Module[Name]>> {
   type Props = PropsOf<Module[Name]>;
   const part = new Part(async () => (await load())[name] as ComponentType<Props>);
   return (props) => (
     <PageTexts>
-      <PartView part={part} properties={props} />
+      <PartView part={part} properties={props} starts={starts.map((start) => props[start])} />
     </PageTexts>
   );
 }
@@ -64,19 +66,25 @@ class Part<Props> {
 /** How a window closes: pages tell some states, and not the view in them. */
 export const CloseContext = createContext<(() => void) | undefined>(undefined);
 
-type PartViewProps<Props> = { part: Part<Props>; properties: Props };
+type PartViewProps<Props> = { part: Part<Props>; properties: Props; starts: readonly unknown[] };
 
 const PartView = observer(function PartView<Props extends object>(given: PartViewProps<Props>) {
-  const { part, properties } = given;
+  const { part, properties, starts } = given;
   const { View, failures, load } = part;
   const closeAround = useContext(CloseContext);
+  const workAround = useContext(WorkContext);
+  const [ownWork] = useState(() => ({ isSaving: false }));
+  const work = workAround ?? ownWork;
+  const subject = useSubject(properties, starts, work);
   const onClose = findClose(properties) ?? closeAround;
   useEffect(() => void load(), [load]);
   if (View) {
     // What stands in a window without being all of it can't close it.
     return (
       <CloseContext value={"children" in properties ? onClose : undefined}>
-        <View key={subjectOf(properties)} {...properties} />
+        <WorkContext value={work}>
+          <View key={subject} {...properties} />
+        </WorkContext>
       </CloseContext>
     );
   }

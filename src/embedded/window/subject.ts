@@ -1,4 +1,5 @@
-import { isValidElement } from "react";
+import { compareStructural } from "mobx";
+import { createContext, isValidElement, useState } from "react";
 import { toObject } from "../../shared/core/json.ts";
 import type { HostRecord } from "../host/HostApi.ts";
 import { idOf } from "../host/widgets.ts";
@@ -6,11 +7,29 @@ import { idOf } from "../host/widgets.ts";
 /** The properties by which pages name what a view is about. */
 const NAMES = ["dashboardSid", "sid", "widgetId", "dataIndex", "dateSetupIndex", "keyId", "dimId"];
 
-/** Tells what a view and the one in it are about: for something else, it is another view. */
-export function subjectOf(properties: object): string {
-  const { widgetRecord, filter, children, ...own } = toObject(properties);
-  const ids = { ...toObject(filter), ...own };
+/** What all views in a window know of each other. */
+interface WindowWork {
+  /** What the page draws meanwhile may be what is being saved, and makes no other view. */
+  isSaving: boolean;
+}
+
+export const WorkContext = createContext<WindowWork | undefined>(undefined);
+
+/**
+ * Tells what a view and the one in it are about: for something else, it is another view. So it is with
+ * other values to begin with, as some views are told nothing else of their widget.
+ */
+export function useSubject(properties: object, starts: object, work: WindowWork): string {
+  const [last, setLast] = useState({ starts, turn: 0 });
+  if (!work.isSaving && !compareStructural(last.starts, starts)) {
+    setLast({ starts, turn: last.turn + 1 });
+  }
+  return `${nameSubject(properties)}|${last.turn}`;
+}
+
+function nameSubject(properties: object): string {
+  const { widgetRecord, children, ...ids } = toObject(properties);
   const widget = widgetRecord ? idOf(widgetRecord as HostRecord) : "";
-  const inner = isValidElement<object>(children) ? subjectOf(children.props) : "";
+  const inner = isValidElement<object>(children) ? nameSubject(children.props) : "";
   return [widget, ...NAMES.map((name) => ids[name] ?? ""), inner].join("|");
 }

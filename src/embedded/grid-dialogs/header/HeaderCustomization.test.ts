@@ -25,22 +25,23 @@ async function openHeader(previous?: object, appliedFilters: readonly object[] =
     dateSetupIndex: 0,
     dateSetupId: "1",
     appliedFilters: appliedFilters as Record<string, unknown>[],
-    async onSave(dateSetupIndex, configuration) {
+  });
+  const save = () =>
+    dialog.save(async (dateSetupIndex, configuration) => {
       saved.push(configuration);
       await grid.handle({
         action: "setCustomDateHeader",
         dateSetupIndex,
         customHeaderConfiguration: JSON.stringify(configuration),
       });
-    },
-  });
-  return { grid, dialog, saved };
+    });
+  return { grid, dialog, saved, save };
 }
 
 test("what was never set begins with the dates alone, and is saved as it is shown", async () => {
-  const { dialog, saved } = await openHeader({ delimiter: "star", dateOption: 7 });
+  const { dialog, saved, save } = await openHeader({ delimiter: "star", dateOption: 7 });
   await dialog.exchange.load();
-  expect(await dialog.save()).toBe(true);
+  expect(await save()).toBe(true);
   expect(saved).toEqual([
     {
       dateOption: "auto",
@@ -68,16 +69,16 @@ test("each filter of these dates, and of the dashboard, is offered once", async 
 });
 
 test("the header says what was put together, and opens with it again", async () => {
-  const { grid, dialog } = await openHeader();
+  const { grid, dialog, save } = await openHeader();
   await dialog.exchange.load();
   dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: "This season" });
   dialog.change({ filterOption: "auto", prependKeyDimName: true, delimiter: "colon" });
-  expect(await dialog.save()).toBe(false);
+  expect(await save()).toBe(false);
   expect(dialog.lacksFilters).toBe(true);
   // One of those that only the dashboard offers.
   dialog.select(dialog.choices.slice(-1));
   expect(dialog.lacksFilters).toBe(false);
-  expect(await dialog.save()).toBe(true);
+  expect(await save()).toBe(true);
   const { headerMap } = grid.widget.swapGrid.columns;
   expect(headerMap.this?.text).toBe("This season: Department: All");
 
@@ -93,21 +94,24 @@ test("a server that tells no further filters takes back what it has stored", asy
     { keyId: 1, dimId: "1" },
     { keyId: 3, dimId: -1 },
   ];
-  const { grid, dialog, saved } = await openHeader({ filterOption: "auto", selectedFilterKeyDims });
+  const { grid, dialog, saved, save } = await openHeader({
+    filterOption: "auto",
+    selectedFilterKeyDims,
+  });
   grid.server.fail("viewer/api/dashboards/*/filter-dimensions", { status: 404 });
   await dialog.exchange.load();
   expect(dialog.exchange.message).toBeUndefined();
   expect(dialog.selected.map(({ name }) => name)).toEqual(["Store, Region"]);
-  expect(await dialog.save()).toBe(true);
+  expect(await save()).toBe(true);
   expect(saved).toMatchObject([{ selectedFilterKeyDims }]);
 });
 
 test("what is refused stays in the dialog", async () => {
-  const { dialog } = await openHeader();
+  const { dialog, save } = await openHeader();
   await dialog.exchange.load();
   const text = "x".repeat(201);
   dialog.change({ dateOption: "userDefined", userDefinedDateOptionLabel: text });
-  expect(await dialog.save()).toBe(false);
+  expect(await save()).toBe(false);
   expect(dialog.exchange.message).toBe("A header has at most 200 letters.");
   expect(dialog.configuration.userDefinedDateOptionLabel).toBe(text);
 });

@@ -14,9 +14,10 @@ export interface HeaderTarget {
   readonly dateSetupId: unknown;
   /** The filters of the widget. */
   readonly appliedFilters?: readonly JsonObject[] | undefined;
-  /** Where it gives a promise that is rejected, the dialog stays open and says why. */
-  readonly onSave: (dateSetupIndex: number, configuration: HeaderConfiguration) => unknown;
 }
+
+/** Where it gives a promise that is rejected, the dialog stays open and says why. */
+export type OnSave = (dateSetupIndex: number, configuration: HeaderConfiguration) => unknown;
 
 /** What the header above the columns of some dates says: about the dates, and about filters. */
 export class HeaderCustomization {
@@ -64,7 +65,7 @@ export class HeaderCustomization {
     this.change({ selectedFilterKeyDims: chosen.map(({ name: _, ...keyDim }) => keyDim) });
   }
 
-  async save(): Promise<boolean> {
+  async save(onSave: OnSave): Promise<boolean> {
     // One that can't be chosen any more is gone.
     if (this.dashboardFilters) this.select(this.selected);
     const { filterOption, selectedFilterKeyDims } = this.configuration;
@@ -72,9 +73,7 @@ export class HeaderCustomization {
       this.lacksFilters = true;
       return false;
     }
-    return this.exchange.save(async () =>
-      this.#target.onSave(this.#target.dateSetupIndex, this.configuration),
-    );
+    return this.exchange.save(async () => onSave(this.#target.dateSetupIndex, this.configuration));
   }
 
   /** They only add to the choice, so the dialog does without them after a failure. */

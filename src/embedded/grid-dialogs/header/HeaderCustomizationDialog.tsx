@@ -9,15 +9,15 @@ import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { DELIMITERS, type HeaderConfiguration } from "./HeaderConfiguration.ts";
-import { HeaderCustomization, type HeaderTarget } from "./HeaderCustomization.ts";
+import { HeaderCustomization, type HeaderTarget, type OnSave } from "./HeaderCustomization.ts";
 import type { NamedKeyDim } from "./keyDims.ts";
 import "./header-customization.css";
 
-type Props = HeaderTarget & { hostContainer: HostWindow };
+type Props = HeaderTarget & { hostContainer: HostWindow; onSave: OnSave };
 
 /** Of what the header above the columns of some dates is made. */
 export const HeaderCustomizationDialog = observer(function HeaderCustomizationDialog(props: Props) {
-  const { hostContainer, ...target } = props;
+  const { hostContainer, onSave, ...target } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new HeaderCustomization(target));
   const delimiters = toOptions(texts, DELIMITERS);
@@ -28,7 +28,7 @@ export const HeaderCustomizationDialog = observer(function HeaderCustomizationDi
       part="header-customization"
       title={texts.CUSTOMIZE_HEADER}
       draft={state.configuration}
-      onSave={state.save}
+      onSave={() => state.save(onSave)}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       <DatePart state={state} />
