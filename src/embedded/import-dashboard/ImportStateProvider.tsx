@@ -16,7 +16,7 @@ const ImportContext = createContext<ImportContextValue | undefined>(undefined);
 export const useImport = () => useAround(ImportContext, "ImportState");
 
 type Props = {
-  /** The dashboard to import from. Later ones come as events of the page, as does the height. */
+  /** The dashboard to import from. Later ones also come as events of the page, as does the height. */
   dashboardId: WidgetId;
   dialogHeight?: number;
   children?: ReactNode;
@@ -26,7 +26,7 @@ type Props = {
 export function ImportStateProvider({ dashboardId, dialogHeight, children }: Props) {
   const [state] = useState(() => new ImportState(dashboardId));
   const [height, setHeight] = useState(dialogHeight);
-  useEffect(() => void state.fetchData(), [state]);
+  useEffect(() => void state.changeSource(dashboardId), [state, dashboardId]);
   useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
   useEffect(() => hearPage("viewportresized", setHeight), []);
   useLeaving(state.leave);

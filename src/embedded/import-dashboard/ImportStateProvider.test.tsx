@@ -1,0 +1,14 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { ImportStateProvider } from "./ImportStateProvider.tsx";
+
+afterEach(() => vi.unstubAllGlobals());
+
+test("the dashboard that the page draws last is the one to import from", async () => {
+  const fetch = vi.fn(async (_address: string) => new Response("{}"));
+  vi.stubGlobal("fetch", fetch);
+  const { rerender } = await render(<ImportStateProvider dashboardId={4} />);
+  await rerender(<ImportStateProvider dashboardId={5} />);
+  const asked = fetch.mock.calls.map(([address]) => decodeURIComponent(address).at(-1));
+  expect(asked).toEqual(["4", "5"]);
+});
