@@ -60,7 +60,10 @@ interface HostOperations {
   /** Takes all widgets off the dashboard. */
   clearWorkspace(): void;
   /** Asks for another name for a picture, whose own is taken. */
-  spawnRenameImageDialog(imageNode: object, onRenamed: (answers: readonly object[]) => void): void;
+  spawnRenameImageDialog(
+    imageNode: object,
+    onRenamed: (answers: readonly object[] | null) => void,
+  ): void;
   /** These open the dialogs that the menus of a grid lead to. */
   onMultiSortRequested(id: WidgetId, sid: string | undefined, gridData: object): void;
   spawnTemporalOverrideDialog(

@@ -29,7 +29,7 @@ export function askForImageName(image: object): Promise<object | undefined> {
   return new Promise((resolve) => {
     const host = globalThis.EmbeddedViewApi;
     if (host?.spawnRenameImageDialog) {
-      host.spawnRenameImageDialog(image, ([answer]) => resolve(answer));
+      host.spawnRenameImageDialog(image, (answers) => resolve(answers?.[0]));
     } else resolve(undefined);
   });
 }

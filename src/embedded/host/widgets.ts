@@ -94,7 +94,7 @@ export async function changeWidget(address: string, change: object): Promise<voi
 
 /** Has the page show what comes of a change of a widget. */
 export function showWidget(answer: unknown): void {
-  globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer);
+  handOver(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
 }
 
 /** Has the page send a change of a widget's members, and take over what comes back. */
@@ -105,5 +105,14 @@ export function updateWidgetContext(fields: JsonObject): void {
 
 /** Hands the answer of the page's data handler back to it. */
 export function updateWidget(answer: unknown): void {
-  if (isObject(answer)) globalThis.WidgetUtil?.updateWidgetWithContext?.(answer);
+  if (isObject(answer)) handOver(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));
+}
+
+/** What the server has saved is saved, even if the page fails to show it. */
+function handOver(show: () => void): void {
+  try {
+    show();
+  } catch (error) {
+    reportError(error);
+  }
 }

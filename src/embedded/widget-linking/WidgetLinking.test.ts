@@ -80,3 +80,17 @@ test.each([
   const sent = server.requests.slice(before).map(({ json }) => json);
   expect(sent).toMatchObject(widgetIds ? [{ widgetIds }] : []);
 });
+
+test("what was saved counts, though the page fails to show one of its widgets", async () => {
+  const { sid, widgetId } = await openGrid("Linked Widgets", "Choose a Region or Store");
+  const reportError = vi.fn();
+  vi.stubGlobal("reportError", reportError);
+  const handleWidgetResponse = vi.fn().mockImplementationOnce(() => {
+    throw new TypeError();
+  });
+  vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse });
+  const linking = new WidgetLinking({ items: [item(Number(widgetId))] }, Number(widgetId));
+  expect(await linking.save(sid)).toBe(true);
+  expect(handleWidgetResponse.mock.calls.length).toBeGreaterThan(1);
+  expect(reportError).toHaveBeenCalledOnce();
+});
