@@ -47,6 +47,15 @@ test("nothing is linked where the page tells nothing of it", () => {
   expect(look(linking)).toEqual({ mode: LINKING_MODE.source, offered: [2], checked: [] });
 });
 
+test("an id is the same as a number and as a text", () => {
+  const mixed = [item(1, { isSource: true }), item(2, { widgetId: "2", subscriptions: ["1"] })];
+  const sourceMap = new Map([["1", new Set([2])]]);
+  const source = new WidgetLinking({ items: mixed, sourceMap }, "1");
+  expect(look(source)).toEqual({ mode: LINKING_MODE.source, offered: [2], checked: [2] });
+  const follower = new WidgetLinking({ items: mixed, sourceMap }, 2);
+  expect(look(follower)).toEqual({ mode: LINKING_MODE.filtered, offered: [1], checked: [1] });
+});
+
 test("who follows others is offered no tab that is left without a source", () => {
   const linking = new WidgetLinking(data, 2);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.filtered, offered: [1, 5], checked: [1] });

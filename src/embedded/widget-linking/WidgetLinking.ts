@@ -1,23 +1,24 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
+import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, request } from "../host/request.ts";
 import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** A widget or a group of tabs. */
 export interface LinkingItem {
-  readonly id: number | string;
-  readonly widgetId: number;
+  readonly id: WidgetId;
+  readonly widgetId: WidgetId;
   readonly title: string;
   readonly isSource: boolean;
   readonly canBeSource: boolean;
   /** It holds other widgets. */
   readonly isTab: boolean;
   /** The item of the tab in which it lies. */
-  readonly parentId?: number | string | undefined;
+  readonly parentId?: WidgetId | undefined;
   /** The sources that it follows. */
-  readonly subscriptions: readonly number[];
+  readonly subscriptions: readonly WidgetId[];
 }
 
 type Nullable<Fields> = { readonly [Name in keyof Fields]?: Fields[Name] | null };
@@ -26,7 +27,7 @@ export interface WidgetLinkingData {
   /** Some pages tell only what an item has. */
   readonly items: readonly (Pick<LinkingItem, "id" | "widgetId"> & Nullable<LinkingItem>)[];
   /** Whom each source filters. */
-  readonly sourceMap?: ReadonlyMap<number, ReadonlySet<number>> | null;
+  readonly sourceMap?: ReadonlyMap<WidgetId, ReadonlySet<WidgetId>> | null;
 }
 
 const BARE = { title: "", isSource: false, canBeSource: false, isTab: false, subscriptions: [] };
@@ -35,7 +36,7 @@ export const LINKING_MODE = { none: 0, source: 1, filtered: 2 } as const;
 export type LinkingMode = (typeof LINKING_MODE)[keyof typeof LINKING_MODE];
 
 export interface LinkingEntry extends CheckItem {
-  readonly widgetId: number;
+  readonly widgetId: WidgetId;
   readonly isTab: boolean;
 }
 
@@ -46,16 +47,17 @@ export interface LinkingEntry extends CheckItem {
 export class WidgetLinking {
   readonly #items: readonly LinkingItem[];
   /** Whom it filters. */
-  readonly #followers: ReadonlySet<number>;
-  readonly #widgetId: number;
+  readonly #followers: readonly WidgetId[];
+  readonly #widgetId: WidgetId;
   readonly #start: Pick<WidgetLinking, "mode" | "checked">;
   readonly exchange = new Exchange();
   mode: LinkingMode;
   checked: readonly LinkingEntry[];
 
-  constructor(data: WidgetLinkingData, widgetId: number) {
+  constructor(data: WidgetLinkingData, widgetId: WidgetId) {
     this.#items = data.items.map((item) => ({ ...BARE, ...withoutNulls(item) }) as LinkingItem);
-    this.#followers = data.sourceMap?.get(widgetId) ?? new Set();
+    const sources = [...(data.sourceMap ?? [])];
+    this.#followers = sources.flatMap(([id, ids]) => (isSame(id, widgetId) ? [...ids] : []));
     this.#widgetId = widgetId;
     const { isSource = false, subscriptions = [] } = this.#own ?? {};
     const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
@@ -73,14 +75,14 @@ export class WidgetLinking {
   /** Those that can be linked in this way, each below its tab. */
   get entries(): readonly LinkingEntry[] {
     const entries = this.#items
-      .filter((item) => item.widgetId !== this.#widgetId && this.#isOffered(item))
+      .filter((item) => !isSame(item.widgetId, this.#widgetId) && this.#isOffered(item))
       .map(({ id, widgetId, title, isTab, parentId }) => ({
         id,
         widgetId,
         text: title,
         isTab,
         parentId,
-        checked: this.#linked.includes(widgetId),
+        checked: isAmong(this.#linked, widgetId),
       }));
     // A tab can hold nothing but a tab that is left out itself.
     return withoutEmptyTabs(withoutEmptyTabs(entries));
@@ -116,7 +118,7 @@ export class WidgetLinking {
   }
 
   get #own(): LinkingItem | undefined {
-    return this.#items.find(({ widgetId }) => widgetId === this.#widgetId);
+    return this.#items.find(({ widgetId }) => isSame(widgetId, this.#widgetId));
   }
 
   get #hasBothRoles(): boolean {
@@ -132,24 +134,33 @@ export class WidgetLinking {
   }
 
   /** The others that are linked in the chosen way. */
-  get #linked(): readonly number[] {
+  get #linked(): readonly WidgetId[] {
     if (this.mode === LINKING_MODE.none) return [];
     if (this.mode === LINKING_MODE.filtered) return this.#own?.subscriptions ?? [];
-    return [...this.#followers];
+    return this.#followers;
   }
 
   /** Those of them that the page has not described, so that nobody can have meant to end their link. */
-  get #linkedUnseen(): readonly number[] {
-    const seen = new Set(this.entries.map(({ widgetId }) => widgetId));
-    return this.#linked.filter((widgetId) => !seen.has(widgetId));
+  get #linkedUnseen(): readonly WidgetId[] {
+    const seen = this.entries.map(({ widgetId }) => widgetId);
+    return this.#linked.filter((widgetId) => !isAmong(seen, widgetId));
   }
 
   #isOffered({ widgetId, isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
-    if (this.#linked.includes(widgetId)) return true;
+    if (isAmong(this.#linked, widgetId)) return true;
     if (this.mode === LINKING_MODE.source) return !isSource;
     const isFree = subscriptions.length === 0;
     return this.mode === LINKING_MODE.filtered && isFree && (canBeSource || isTab);
   }
+}
+
+/** Pages write the same id as a number or as a text. */
+function isSame(one: WidgetId, other: WidgetId): boolean {
+  return String(one) === String(other);
+}
+
+function isAmong(ids: readonly WidgetId[], id: WidgetId): boolean {
+  return ids.some((other) => isSame(other, id));
 }
 
 function withoutEmptyTabs(entries: readonly LinkingEntry[]): readonly LinkingEntry[] {

@@ -3,6 +3,7 @@ import { useRef, useState } from "react";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { CheckList, type CheckListHandle } from "../controls/choices/CheckList.tsx";
 import { type Option, Select } from "../controls/choices/Select.tsx";
+import type { WidgetId } from "../host/HostApi.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
@@ -18,7 +19,7 @@ import "./widget-linking.css";
 type Props = {
   hostContainer: HostWindow;
   dashboardSid: string;
-  widgetId: number;
+  widgetId: WidgetId;
   widgetLinkingData: WidgetLinkingData;
 };
 

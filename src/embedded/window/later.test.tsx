@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -36,6 +36,15 @@ test("a part that can't be loaded says so, is asked for again, and is there for 
   await show(<View />);
   expect(page.getByText("Here").query()).not.toBeNull();
   expect(load).toHaveBeenCalledTimes(3);
+});
+
+test("a window closes while its view is still on its way", async () => {
+  const onClose = vi.fn();
+  const View = later(() => new Promise<{ Content: typeof Content }>(() => {}), "Content");
+  await show(<View onClose={onClose} />);
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Close" }).click();
+  expect(onClose).toHaveBeenCalledTimes(2);
 });
 
 test("a window without its view closes, also if the state around that is missing", async () => {

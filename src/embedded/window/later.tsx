@@ -70,7 +70,7 @@ type PartViewProps<Props> = { part: Part<Props>; properties: Props; starts: read
 
 const PartView = observer(function PartView<Props extends object>(given: PartViewProps<Props>) {
   const { part, properties, starts } = given;
-  const { View, failures, load } = part;
+  const { View, load } = part;
   const closeAround = useContext(CloseContext);
   const workAround = useContext(WorkContext);
   const [ownWork] = useState(() => ({ isSaving: false }));
@@ -88,7 +88,6 @@ const PartView = observer(function PartView<Props extends object>(given: PartVie
       </CloseContext>
     );
   }
-  if (failures === 0) return <Waiting />;
   return <Missing part={part} onClose={onClose} />;
 });
 
@@ -106,22 +105,24 @@ type MissingProps = {
   onClose: (() => void) | undefined;
 };
 
-/** Stands in the place of a view that could not be loaded. */
+/** Stands in the place of a view that has not come yet, or could not be loaded. */
 const Missing = observer(function Missing({ part, onClose }: MissingProps) {
   const { failures, isLoading, load } = part;
   const texts = useEmbeddedTexts();
   // The host has newer files by now, or the browser doesn't ask again.
   const reason = failures > 1 ? texts.RELOAD_NEEDED : texts.SERVER_UNABLE_TO_RESPOND;
-  const message = isLoading ? undefined : reason;
+  const isWaiting = isLoading || failures === 0;
+  const message = isWaiting ? undefined : reason;
   if (!onClose) {
-    return isLoading ? <Waiting /> : <FailureMessage message={message} onRetry={load} />;
+    return isWaiting ? <Waiting /> : <FailureMessage message={message} onRetry={load} />;
   }
   return (
     <DialogFrame
       className="embedded-part"
       part="embedded-part"
-      title={texts.ERROR}
-      isLoading={isLoading}
+      title={failures > 0 ? texts.ERROR : texts.LOADING}
+      hasHeader={failures > 0}
+      isLoading={isWaiting}
       message={message}
       onRetry={load}
       onClose={onClose}
