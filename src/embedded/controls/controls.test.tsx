@@ -81,6 +81,24 @@ test("one or several are chosen by keyboard alone", async () => {
   expect(chooseAll.mock.calls[0]?.[0]).toEqual([options[0], options[2]]);
 });
 
+test("an open list keeps its place while it is drawn again", async () => {
+  const choose = vi.fn();
+  const list = () => (
+    <EmbeddedTextsProvider texts={texts}>
+      <Select
+        label="One"
+        options={["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }))}
+        onSelectionChange={choose}
+      />
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(list());
+  await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}");
+  await rerender(list());
+  await userEvent.keyboard("{Enter}");
+  expect(choose).toHaveBeenCalledWith({ value: "France", label: "France" });
+});
+
 type WidgetsProps = {
   items: readonly CheckItem[];
   onChange: (checked: readonly CheckItem[]) => void;

@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { type KeyboardEventHandler, type ReactNode, useState } from "react";
 import ReactSelect, {
   type CSSObjectWithLabel,
@@ -109,9 +110,18 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
 /** Values are none of the user's business. */
 const findByLabel = createFilter<Option<unknown>>({ stringify: ({ label }) => label });
 
+/** What was drawn before, if it says the same. With other options, an open list would lose its place. */
+function useSteady<Given>(given: Given): Given {
+  const [held, hold] = useState(given);
+  if (held === given || compareStructural(held, given)) return held;
+  hold(given);
+  return given;
+}
+
 /** What both pass on, with the looks of their own style sheet in place of the package's. */
 function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given>) {
   const { width, className, classNamePrefix, label, id, isInvalid, failure, ...others } = props;
+  const options = useSteady(others.options);
   const texts = useEmbeddedTexts();
   return {
     unstyled: true as const,
@@ -128,6 +138,7 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     // Laptops with a touch screen have keys as well.
     blurInputOnSelect: false,
     ...others,
+    options,
     ...(id && { inputId: id }),
     "aria-label": label,
     "aria-invalid": isInvalid,
