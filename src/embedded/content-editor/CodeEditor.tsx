@@ -1,6 +1,6 @@
 import { html } from "@codemirror/lang-html";
 import { basicSetup, EditorView } from "codemirror";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import "./code-editor.css";
 
@@ -31,6 +31,7 @@ export function CodeEditor({ content, onChange }: Props) {
   const { CONTENT_CODE: label } = useEmbeddedTexts();
   const place = useRef<HTMLDivElement>(null);
   const [original] = useState(content);
+  const report = useEffectEvent(onChange);
   useEffect(() => {
     const { current } = place;
     if (!current) return;
@@ -47,11 +48,11 @@ export function CodeEditor({ content, onChange }: Props) {
         looks,
         EditorView.contentAttributes.of({ "aria-label": label }),
         EditorView.updateListener.of(({ docChanged, state }) => {
-          if (docChanged) onChange(state.doc.toString());
+          if (docChanged) report(state.doc.toString());
         }),
       ],
     });
     return () => view.destroy();
-  }, [original, onChange, label]);
+  }, [original, label]);
   return <div ref={place} className="code-editor" />;
 }

@@ -26,12 +26,18 @@ export function ContentEditor({ initialContent = "", onContentChanged, currentMo
     reported.current = content;
     onContentChanged?.(content);
   }, [content, onContentChanged]);
+  // At once, as the next key may leave the dialog around it.
+  const change = (next: string) => {
+    reported.current = next;
+    setContent(next);
+    onContentChanged?.(next);
+  };
 
   if (currentMode === "viewplaintext") return <PlainTextContentView content={content} />;
   if (currentMode === "code") {
-    return <MarkupEditor content={content} onChange={setContent} />;
+    return <MarkupEditor content={content} onChange={change} />;
   }
   if (currentMode !== "edit" && currentMode !== "view") return null;
   const isEditable = currentMode === "edit";
-  return <TextEditor content={content} isEditable={isEditable} onChange={setContent} />;
+  return <TextEditor content={content} isEditable={isEditable} onChange={change} />;
 }

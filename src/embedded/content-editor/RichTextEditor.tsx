@@ -1,5 +1,5 @@
 import { EditorContent, useEditor } from "@tiptap/react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { format } from "../../shared/text/texts.ts";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -47,16 +47,17 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   useEffect(() => {
     canLose.current ||= lost.length === 0;
   }, [lost]);
+  const tell = useEffectEvent(onChange);
   useEffect(() => {
     const start = editor.state.doc;
     const report = ({ transaction }: { transaction: { docChanged: boolean } }) => {
       if (!transaction.docChanged) return;
       // Who takes back all changes has the markup back, too.
-      onChange(editor.state.doc.eq(start) ? original : writeMarkup(editor.getHTML()));
+      tell(editor.state.doc.eq(start) ? original : writeMarkup(editor.getHTML()));
     };
     editor.on("update", report);
     return () => void editor.off("update", report);
-  }, [editor, original, onChange]);
+  }, [editor, original]);
 
   // Later drawings leave the setting as it was.
   useEffect(() => editor.setEditable(isEditable, false), [editor, isEditable]);

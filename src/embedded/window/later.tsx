@@ -81,7 +81,7 @@ const PartView = observer(function PartView<Props extends object>(given: PartVie
   if (View) {
     // What stands in a window without being all of it can't close it.
     return (
-      <CloseContext value={"children" in properties ? onClose : undefined}>
+      <CloseContext value={toObject(properties).children ? onClose : undefined}>
         <WorkContext value={work}>
           <View key={subject} {...properties} />
         </WorkContext>
