@@ -51,7 +51,10 @@ export const containers = {
   ),
 };
 
-/** Each stands in a window of the page. */
+/**
+ * Each stands in a window of the page. With other values of the properties that are named here, it is
+ * about something else, and begins anew.
+ */
 export const dialogs = {
   HeaderCustomizationDialog: later(
     () => import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"),
