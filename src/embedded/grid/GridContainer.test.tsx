@@ -50,8 +50,9 @@ function makeSwapGrid() {
   };
 }
 
-async function show(actions: Partial<GridActions> = {}) {
-  const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid: makeSwapGrid() });
+async function show(actions: Partial<GridActions> = {}, more: object = {}) {
+  const swapGrid = { ...makeSwapGrid(), ...more };
+  const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid });
   const getDataHandlerData = vi.fn(async () => ({}));
   const grid = new GridWidget({
     widgetRecord,
@@ -173,6 +174,17 @@ test("after a menu, keys go on from the cell whose menu it was", async () => {
   await userEvent.keyboard("{Escape}{ArrowDown}");
   await expect.poll(current).toBe("1,234");
   vi.unstubAllGlobals();
+});
+
+test("the menu of a total can be clicked where rows have headers too", async () => {
+  const openCellMenu = vi.fn();
+  const headerMap = { r1: { dataIndex: "r1", text: "Sales" } };
+  await show(
+    { openCellMenu },
+    { rows: { renderHeaders: true, headerTrees: [{ id: "r1" }], headerMap } },
+  );
+  await userEvent.click(document.querySelector(".row-group-menu-icon") as Element);
+  expect(openCellMenu.mock.lastCall?.[0].line.row.rowId).toBe("total");
 });
 
 test("a dragged edge makes a column wider, and sorts nothing", async () => {
