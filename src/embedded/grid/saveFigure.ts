@@ -33,6 +33,8 @@ export async function saveFigure(grid: GridWidget, place: GridPlace, value: numb
   try {
     const address = addressOf("api", "userdefineddata", "updatedata");
     const answer = toObject(await request(address, { method: "POST", body }));
+    // The next dashboard is not to show the widgets of this one.
+    if (body.dashboardSid !== getSid()) return;
     const message = readText(answer.message);
     if (message) tellPage("error", { msg: message });
     else tellPage("processDashboardContext", answer);

@@ -96,13 +96,13 @@ test.each([
   expect(messages).toEqual(["Unexpected"]);
 });
 
-test("what still waits when another dashboard opens is not sent to that one", async () => {
+test("nothing is sent to, or answered for, a dashboard that has opened since", async () => {
   const queue = makeQueue();
   const first = queue.addRequestToQueue({ action: "first" });
   const second = queue.addRequestToQueue({ action: "second" });
   vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });
   sent[0]?.answer(Response.json({}));
-  await first;
+  expect(await first).toBeUndefined();
   expect(await second).toBeUndefined();
   expect(sent).toHaveLength(1);
   expect(messages).toEqual([]);

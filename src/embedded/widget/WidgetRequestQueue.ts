@@ -61,12 +61,12 @@ export class WidgetRequestQueue {
     const [head] = this.#entries;
     if (!head) return;
     // Widgets of other dashboards have the same ids.
-    const isLeft = head.sid !== getSid();
-    const answer = isLeft ? undefined : await send(this.#address, head.request);
+    const isLeft = () => head.sid !== getSid();
+    const answer = isLeft() ? undefined : await send(this.#address, head.request);
     this.#keep(this.#entries.slice(1));
     // The next one is on its way before the answer leads to further ones.
     void this.#sendHead();
-    head.settle(answer);
+    head.settle(isLeft() ? undefined : answer);
   }
 }
 

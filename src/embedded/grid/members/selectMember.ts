@@ -31,16 +31,19 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
 
   const component = componentOf(host.widgetId);
   component?.setLoading?.(true);
+  const sid = getSid();
   try {
     const address = addressOf(
       "api",
       "dashboards",
-      getSid() ?? "",
+      sid ?? "",
       "widgets",
       host.widgetId,
       "select-member",
     );
     const answer = await request(address, { method: "POST", body });
+    // Widgets of other dashboards have the same ids.
+    if (sid !== getSid()) return;
     take(grid, answer);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {

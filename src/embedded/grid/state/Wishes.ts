@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { getSid } from "../../host/page.ts";
 import { hearApplied } from "../../host/widgets.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "../GridHost.ts";
@@ -33,6 +34,8 @@ export interface Wish {
 }
 
 interface Entry extends Wish {
+  /** The dashboard that was open then. Widgets of others have the same ids. */
+  readonly sid: string | undefined;
   settle(isGranted: boolean): void;
 }
 
@@ -62,7 +65,7 @@ export class Wishes {
   /** Tells whether the server has granted it. If not, the user has been told. */
   add(wish: Wish): Promise<boolean> {
     return new Promise((settle) => {
-      this.list = [...this.list, { ...wish, settle }];
+      this.list = [...this.list, { ...wish, sid: getSid(), settle }];
       void this.ask();
     });
   }
@@ -85,22 +88,23 @@ export class Wishes {
   async ask(): Promise<void> {
     if (this.#isAsking) return;
     this.#isAsking = true;
+    const sid = getSid();
     for (;;) {
       const [first] = this.list;
       const wish = first ?? this.#findMore();
       if (!wish) break;
-      const answer = await this.#send(wish);
+      const answer = await this.#send({ sid, ...wish });
       this.#settle(wish, answer);
       first?.settle(answer !== undefined);
     }
     this.#isAsking = false;
   }
 
-  async #send(wish: Wish): Promise<JsonObject | undefined> {
+  async #send(wish: Wish & Pick<Entry, "sid">): Promise<JsonObject | undefined> {
     const options = wish.isQuiet ? { isQuiet: true } : {};
     let isDone = false;
     for (let turn = 1; ; turn += 1) {
-      const request = wish.describe(turn > 1);
+      const request = wish.sid === getSid() ? wish.describe(turn > 1) : undefined;
       if (!request) return undefined;
       let isLate = false;
       const endHearing = hearApplied(this.#host.widgetRecord, () => {

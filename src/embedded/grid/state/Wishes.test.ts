@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { QuietRecord } from "../modelFixture.ts";
+import { Wishes } from "./Wishes.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+test("nothing is asked of a dashboard that has opened since it was wanted", async () => {
+  let sid = "7";
+  vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
+  const asked: string[] = [];
+  const host = {
+    widgetRecord: new QuietRecord({}),
+    widgetId: 1,
+    getDataHandlerData: async ({ action }: { action: string }) => {
+      asked.push(action);
+      await Promise.resolve();
+      sid = "8";
+      return {};
+    },
+    updateWidget: vi.fn(),
+    invokeApi: vi.fn(),
+  };
+  const wishFor = (action: string) => ({ describe: () => ({ action }), take: vi.fn() });
+  let blocks = 1;
+  const findBlock = () => (blocks-- > 0 ? wishFor("block") : undefined);
+  const wishes = new Wishes(host, findBlock, vi.fn());
+  const granted = await Promise.all([wishes.add(wishFor("first")), wishes.add(wishFor("second"))]);
+  expect(asked).toEqual(["first"]);
+  expect(granted).toEqual([true, false]);
+  expect(wishes.list).toEqual([]);
+});
