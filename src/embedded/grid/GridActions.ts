@@ -72,5 +72,7 @@ function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
 async function saveMove(grid: GridWidget, { moved, neighbour }: ColumnMove): Promise<void> {
   const { colId: oldIndex, groupType } = moved;
   const fields = { oldIndex, newIndex: neighbour.colId, groupType };
-  if (!(await changeGrid(grid, fields, "movecolumns"))) grid.columns.moveBack();
+  await changeGrid(grid, fields, "movecolumns");
+  // The server may have refused it, or the page taken it back meanwhile.
+  grid.columns.settleMove();
 }

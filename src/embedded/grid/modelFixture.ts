@@ -57,6 +57,8 @@ interface Kept {
   readonly sort: { readonly field: string; readonly direction: string };
   readonly page: number;
   readonly hasAverage: boolean;
+  /** The first two figures have changed places. */
+  readonly isTurned: boolean;
   readonly marked: boolean;
   readonly checked: readonly string[];
   readonly open: readonly string[];
@@ -67,6 +69,7 @@ const START: Kept = {
   sort: { field: "sales", direction: "DESC" },
   page: 1,
   hasAverage: false,
+  isTurned: false,
   marked: false,
   checked: [],
   open: [],
@@ -102,10 +105,10 @@ export class GridModel {
 
   /** What users are to see, on this page or, in an endless grid, on all. */
   get shown() {
-    const { page, sort, hasAverage, checked, open } = this.#kept;
+    const { page, sort, checked, open } = this.#kept;
     const { isEndless } = this.settings;
     const own = isEndless ? this.#members : this.#membersOn(page);
-    const figures = ["sales", "stock", ...(hasAverage ? ["average"] : [])];
+    const figures = this.#figures;
     const rows = own.flatMap((code) => {
       const isOpen = open.includes(pathOf(code));
       const row = [code, ...figures.map((name) => this.#figure(code, name))];
@@ -143,6 +146,7 @@ export class GridModel {
   answer(request: HandlerRequest): JsonObject {
     const { action, hostcode, pathToExpand, pathsToUpdateTrackingOn } = request;
     if (action === "togglegraphmarker") return this.#change({ marked: !this.#kept.marked });
+    if (action === "movecolumns") return this.#change({ isTurned: !this.#kept.isTurned }, WHOLE);
     if (action !== ACTION) {
       const paths = toList(pathsToUpdateTrackingOn).map((path) => JSON.stringify(path));
       const others = this.#kept.open.filter((path) => !paths.includes(path));
@@ -195,8 +199,7 @@ export class GridModel {
   #describeGrid(): JsonObject {
     const { page, sort, hasAverage, checked, open, marked } = this.#kept;
     const { isNesting } = this.settings;
-    const ids = ["member", ...(isNesting ? ["share"] : []), "sales", "stock"];
-    const names = hasAverage ? [...ids, "average"] : ids;
+    const names = ["member", ...(isNesting ? ["share"] : []), ...this.#figures];
     const headers = names.map((id) => {
       const isHidden = id === "share";
       return [id, { dataIndex: id, text: id, sortable: true, hidden: isHidden, tooltip: null }];
@@ -228,6 +231,12 @@ export class GridModel {
       sortInfo: sort,
       graphIndicators: { sales: marked },
     };
+  }
+
+  get #figures(): readonly string[] {
+    const { isTurned, hasAverage } = this.#kept;
+    const first = isTurned ? ["stock", "sales"] : ["sales", "stock"];
+    return hasAverage ? [...first, "average"] : first;
   }
 
   get #members(): readonly string[] {

@@ -128,6 +128,13 @@ class Player {
     add: () =>
       void changeGrid(this.#opened.grid, { addedColumnType: "average", dataIndex: "sales" }),
     remove: () => void changeGrid(this.#opened.grid, { removedColumnDataIndex: "average" }),
+    move: () => {
+      const { columns, actions } = this.#opened.grid;
+      const [first, second] = columns.defs.filter(({ colId }) => /sales|stock/.test(colId));
+      const move = second && columns.move(second, first);
+      if (move) actions.onColumnMoved(move);
+      return second?.colId;
+    },
     mark: () => void changeGrid(this.#opened.grid, { dataIndex: "sales" }, "togglegraphmarker"),
     filter: () => this.#opened.record.apply(copy(this.#opened.model.filter())) && undefined,
     undo: () => {

@@ -146,7 +146,8 @@ export class GridColumns {
     return { moved, neighbour };
   }
 
-  moveBack(): void {
+  /** What the server says of their order holds again. */
+  settleMove(): void {
     this.moved = undefined;
   }
 
