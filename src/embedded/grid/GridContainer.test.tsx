@@ -157,6 +157,22 @@ test("keys open members, and a digit begins to edit a figure that may be", async
   expect(grid.rows.lines[1]?.row?.own).toBe("5");
 });
 
+test("a figure that is being entered stays with its member, wherever an answer puts that", async () => {
+  const { grid } = await show();
+  const end = grid.attach();
+  const cell = [...document.querySelectorAll("[data-pane=middle-rows] .grid-row")][2]?.children[1];
+  await userEvent.dblClick(cell as Element);
+  await userEvent.keyboard("12");
+  const records = makeSwapGrid().records.slice(0, 8).reverse();
+  grid.host.widgetRecord.apply({ swapGrid: { records } });
+  const topOf = (element: Element) => element.getBoundingClientRect().top;
+  const measure = () =>
+    topOf(page.getByRole("textbox").element()) - topOf(page.getByText("Store 2").element());
+  await expect.poll(measure).toBeCloseTo(0, -1);
+  await expect.element(page.getByRole("textbox")).toHaveValue("12");
+  end();
+});
+
 test("after a menu, keys go on from the cell whose menu it was", async () => {
   vi.stubGlobal("RESOURCES", texts);
   await show();

@@ -82,6 +82,11 @@ export class GridColumns {
     return { left: place("left"), middle: place("middle"), right: place("right") };
   }
 
+  /** From the left edge to the right. */
+  get shown(): readonly GridColumn[] {
+    return SIDES.flatMap((side) => this.bands[side].columns);
+  }
+
   /** The rows of headers. */
   get depth(): number {
     const { left, middle, right } = this.bands;

@@ -52,11 +52,23 @@ export class CellGestures {
   beginEdit(at: GridPlace, cell: Element, key?: string): boolean {
     const shown = at.line.row?.[at.def.colId];
     const start = this.#grid.canEdit(at) ? startEdit(shown, this.separator, key) : undefined;
-    const origin = this.#panes.scroller?.parentElement?.getBoundingClientRect();
-    if (!start || !origin) return false;
-    const { left, top, width } = cell.getBoundingClientRect();
-    this.edit = { at, start, place: { left: left - origin.left, top: top - origin.top, width } };
+    if (!start) return false;
+    this.edit = { at, start, place: this.#measure(cell) };
     return true;
+  }
+
+  #measure(cell: Element): Edit["place"] {
+    const origin = this.#panes.scroller?.parentElement?.getBoundingClientRect();
+    const { left, top, width } = cell.getBoundingClientRect();
+    return { left: left - (origin?.left ?? 0), top: top - (origin?.top ?? 0), width };
+  }
+
+  /** Stays with its cell, which an answer may have put elsewhere. */
+  followEdited(): void {
+    if (!this.edit) return;
+    const cell = this.#panes.cellOf(this.edit.at);
+    if (cell) this.edit = { ...this.edit, place: this.#measure(cell) };
+    else this.endEdit();
   }
 
   /** Without a value, the cell keeps its own. */

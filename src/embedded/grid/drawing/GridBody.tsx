@@ -36,6 +36,8 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
+  useLayoutEffect(() => gestures.followEdited(), [gestures, rows.lines, bands]);
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
     panes.reveal(rows.lines.findIndex(({ index, parent }) => !parent && index === wantedIndex));

@@ -159,6 +159,15 @@ export class WidgetPanes {
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
   }
 
+  /** Where a cell stands by now; nothing if it can't be seen. */
+  cellOf({ line, def }: GridPlace): Element | undefined {
+    const row = this.#shown.lines.findIndex(({ key }) => key === line.key);
+    const column = this.#grid.columns.shown.findIndex((each) => each.def.colId === def.colId);
+    const { top, height } = this.#makeViews()["middle-rows"];
+    const isSeen = Math.abs(distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height)) < ROW_HEIGHT;
+    return row >= 0 && column >= 0 && isSeen ? this.elementAt(row, column) : undefined;
+  }
+
   /** The parts of the row at an element: one for each pane. */
   rowsAt(target: Element): readonly Element[] {
     const [name, pane] = [...this.#panes].find(([, each]) => each.element.contains(target)) ?? [];
