@@ -82,12 +82,17 @@ export class HeaderPointer {
     if (move) actions.onColumnMoved(move);
   };
 
-  /** The browser has taken the pointer away: nothing is moved. */
+  /** The browser has taken the pointer away: all is as it was. */
   readonly cancel = (): void => {
+    const { columns } = this.#grid;
+    if (columns.isResizing && this.#grip) {
+      const { def } = this.#grip;
+      columns.settleWidth(def.colId, columns.widthOf(def));
+    }
     this.#grip = undefined;
     this.#hasMoved = false;
     this.#line.remove();
-    this.#grid.columns.isResizing = false;
+    columns.isResizing = false;
   };
 
   /** The click at the end of a drag means nothing. Later ones do, also those that a key makes. */
