@@ -39,6 +39,8 @@ export interface ColumnMove {
 }
 
 const NARROWEST = 20;
+/** So much stays between the columns at the edges, for those that scroll. */
+const LEAST_ROOM = 100;
 
 /** Which columns stand where. Users resize and move them; those of a group stay together. */
 export class GridColumns {
@@ -48,6 +50,8 @@ export class GridColumns {
   moved: { readonly from: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] } | undefined;
   /** As the user has set them and the server has not kept them yet; 0 for none any more. */
   userWidths: ReadonlyMap<string, number> = new Map();
+  /** How wide the grid is. */
+  room = Number.POSITIVE_INFINITY;
   /** While an edge is dragged, the headers keep their height. */
   isResizing = false;
 
@@ -76,10 +80,25 @@ export class GridColumns {
     const shown = this.#choose(this.defs);
     const place = (side: Side) =>
       placeBand(
-        shown.filter(({ pinned }) => (pinned ?? "middle") === side),
+        shown.filter((def) => this.#sideOf(def) === side),
         (def) => this.widthOf(def),
       );
     return { left: place("left"), middle: place("middle"), right: place("right") };
+  }
+
+  /** Sums stay at the right edge only where that leaves other figures in view. */
+  get isNarrow(): boolean {
+    const pinned = listColumns(this.#choose(this.defs).filter((def) => def.pinned));
+    const width = pinned.reduce((sum, def) => sum + this.widthOf(def), LEAST_ROOM);
+    return width > this.room;
+  }
+
+  setRoom(width: number): void {
+    this.room = width;
+  }
+
+  #sideOf({ pinned }: ColumnDef): Side {
+    return pinned === undefined || (pinned === "right" && this.isNarrow) ? "middle" : pinned;
   }
 
   /** From the left edge to the right. */
@@ -133,8 +152,9 @@ export class GridColumns {
   /** Where a header may go: before one of its own group, or behind them all. */
   listPlaces(def: ColumnDef): readonly PlacedHeader[] {
     const siblings = findSiblings(this.defs, def.colId) ?? [];
-    const { headers } = this.bands[def.pinned ?? "middle"];
-    return headers.filter(({ def }) => !def.isLocked && findColumn(siblings, def.colId));
+    const { headers } = this.bands[this.#sideOf(def)];
+    const isBeside = (other: ColumnDef) => !other.isLocked && other.pinned === def.pinned;
+    return headers.filter(({ def }) => isBeside(def) && findColumn(siblings, def.colId));
   }
 
   /** Tells nothing if the header stays where it is. */

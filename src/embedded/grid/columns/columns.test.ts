@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
 import type { GridRecord, HeaderInfo, HeaderStructure } from "../state/swapGrid.ts";
 import { buildGridColumnDefs, makeColumnDef } from "./buildGridColumnDefs.ts";
-import { columnWidthOf, isEditable, listColumns } from "./ColumnDef.ts";
+import { type ColumnDef, columnWidthOf, isEditable, listColumns } from "./ColumnDef.ts";
 import { GridColumns } from "./GridColumns.ts";
 import { headerTreeDepth, spreadRowHeaders } from "./rowHeaders.ts";
 
@@ -98,4 +98,24 @@ test("columns move among those of their group, and tell whose place they take", 
   expect(columns.move(find("d"), find("b"))).toBeUndefined();
   expect(columns.listPlaces(find("a")).map(({ def }) => def.colId)).toEqual(["d", "b", "c", "a"]);
   expect(columns.move(find("e"), undefined)).toBeUndefined();
+});
+
+test("sums stay at the right edge where that leaves other figures in view", () => {
+  const total = { headerSubType: "totalData", locked: true, width: 80 };
+  const defs = [
+    makeColumnDef("member", { width: 180 }),
+    makeColumnDef("sales", {}),
+    makeColumnDef("total", total),
+  ];
+  const columns = new GridColumns(
+    () => defs,
+    () => false,
+  );
+  const widths = () => Object.values(columns.bands).map(({ width }) => width);
+  columns.setRoom(360);
+  expect(widths()).toEqual([180, 70, 80]);
+  columns.setRoom(359);
+  expect(widths()).toEqual([180, 150, 0]);
+  // Not even then do they change places with others.
+  expect(columns.listPlaces(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual(["sales"]);
 });

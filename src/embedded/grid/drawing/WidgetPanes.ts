@@ -73,9 +73,12 @@ export class WidgetPanes {
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
     // Another size takes another number of elements.
+    const { columns } = this.#grid;
     const observer = new ResizeObserver(() => {
+      columns.setRoom(scroller.clientWidth);
       if (sizeOf(scroller) !== this.#size) this.#draw();
     });
+    columns.setRoom(scroller.clientWidth);
     observer.observe(scroller);
     scroller.addEventListener("scroll", this.#onScroll, { passive: true });
     return () => {
