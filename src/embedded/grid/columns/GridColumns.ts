@@ -81,16 +81,32 @@ export class GridColumns {
     const place = (side: Side) =>
       placeBand(
         shown.filter((def) => this.#sideOf(def) === side),
-        (def) => this.widthOf(def),
+        (def) =>
+          Math.min(this.widthOf(def), side === "left" ? this.mostAtLeft : Number.POSITIVE_INFINITY),
       );
     return { left: place("left"), middle: place("middle"), right: place("right") };
   }
 
   /** Sums stay at the right edge only where that leaves other figures in view. */
   get isNarrow(): boolean {
-    const pinned = listColumns(this.#choose(this.defs).filter((def) => def.pinned));
-    const width = pinned.reduce((sum, def) => sum + this.widthOf(def), LEAST_ROOM);
-    return width > this.room;
+    return !this.#leavesRoom(this.#listPinned("left", "right"));
+  }
+
+  /** How wide a column at the left edge can be there, as it never scrolls away. */
+  get mostAtLeft(): number {
+    const columns = this.#listPinned("left");
+    if (this.#leavesRoom(columns)) return Number.POSITIVE_INFINITY;
+    return Math.max(NARROWEST, Math.floor((this.room - LEAST_ROOM) / columns.length));
+  }
+
+  #listPinned(...sides: readonly ColumnDef["pinned"][]): readonly ColumnDef[] {
+    const shown = this.#choose(this.defs);
+    return listColumns(shown.filter(({ pinned }) => pinned && sides.includes(pinned)));
+  }
+
+  #leavesRoom(columns: readonly ColumnDef[]): boolean {
+    const width = columns.reduce((sum, def) => sum + this.widthOf(def), 0);
+    return width + LEAST_ROOM <= this.room;
   }
 
   setRoom(width: number): void {

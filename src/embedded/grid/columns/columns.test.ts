@@ -116,6 +116,8 @@ test("sums stay at the right edge where that leaves other figures in view", () =
   expect(widths()).toEqual([180, 70, 80]);
   columns.setRoom(359);
   expect(widths()).toEqual([180, 150, 0]);
+  columns.setRoom(250);
+  expect(widths()).toEqual([150, 150, 0]);
   // Not even then do they change places with others.
   expect(columns.listPlaces(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual(["sales"]);
 });

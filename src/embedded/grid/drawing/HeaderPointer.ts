@@ -38,7 +38,7 @@ export class HeaderPointer {
     this.#grip = {
       def,
       x: event.clientX,
-      width: isEdge ? columns.widthOf(def) : undefined,
+      width: isEdge ? header.offsetWidth : undefined,
       places: isEdge || def.isLocked ? [] : columns.listPlaces(def),
       origin: header.getBoundingClientRect().left - left,
     };
