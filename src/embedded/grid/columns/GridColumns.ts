@@ -78,30 +78,29 @@ export class GridColumns {
 
   get bands(): Readonly<Record<Side, ColumnBand>> {
     const shown = this.#choose(this.defs);
-    const place = (side: Side) =>
+    const place = (side: Side, most = Number.POSITIVE_INFINITY) =>
       placeBand(
         shown.filter((def) => this.#sideOf(def) === side),
-        (def) =>
-          Math.min(this.widthOf(def), side === "left" ? this.mostAtLeft : Number.POSITIVE_INFINITY),
+        (def) => Math.min(this.widthOf(def), most),
       );
-    return { left: place("left"), middle: place("middle"), right: place("right") };
+    return { left: place("left", this.mostAtLeft), middle: place("middle"), right: place("right") };
   }
 
   /** Sums stay at the right edge only where that leaves other figures in view. */
   get isNarrow(): boolean {
-    return !this.#leavesRoom(this.#listPinned("left", "right"));
+    return !this.#leavesRoom(this.#listAt("left", "right"));
   }
 
   /** How wide a column at the left edge can be there, as it never scrolls away. */
   get mostAtLeft(): number {
-    const columns = this.#listPinned("left");
+    const columns = this.#listAt("left");
     if (this.#leavesRoom(columns)) return Number.POSITIVE_INFINITY;
     return Math.max(NARROWEST, Math.floor((this.room - LEAST_ROOM) / columns.length));
   }
 
-  #listPinned(...sides: readonly ColumnDef["pinned"][]): readonly ColumnDef[] {
+  #listAt(...sides: readonly Side[]): readonly ColumnDef[] {
     const shown = this.#choose(this.defs);
-    return listColumns(shown.filter(({ pinned }) => pinned && sides.includes(pinned)));
+    return listColumns(shown.filter(({ pinned }) => sides.includes(pinned ?? "middle")));
   }
 
   #leavesRoom(columns: readonly ColumnDef[]): boolean {

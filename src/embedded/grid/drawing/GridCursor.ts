@@ -1,5 +1,6 @@
 import { CurrentCell } from "../../../shared/grid-cells/CurrentCell.ts";
 import { clampPlace, moveByKey, type Place } from "../../../shared/grid-cells/moveByKey.ts";
+import type { GridColumn } from "../columns/GridColumns.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
@@ -58,8 +59,7 @@ export class GridCursor {
   };
 
   #placeOf(target: Element): Place | undefined {
-    const columnOf = (id?: string) =>
-      this.#grid.columns.shown.findIndex(({ def }) => def.colId === id);
+    const columnOf = (id?: string) => this.#columns.findIndex(({ def }) => def.colId === id);
     const header = target.closest<HTMLElement>("[data-header-id]");
     if (header) return { row: 0, column: columnOf(header.dataset.headerId) };
     const found = this.#panes.find(target);
@@ -107,25 +107,26 @@ export class GridCursor {
     const place = moveByKey(this.#place, event, this.#panes.rowsInView);
     if (!place) return false;
     this.#place = this.#clamp(place);
-    const column = this.#grid.columns.shown[this.#place.column];
+    const column = this.#columns[this.#place.column];
     const isScrolled = column && this.#grid.columns.bands.middle.columns.includes(column);
     this.#panes.reveal(this.#place.row - 1, isScrolled ? column : undefined);
     this.#mark();
     return true;
   }
 
+  get #columns(): readonly GridColumn[] {
+    return this.#grid.columns.shown;
+  }
+
   #clamp(place: Place): Place {
-    return clampPlace(place, {
-      row: this.#panes.rowCount,
-      column: this.#grid.columns.shown.length - 1,
-    });
+    return clampPlace(place, { row: this.#panes.rowCount, column: this.#columns.length - 1 });
   }
 
   /** Its row or column may have gone. Then the last one stands for it. */
   #find(): Element | undefined {
     const { row, column } = this.#clamp(this.#place);
     if (row > 0) return this.#panes.elementAt(row - 1, column);
-    const id = CSS.escape(this.#grid.columns.shown[column]?.def.colId ?? "");
+    const id = CSS.escape(this.#columns[column]?.def.colId ?? "");
     return this.#panes.scroller?.querySelector(`[data-header-id="${id}"]`) ?? undefined;
   }
 
