@@ -62,6 +62,13 @@ test("two clicks drill, and select nothing", async () => {
   ]);
 });
 
+test("of two members that are clicked at once, the last one is selected", async () => {
+  const { grid, posted } = await openLastPages();
+  for (const row of [4, 5]) grid.actions.onCellClick(placeOf(grid, row), click({ detail: 1 }));
+  await vi.advanceTimersByTimeAsync(250);
+  expect(posted).toMatchObject([{ body: { focusIndex: 205 } }]);
+});
+
 test("a refused selection is taken back", async () => {
   const { grid, server } = await openLastPages();
   server.fail("*", { status: 500 });

@@ -20,9 +20,9 @@ export class CellClicks {
   }
 
   readonly click: Handle = (place, event) => {
-    const isSecond = this.#timer !== undefined;
     this.drop();
-    if (isSecond) return;
+    // The second of two at the same place. One elsewhere is a click of its own.
+    if (event.detail > 1) return;
     this.#timer = setTimeout(() => {
       this.#timer = undefined;
       this.#onClick(place, event);
