@@ -96,15 +96,18 @@ test.each([
   expect(messages).toEqual(["Unexpected"]);
 });
 
-test("nothing is sent to, or answered for, a dashboard that has opened since", async () => {
-  const queue = makeQueue();
-  const first = queue.addRequestToQueue({ action: "first" });
-  const second = queue.addRequestToQueue({ action: "second" });
-  vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });
-  sent[0]?.answer(Response.json({}));
-  expect(await first).toBeUndefined();
-  expect(await second).toBeUndefined();
-  expect(sent).toHaveLength(1);
-  expect(messages).toEqual([]);
-  expect(busy).toEqual([true, false]);
-});
+test.each([Response.json({}), new Response("", { status: 500 })])(
+  "a dashboard that has opened since gets no request, answer or message",
+  async (given) => {
+    const queue = makeQueue();
+    const first = queue.addRequestToQueue({ action: "first" });
+    const second = queue.addRequestToQueue({ action: "second" });
+    vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });
+    sent[0]?.answer(given);
+    expect(await first).toBeUndefined();
+    expect(await second).toBeUndefined();
+    expect(sent).toHaveLength(1);
+    expect(messages).toEqual([]);
+    expect(busy).toEqual([true, false]);
+  },
+);

@@ -62,7 +62,7 @@ export class WidgetRequestQueue {
     if (!head) return;
     // Widgets of other dashboards have the same ids.
     const isLeft = () => head.sid !== getSid();
-    const answer = isLeft() ? undefined : await send(this.#address, head.request);
+    const answer = isLeft() ? undefined : await send(this.#address, head);
     this.#keep(this.#entries.slice(1));
     // The next one is on its way before the answer leads to further ones.
     void this.#sendHead();
@@ -70,7 +70,7 @@ export class WidgetRequestQueue {
   }
 }
 
-async function send(address: string, request: HandlerRequest): Promise<JsonObject | undefined> {
+async function send(address: string, { request, sid }: Entry): Promise<JsonObject | undefined> {
   try {
     const response = await fetch(`${address}?_dc=${Date.now()}`, {
       method: "POST",
@@ -85,9 +85,12 @@ async function send(address: string, request: HandlerRequest): Promise<JsonObjec
       if (isNote(request)) return {};
     }
     if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
-    tell(isObject(data) && typeof data.errorMessage === "string" ? data.errorMessage : undefined);
+    tell(
+      sid,
+      isObject(data) && typeof data.errorMessage === "string" ? data.errorMessage : undefined,
+    );
   } catch {
-    tell(getResourceText("SERVER_UNABLE_TO_RESPOND"));
+    tell(sid, getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }
   return undefined;
 }
@@ -98,7 +101,9 @@ function isNote({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
   return isWidth || pathsToUpdateTrackingOn !== undefined;
 }
 
-function tell(message = getResourceText("UNEXPECTED_UNKNOWN_ERROR")): void {
+/** Whoever has opened another dashboard since has no use for it. */
+function tell(sid: Entry["sid"], message = getResourceText("UNEXPECTED_UNKNOWN_ERROR")): void {
+  if (sid !== getSid()) return;
   try {
     tellPage("error", { msg: message });
   } catch (error) {
