@@ -22,6 +22,7 @@ const ALL = ["de_totals", "de_passed", "de_percentpassed", "de_failed", "de_perc
 
 test("only columns that differ from what the widget shows are sent, and it then shows them", async () => {
   const { server, state, shown, check } = await open();
+  expect(state.columns.map(({ id }) => id)).toEqual(ALL);
   check(...ALL.slice(1));
   check(...ALL);
   expect(state.changes).toEqual([]);

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { toObject } from "../../shared/core/json.ts";
+import { toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import {
   handleRequestError,
@@ -69,7 +69,7 @@ export class ExceptionColumns {
 
   async #read(signal: AbortSignal): Promise<void> {
     const path = ["api", "widgets", "exception", this.#sid, this.#widgetId, "groupColumns"];
-    const columns = toObject(await request(addressOf(...path), { signal }));
+    const columns = withoutNulls(toObject(await request(addressOf(...path), { signal })));
     this.columns = Object.entries(columns).map(([id, isShown]) => ({
       id,
       text: nameColumn(id),
