@@ -8,7 +8,7 @@ import { EmbeddedView } from "../../EmbeddedView.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
-import { type FilterItem, listInForce } from "./FilterItem.ts";
+import { type FilterItem, findRules, listInForce } from "./FilterItem.ts";
 
 /** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
@@ -30,7 +30,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
   const ofAll = listInForce(dashboard?.record.get("filterList")).map(ofDashboard);
   const ofWidget = listInForce(widget?.record.get("filters")).map(ofDashboard);
   const host: FilterHost = {
-    ...(widget ? findRules(ofWidget, "widget") : findRules(ofAll, "workspace")),
+    ...reopen(widget ? findRules(ofWidget, "widget") : findRules(ofAll, "workspace")),
     ...configuration,
     availableCubeOptions: cubes,
     equivs: [{ value: "None", label: "None" }],
@@ -87,9 +87,8 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
 /** All that a filter among others needs to be told from those of recipients. */
 const ofDashboard = (item: FilterItem) => ({ ...item, isRecipientFilter: false });
 
-/** The rules in force for the widget or, without one, for the dashboard. They can be applied anew. */
-function findRules(items: readonly FilterItem[], group: string) {
-  const item = items.findLast((one) => one.group === group && one.filterTreeFilter);
+/** Rules in force can be applied anew. */
+function reopen(item: FilterItem | undefined) {
   if (!item) return {};
   const unsaved = { filterId: null, dynamicFilterName: null };
   const existingDynamicFilter = { ...item.filterTreeFilter, ...unsaved };

@@ -56,6 +56,14 @@ export function listInForce(filters: unknown): readonly (FilterItem & { displayT
     .map((item) => ({ ...item, displayText: `${item.name}: ${describeItem(item)}` }));
 }
 
+/** The filter that some rules stand behind, of the widget itself or of the whole dashboard. */
+export function findRules<Item extends FilterItem>(
+  items: readonly Item[],
+  group: "widget" | "workspace",
+): Item | undefined {
+  return items.findLast((item) => item.group === group && item.filterTreeFilter);
+}
+
 /** As requests name what is selected. */
 export function writeSelections(items: readonly FilterItem[]) {
   const keyOf = ({ identifier, keyId, dimId = -1 }: FilterItem) =>

@@ -57,7 +57,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
   };
   return (
     <PlainWindow
-      title="Members"
+      title={given?.name ? `Members: ${given.name}` : "Members"}
       window={window}
       draft={item}
       message={message}

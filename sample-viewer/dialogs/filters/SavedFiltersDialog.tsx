@@ -5,6 +5,7 @@ import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { useSubmission } from "../useSubmission.ts";
+import { findRules, listInForce } from "./FilterItem.ts";
 
 /**
  * The dynamic filters that the server keeps. One can be changed, or applied: to one widget or,
@@ -15,7 +16,10 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
   const widget = findSubject(dashboard, configuration);
   const answer = useAnswer(server, "api/filters/dynamic");
   const filters = toList(answer).map(toObject);
-  const [chosenId, setChosenId] = useState<unknown>();
+  const inForce = widget
+    ? findRules(listInForce(widget.record.get("filters")), "widget")
+    : findRules(listInForce(dashboard?.record.get("filterList")), "workspace");
+  const [chosenId, setChosenId] = useState(inForce?.filterTreeFilter?.filterId);
   const { isWaiting, message, submit } = useSubmission(server);
   const chosen = filters.find(({ filterId }) => filterId === chosenId);
 
