@@ -20,7 +20,10 @@ export function actStrictly(viewer: Viewer): void {
     if (id !== undefined && !dashboard?.findWidget(id)) return;
     const follow = () => {
       viewer.choose(id);
-      viewer.chosen?.focusTitle();
+      const { chosen } = viewer;
+      if (!chosen) return;
+      dashboard?.reveal(chosen);
+      chosen.focusTitle();
     };
     // It follows in its own time.
     if (quickActions.isOpen) quickActions.leadTo(follow);
