@@ -54,6 +54,12 @@ export class ViewerWidget {
     return this.record.getPath("properties.mode") === "grid";
   }
 
+  /** The days that it has figures of. */
+  get dates(): string {
+    const setups = toList(this.record.getPath("context.dateSetupLabels")).map(toObject);
+    return setups.map(({ label }) => label).join(" · ");
+  }
+
   getEl(): Element {
     return this.element;
   }

@@ -40,6 +40,7 @@ export function DatesDialog({ window, viewer, configuration }: HostDialogProps) 
           </li>
         ))}
       </ul>
+      {widget?.dates && <p className="viewer-hint">Now {widget.dates}</p>}
     </PlainWindow>
   );
 }

@@ -23,15 +23,12 @@ export function Way({ widget, dashboard }: Props) {
   const steps = toList(record.get("filters"))
     .map(toObject)
     .filter(({ isDownlevelItem }) => isDownlevelItem === true);
-  const dates = toList(read("context.dateSetupLabels"))
-    .map((setup) => toObject(setup).label)
-    .join(" · ");
   return (
     <div className="viewer-way">
       {/* Grids have them in their headers. */}
-      {!widget.isGrid && dates && (
+      {!widget.isGrid && widget.dates && (
         <span className="viewer-dates">
-          <span>{dates}</span>
+          <span>{widget.dates}</span>
         </span>
       )}
       <FilterNames filters={record.get("filters")} />
