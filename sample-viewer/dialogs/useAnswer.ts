@@ -1,24 +1,31 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useState } from "react";
 import type { Server } from "../Server.ts";
 
-/**
- * What the server last answered to a question. The next one leaves it in place for the time being.
- * Undefined before the first answer, and null where none could be had.
- * `onMissing` is for whoever can do nothing without it. The user has been told.
- */
-export function useAnswer(server: Server, path: string, onMissing?: () => void): unknown {
-  const [answer, setAnswer] = useState<unknown>();
-  const missing = useEffectEvent(() => onMissing?.());
+/** What the server has answered to a question. */
+export interface Answer {
+  /** Undefined before the first answer. The next question leaves it in place for the time being. */
+  readonly value: unknown;
+  /** Why the question has failed. */
+  readonly failure: string | undefined;
+  readonly askAgain: () => void;
+}
+
+export function useAnswer(server: Server, path: string): Answer {
+  const [value, setValue] = useState<unknown>();
+  const [failed, setFailed] = useState<{ readonly path: string; readonly message: string }>();
+  const failure = failed?.path === path ? failed.message : undefined;
+  const hasFailed = failure !== undefined;
   useEffect(() => {
+    if (hasFailed) return;
     let isCurrent = true;
-    server.ask(path).then((given) => {
-      if (!isCurrent) return;
-      if (given === undefined) missing();
-      setAnswer(given ?? null);
-    }, reportError);
+    server.send(path).then(
+      (answer) => isCurrent && setValue(answer),
+      (reason: unknown) =>
+        isCurrent && setFailed({ path, message: server.explain(Object(reason)) }),
+    );
     return () => {
       isCurrent = false;
     };
-  }, [server, path]);
-  return answer;
+  }, [server, path, hasFailed]);
+  return { value, failure, askAgain: () => setFailed(undefined) };
 }

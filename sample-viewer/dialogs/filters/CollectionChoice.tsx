@@ -1,5 +1,6 @@
 import { isObject, type JsonObject, toList } from "../../../src/shared/core/json.ts";
 import type { Server } from "../../Server.ts";
+import { AnswerNotice } from "../AnswerNotice.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { type FilterItem, isFilterItem } from "./FilterItem.ts";
 
@@ -13,7 +14,8 @@ type Props = {
 
 /** The saved collections of members, each with a check box. */
 export function CollectionChoice({ server, chosen, onChange, fits = () => true }: Props) {
-  const all = toList(useAnswer(server, "api/collections")).filter(isObject).filter(isFilterItem);
+  const answer = useAnswer(server, "api/collections");
+  const all = toList(answer.value).filter(isObject).filter(isFilterItem);
   const toggle = (collection: FilterItem) =>
     onChange(
       chosen.includes(collection)
@@ -21,12 +23,15 @@ export function CollectionChoice({ server, chosen, onChange, fits = () => true }
         : all.filter((other) => other === collection || chosen.includes(other)),
     );
   return (
-    <NamedChoices
-      all={all}
-      isChosen={(collection) => chosen.includes(collection)}
-      isDisabled={(collection) => !fits(collection)}
-      onToggle={toggle}
-    />
+    <>
+      <NamedChoices
+        all={all}
+        isChosen={(collection) => chosen.includes(collection)}
+        isDisabled={(collection) => !fits(collection)}
+        onToggle={toggle}
+      />
+      <AnswerNotice answers={[answer]} />
+    </>
   );
 }
 

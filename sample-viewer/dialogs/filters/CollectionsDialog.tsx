@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import { isObject, type JsonObject, toList, toObject } from "../../../src/shared/core/json.ts";
+import { AnswerNotice } from "../AnswerNotice.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
@@ -15,10 +16,10 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
   const rules = useAnswer(viewer.server, "api/filters/dynamic");
   const all = useMemo(
     () => [
-      ...toList<unknown>(collections).filter(isObject).map(readCollection),
-      ...toList<unknown>(rules).filter(isObject).map(readRules),
+      ...toList<unknown>(collections.value).filter(isObject).map(readCollection),
+      ...toList<unknown>(rules.value).filter(isObject).map(readRules),
     ],
-    [collections, rules],
+    [collections.value, rules.value],
   );
   const [changed, setChanged] = useState<readonly JsonObject[]>([]);
   const before = toList<unknown>(selectedNodes).map((node) => nameId(toObject(node)));
@@ -40,9 +41,7 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
       onApply={apply}
     >
       <NamedChoices all={all} isChosen={isChosen} onToggle={toggle} />
-      {[collections, rules].includes(undefined) && (
-        <output className="viewer-hint">{RESOURCES?.LOADING}</output>
-      )}
+      <AnswerNotice answers={[collections, rules]} />
     </PlainWindow>
   );
 }

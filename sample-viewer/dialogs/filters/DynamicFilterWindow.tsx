@@ -3,8 +3,9 @@ import {
   type FilterItem as IncludedItem,
   nameItem,
 } from "../../../src/embedded/dynamic-filters/filterItems.ts";
-import { toObject } from "../../../src/shared/core/json.ts";
+import { toList, toObject } from "../../../src/shared/core/json.ts";
 import { EmbeddedView } from "../../EmbeddedView.tsx";
+import { AnswerNotice } from "../AnswerNotice.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
@@ -12,17 +13,13 @@ import { type FilterItem, findRules, listInForce } from "./FilterItem.ts";
 
 /** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
-  const cubes = useAnswer(viewer.server, "api/querycontext/cubes", window.close);
+  const cubes = useAnswer(viewer.server, "api/querycontext/cubes");
   const { dashboard } = viewer;
-  const recipients = useAnswer(
-    viewer.server,
-    dashboard?.pathTo("recipient-filters") ?? "",
-    window.close,
-  );
-  if (!Array.isArray(cubes) || !Array.isArray(recipients)) {
+  const recipients = useAnswer(viewer.server, dashboard?.pathTo("recipient-filters") ?? "");
+  if (cubes.value === undefined || recipients.value === undefined) {
     return (
       <PlainWindow title="Dynamic Filter" window={window}>
-        <output className="viewer-hint">{RESOURCES?.LOADING}</output>
+        <AnswerNotice answers={[cubes, recipients]} />
       </PlainWindow>
     );
   }
@@ -32,7 +29,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
   const host: FilterHost = {
     ...reopen(widget ? findRules(ofWidget, "widget") : findRules(ofAll, "workspace")),
     ...configuration,
-    availableCubeOptions: cubes,
+    availableCubeOptions: toList(cubes.value),
     equivs: [{ value: "None", label: "None" }],
     dashboardId: dashboard?.id,
     useDashboardFilters: true,
@@ -40,7 +37,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     existingWidgetFiltersList: [
       ...ofWidget,
       // They hold for each widget.
-      ...recipients.map((item) => ({
+      ...toList<IncludedItem>(recipients.value).map((item) => ({
         ...item,
         displayText: nameItem(item),
         group: "widget",

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { toList, toObject } from "../../../src/shared/core/json.ts";
 import type { Server } from "../../Server.ts";
+import { AnswerNotice } from "../AnswerNotice.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import type { FilterItem } from "./FilterItem.ts";
 
@@ -16,7 +17,7 @@ export function MemberChoice({ item, server, onChange }: Props) {
   const { keyId, dimId = -1, members, isExclude } = item;
   const query = new URLSearchParams({ keyId: `${keyId}`, dimId: `${dimId}`, search });
   const answer = useAnswer(server, `api/members?${query}`);
-  const { records, total } = toObject(answer);
+  const { records, total } = toObject(answer.value);
   const found = toList(records).map(toObject);
   const toggle = (value: string, name: string) => {
     const others = members.filter((member) => member.value !== value);
@@ -44,7 +45,7 @@ export function MemberChoice({ item, server, onChange }: Props) {
           </li>
         ))}
       </ul>
-      {answer === undefined && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
+      <AnswerNotice answers={[answer]} />
       <button
         type="button"
         className="viewer-text-button viewer-clear"

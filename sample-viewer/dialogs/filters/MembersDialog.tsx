@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { isObject, toList, toObject } from "../../../src/shared/core/json.ts";
+import { AnswerNotice } from "../AnswerNotice.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
@@ -25,7 +26,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     };
   }, []);
   const dimensions = useAnswer(viewer.server, "api/keydimensions");
-  const choices = toList(dimensions).map(toObject);
+  const choices = toList(dimensions.value).map(toObject);
   const chosen = choices.findIndex(
     ({ keyId, dimId }) => keyId === item.keyId && (dimId ?? -1) === (item.dimId ?? -1),
   );
@@ -79,6 +80,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
           </select>
         </label>
       )}
+      {dimensions.failure && <AnswerNotice answers={[dimensions]} />}
       <MemberChoice
         key={`${item.keyId} ${item.dimId}`}
         item={item}

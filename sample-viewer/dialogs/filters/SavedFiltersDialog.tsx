@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { toList, toObject } from "../../../src/shared/core/json.ts";
+import { AnswerNotice } from "../AnswerNotice.tsx";
 import { findSubject } from "../findSubject.ts";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
@@ -15,7 +16,7 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
   const { dashboard, server } = viewer;
   const widget = findSubject(dashboard, configuration);
   const answer = useAnswer(server, "api/filters/dynamic");
-  const filters = toList(answer).map(toObject);
+  const filters = toList(answer.value).map(toObject);
   const inForce = widget
     ? findRules(listInForce(widget.record.get("filters")), "widget")
     : findRules(listInForce(dashboard?.record.get("filterList")), "workspace");
@@ -33,10 +34,11 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
   };
   const edit = async () => {
     const path = `api/filters/get/dynamic/${chosen?.categoryId}/${chosen?.filterId}/`;
-    const existingDynamicFilter = await server.ask(path);
-    if (!existingDynamicFilter || !viewer.windows.open.includes(window)) return;
+    const existingDynamicFilter = await server.send(path);
+    if (!viewer.windows.open.includes(window)) return undefined;
     window.close();
     viewer.windows.openDialog({ type: "dynamicfilterbuilderdialog", existingDynamicFilter });
+    return undefined;
   };
   return (
     <PlainWindow
@@ -47,7 +49,7 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
       staysOpen
       onApply={() => void submit(apply)}
       otherWay={
-        <button type="button" disabled={!chosen || isWaiting} onClick={() => void edit()}>
+        <button type="button" disabled={!chosen || isWaiting} onClick={() => void submit(edit)}>
           Edit …
         </button>
       }
@@ -67,7 +69,7 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
           </li>
         ))}
       </ul>
-      {answer === undefined && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}
+      <AnswerNotice answers={[answer]} />
     </PlainWindow>
   );
 }

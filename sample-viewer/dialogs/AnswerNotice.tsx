@@ -1,0 +1,21 @@
+import type { Answer } from "./useAnswer.ts";
+
+/** Stands where answers will, until all have come: they are on their way, or can be asked for again. */
+export function AnswerNotice({ answers }: { answers: readonly Answer[] }) {
+  const failed = answers.filter(({ failure }) => failure !== undefined);
+  const askAgain = () => {
+    for (const answer of failed) answer.askAgain();
+  };
+  if (failed[0]) {
+    return (
+      <p className="viewer-window-failure" role="alert">
+        {failed[0].failure}{" "}
+        <button type="button" className="viewer-text-button" onClick={askAgain}>
+          Try Again
+        </button>
+      </p>
+    );
+  }
+  const isLoading = answers.some(({ value }) => value === undefined);
+  return isLoading && <output className="viewer-hint">{RESOURCES?.LOADING}</output>;
+}
