@@ -122,6 +122,14 @@ test("a value that is taken back leaves the others to be sent, and none sends no
   expect(posts()).toEqual(["measures/list", "measures"]);
 });
 
+test("an action for which nobody is asked ends where nothing was chosen in advance", async () => {
+  const { actions, onEnd, posts } = picker;
+  const measures = actions.list.find({ key: "ADD_MEASURE" });
+  if (measures) await actions.choose({ ...measures, isParameterized: false });
+  expect(posts()).toEqual(["measures/list"]);
+  expect(onEnd).toHaveBeenCalledOnce();
+});
+
 test("a new filter leads on to its members", async () => {
   const { actions, onEnd, filterBy } = picker;
   await picker.choose("Create Filter");

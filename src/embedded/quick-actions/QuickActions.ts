@@ -188,13 +188,17 @@ export class QuickActions {
     this.isLoading = false;
     this.message = message;
     this.options = entries.map((entry, index) => {
-      const text = String(entry[label] ?? "");
+      const text = String(entry[label] ?? entry.name ?? "");
       return { value: String(index), label: text, folded: fold(text), entry };
     });
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
     const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
     if (chosen.length > 0) return this.#submit(step, chosen);
-    await this.#takeTyped();
+    if (step.action.isParameterized) return this.#takeTyped();
+    // Nobody is asked for values, or sees why there are none.
+    if (!message) return this.#goOn(step);
+    reportFailure({ message });
+    this.#end();
   }
 
   /** Chooses what was typed before the options came. What is not among them is left to the user. */
