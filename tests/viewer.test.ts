@@ -103,6 +103,23 @@ test.each(CHARACTERS)(
   },
 );
 
+test("a list that didn't come is asked for again in its window, which then begins with what holds", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openViewer();
+  const openSaved = () =>
+    page.getByRole("button", { name: "Saved Dynamic Filters", exact: true }).click();
+  await page.route("**/api/filters/dynamic", (route) => route.abort(), { times: 1 });
+  await openSaved();
+  await page.getByRole("button", { name: "Try Again" }).click();
+  const saved = page.getByRole("radio", { name: "Stores behind plan" });
+  await saved.check();
+  await page.getByRole("button", { name: "Apply" }).click();
+  await page.locator(".viewer-bar", { hasText: "Store: Stores behind plan" }).waitFor();
+  await openSaved();
+  await expect.poll(() => saved.isChecked()).toBe(true);
+});
+
 test("views and the page around them keep their own looks", { timeout: TIMEOUT_MS }, async () => {
   const page = await openViewer();
   await page.locator(".grid-container").waitFor();
