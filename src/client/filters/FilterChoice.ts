@@ -94,6 +94,19 @@ export class FilterChoice implements PanelPage {
     return this.isRemoved || isChanged || hasTurned;
   }
 
+  /** More members may be chosen than the server has listed. */
+  get isPartial(): boolean {
+    const { isPartial, members } = this.picker.selection;
+    const isAsked = isPartial && !this.filter.collection && !this.isRemoved;
+    return isAsked && (members.length > 0 || this.isChanged);
+  }
+
+  /** The server has named members that it had not listed with the filter. */
+  get isCompleted(): boolean {
+    const { chosen, isOfMembers } = this.filter;
+    return isOfMembers && this.picker.selection.members.length > chosen.length;
+  }
+
   get members(): readonly Member[] {
     const { isChanged, members } = this.picker.selection;
     return isChanged

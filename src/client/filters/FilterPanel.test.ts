@@ -275,6 +275,32 @@ test.each<[string, FilterContext, string[], object]>([
   expect(updates()[0]).not.toHaveProperty("globalFilterSetDimensions");
 });
 
+test.each<[string, (filters: FilterPanel) => unknown]>([
+  ["a step of the widget", ({ panel }) => panel.apply()],
+  ["a lock", ({ choices, locks }) => choices[0] && locks?.toggle(choices[0].filter)],
+  [
+    "a saved set",
+    ({ saved }) => {
+      saved.keep({} as Element);
+      saved.newSet?.type("mine");
+      return saved.newSet?.save();
+    },
+  ],
+])("%s holds all members of a filter, not only those that were listed", async (keeper, keep) => {
+  const inWidget = { ...own, group: "widget", keyId: 5, name: "Own" };
+  const widget = chart(1, { filters: [{ ...region, group: "widget" }, inWidget] });
+  const { current, openPanel, prepare, server } = await start({ widgets: [widget] });
+  const [opened] = current.widgets;
+  const { filters } = openPanel(keeper.includes("widget") && opened ? { widget: opened } : {});
+  filters.choices[1]?.picker.tap({ hostCode: "x-1", name: "x" });
+  const records = members("North", "South");
+  prepare("getKeyDimMembers", { selectedMembers: { records } }, { selectedMembers: { records } });
+  prepare("update", answered);
+  await keep(filters);
+  const [kept] = server.requests.filter(({ operation }) => /save|update/.test(operation));
+  expect(decodeURIComponent(JSON.stringify(kept?.fields))).toMatch(/North-1.*South-1/);
+});
+
 test("members come page by page, and a failed page leaves no gap", async () => {
   const { prepare, openPanel, server } = await start();
   const { filters, find } = openPanel();

@@ -70,10 +70,10 @@ export class FilterPanel implements PanelPage {
     this.#setting = { texts, features, isReadOnly, ask: this.ask, findWidgets };
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
     this.collections = new CollectionPages(app, dashboard, this);
-    this.saved = new SavedTab(app, () => this.#edited);
+    this.saved = new SavedTab(app, this.findWhole);
     const { global } = app.filters;
     const canLock = global.isOffered && !isReadOnly && !context.widget;
-    this.locks = canLock ? new FilterLocks(global, () => this.#edited) : undefined;
+    this.locks = canLock ? new FilterLocks(global, () => this.#edited, this.findWhole) : undefined;
     // Another device may have locked some, which Apply here is not to undo.
     if (canLock) void global.load();
     this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
@@ -86,6 +86,7 @@ export class FilterPanel implements PanelPage {
         saved: false,
         locks: false,
         ask: false,
+        findWhole: false,
         choices: observableRef,
         places: false,
       },
@@ -184,28 +185,49 @@ export class FilterPanel implements PanelPage {
   }
 
   async apply(): Promise<boolean> {
-    if (!(await this.saved.endEditing()) || !(await this.#completeChoices())) return false;
+    if (!(await this.saved.endEditing())) return false;
+    const { widget } = this.context;
+    if (widget) return this.#applyToWidget(widget);
+    const changed = this.choices.filter(({ isChanged }) => isChanged);
+    const filters = await this.#complete(this.#filters, changed);
+    if (!filters) return false;
     const { chosen } = this.saved;
-    if (!chosen) return this.context.widget ? this.#applyToWidget() : this.#apply(this.#edited);
+    if (!chosen) return this.#apply(filters);
     const set = await this.#app.filters.saved.load(chosen);
     if (!set || this.#dashboard.closed.aborted) return false;
-    return this.#apply(loadSet(this.#edited, set, this.#dashboard.features));
+    return this.#apply(loadSet(filters, set, this.#dashboard.features));
   }
 
-  /** Of a long choice, the server may have listed only some members so far. */
-  async #completeChoices(): Promise<boolean> {
-    const { mask, messages, texts } = this.#app;
-    const isPartial = ({ picker }: FilterChoice) => picker.selection.isPartial;
-    const partial = this.choices.filter(
-      (choice) => choice.isChanged && !choice.isRemoved && isPartial(choice),
+  /**
+   * The filters as the user has them, for who keeps their members elsewhere: all, or those that are
+   * meant. Undefined if the server does not name all members.
+   */
+  readonly findWhole = (
+    isMeant: (filter: Filter) => boolean = () => true,
+  ): Promise<readonly Filter[] | undefined> =>
+    this.#complete(
+      this.#filters.filter(isMeant),
+      this.choices.filter(({ filter }) => isMeant(filter)),
     );
-    if (partial.length === 0) return true;
-    const release = mask.show(texts.LOADING);
-    await Promise.all(partial.map(({ picker }) => picker.load()));
-    release();
-    const failed = partial.find(isPartial);
+
+  /**
+   * The filters with what was made of them in the panel. Of a long choice, the server may have
+   * listed only some members so far. If it does not name the others, the user is told.
+   */
+  async #complete(
+    filters: readonly Filter[],
+    choices: readonly FilterChoice[],
+  ): Promise<readonly Filter[] | undefined> {
+    const { mask, messages, texts } = this.#app;
+    const partial = choices.filter(({ isPartial }) => isPartial);
+    if (partial.length > 0) {
+      const release = mask.show(texts.LOADING);
+      await Promise.all(partial.map(({ picker }) => picker.load()));
+      release();
+    }
+    const failed = partial.find(({ isPartial }) => isPartial);
     if (failed?.picker.list.failure) void messages.alert("", failed.picker.list.failure);
-    return failed === undefined;
+    return failed ? undefined : this.#edit(filters, choices);
   }
 
   #apply(filters: readonly Filter[]): Promise<boolean> {
@@ -213,12 +235,18 @@ export class FilterPanel implements PanelPage {
     return this.places?.apply(request) ?? request();
   }
 
-  #applyToWidget(): Promise<boolean> {
-    const { widget, dateSetupId = null } = this.context;
-    if (!widget) return Promise.resolve(false);
-    // The step takes the place of all filters of the widget, those of its dates among them.
+  async #applyToWidget(widget: Widget): Promise<boolean> {
+    const { dateSetupId = null } = this.context;
+    // The step takes the place of all filters of the widget, also of those that are not listed here.
     const own = this.#filtersOfWidget(widget).filter(isOfWidget);
-    const widgetFilters = writeSelections(this.#edit(own, this.choices), this.#dashboard.features);
+    const isListed = (each: Filter) => this.choices.some(({ filter }) => filter.isSameAs(each));
+    const others = own.filter((each) => !isListed(each));
+    const filters = await this.#complete(own, [
+      ...this.choices,
+      ...others.map((filter) => new FilterChoice(filter, this.#setting)),
+    ]);
+    if (!filters || this.#dashboard.closed.aborted) return false;
+    const widgetFilters = writeSelections(filters, this.#dashboard.features);
     return this.#dashboard.update(widget, {
       downLevel: { widgetFilters, dateSetupId },
       fields: APPLYING,
@@ -259,7 +287,7 @@ export class FilterPanel implements PanelPage {
   }
 
   #edit(filters: readonly Filter[], choices: readonly FilterChoice[]): readonly Filter[] {
-    const changed = choices.filter(({ isChanged }) => isChanged);
+    const changed = choices.filter(({ isChanged, isCompleted }) => isChanged || isCompleted);
     const edited = filters.flatMap((filter) => {
       const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
       return choice ? choice.applyTo(filter) : [filter];

@@ -62,7 +62,9 @@ export class CollectionPages {
 
   /** Keeps the members of a filter under a name. */
   async saveFilter(origin: FilterChoice): Promise<void> {
-    const { filter, isExcluded, members, picker } = origin;
+    const { filter, picker } = origin;
+    if (!(await this.filters.findWhole((each) => each.isSameAs(filter)))) return;
+    const { isExcluded, members } = origin;
     const { keyId, dimId = -1 } = filter;
     const { title } = picker;
     await this.save({ keyId, dimId, title, members, isExclude: isExcluded }, origin);

@@ -1,5 +1,6 @@
 import { makeAutoObservable } from "mobx";
 import type { Filter } from "../../widgets/Filter.ts";
+import type { FilterPanel } from "../FilterPanel.ts";
 import { readChoices } from "../selectionSet.ts";
 import type { GlobalFilters } from "./GlobalFilters.ts";
 
@@ -7,10 +8,16 @@ import type { GlobalFilters } from "./GlobalFilters.ts";
 export class FilterLocks {
   readonly #global: GlobalFilters;
   readonly #findFilters: () => readonly Filter[];
+  readonly #findWhole: FilterPanel["findWhole"];
 
-  constructor(global: GlobalFilters, findFilters: () => readonly Filter[]) {
+  constructor(
+    global: GlobalFilters,
+    findFilters: () => readonly Filter[],
+    findWhole: FilterPanel["findWhole"],
+  ) {
     this.#global = global;
     this.#findFilters = findFilters;
+    this.#findWhole = findWhole;
     makeAutoObservable(this, {}, { autoBind: true });
   }
 
@@ -28,13 +35,15 @@ export class FilterLocks {
 
   /** Takes the filter as the user has it in the panel, applied or not. */
   async toggle(filter: Filter): Promise<void> {
-    const filters = this.#findFilters().filter((each) => each.isSameAs(filter));
-    await this.#global.lock(filters, !this.isLocked(filter));
+    const isLocked = this.isLocked(filter);
+    const filters = await this.#findWhole((each) => each.isSameAs(filter));
+    if (filters) await this.#global.lock(filters, !isLocked);
   }
 
   /** Unlocks all if any is locked. */
   async toggleAll(): Promise<void> {
-    const filters = this.#findFilters();
-    await this.#global.lock(filters, !this.isAnyLocked, readChoices(filters));
+    const isAnyLocked = this.isAnyLocked;
+    const filters = await this.#findWhole();
+    if (filters) await this.#global.lock(filters, !isAnyLocked, readChoices(filters));
   }
 }

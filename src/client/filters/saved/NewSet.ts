@@ -6,16 +6,16 @@ import type { SelectionSet } from "../selectionSet.ts";
 /** Asks under which name selections are to be kept. */
 export class NewSet implements PanelPage {
   readonly #app: App;
-  readonly #selections: SelectionSet;
+  readonly #findSelections: () => Promise<SelectionSet | undefined>;
   readonly name = "saveFilterSet";
   readonly panel = new Panel(this);
   /** The button beside which the card opens. */
   readonly target: Element;
   typed = "";
 
-  constructor(app: App, selections: SelectionSet, target: Element) {
+  constructor(app: App, findSelections: () => Promise<SelectionSet | undefined>, target: Element) {
     this.#app = app;
-    this.#selections = selections;
+    this.#findSelections = findSelections;
     this.target = target;
     makeAutoObservable(this, { panel: false, target: false }, { autoBind: true });
   }
@@ -50,6 +50,7 @@ export class NewSet implements PanelPage {
     this.panel.close();
     const isTaken = filters.saved.find(setName) !== undefined;
     if (isTaken && !(await messages.confirm("", texts.FILTER_SET_CONFIRM_OVERWRITE))) return;
-    await filters.saved.save(setName, this.#selections);
+    const selections = await this.#findSelections();
+    if (selections) await filters.saved.save(setName, selections);
   }
 }

@@ -2,15 +2,15 @@ import { makeAutoObservable, observableRef } from "mobx";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
-import type { Filter } from "../../widgets/Filter.ts";
-import { readChoices, toSelectionSet } from "../selectionSet.ts";
+import type { FilterPanel } from "../FilterPanel.ts";
+import { readChoices, type SelectionSet, toSelectionSet } from "../selectionSet.ts";
 import { NewSet } from "./NewSet.ts";
 import type { SavedSet } from "./readSavedSets.ts";
 
 /** What the panel offers for saved sets. One can be chosen: to apply it, to rename it or to delete it. */
 export class SavedTab {
   readonly #app: App;
-  readonly #findFilters: () => readonly Filter[];
+  readonly #findFilters: FilterPanel["findWhole"];
   /** Each answer may list the sets anew, but two never share a name. */
   chosenName: string | undefined = undefined;
   /** What the user makes of the name of the chosen set. */
@@ -18,7 +18,7 @@ export class SavedTab {
   /** The question for the name of another one. */
   newSet: NewSet | undefined = undefined;
 
-  constructor(app: App, findFilters: () => readonly Filter[]) {
+  constructor(app: App, findFilters: FilterPanel["findWhole"]) {
     this.#app = app;
     this.#findFilters = findFilters;
     makeAutoObservable(this, { newSet: observableRef }, { autoBind: true });
@@ -40,13 +40,7 @@ export class SavedTab {
 
   /** Asks for a name under which to keep what is chosen in the filters. */
   keep(target: Element): void {
-    const { features } = this.#app;
-    const filters = this.#findFilters();
-    const members = toSelectionSet(filters, features);
-    // Only where filters have no keys do the dates belong to the set.
-    const isKeyed = features.hasFeature("globalFilterSets");
-    const selections = isKeyed ? members : { ...members, ...readChoices(filters) };
-    this.newSet = new NewSet(this.#app, selections, target);
+    this.newSet = new NewSet(this.#app, this.#findSelections, target);
   }
 
   /** A second tap takes the choice back, and so does whatever leads elsewhere. */
@@ -73,6 +67,16 @@ export class SavedTab {
     if (isDone && this.chosenName === chosen.name) this.chosenName = newName;
     return isDone;
   }
+
+  readonly #findSelections = async (): Promise<SelectionSet | undefined> => {
+    const { features } = this.#app;
+    const filters = await this.#findFilters();
+    if (!filters) return undefined;
+    const members = toSelectionSet(filters, features);
+    // Only where filters have no keys do the dates belong to the set.
+    const isKeyed = features.hasFeature("globalFilterSets");
+    return isKeyed ? members : { ...members, ...readChoices(filters) };
+  };
 
   async delete(): Promise<void> {
     const { filters, messages, texts } = this.#app;
