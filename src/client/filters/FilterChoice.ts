@@ -207,21 +207,12 @@ export class FilterChoice implements PanelPage {
 
 const byName = new Intl.Collator(undefined, { numeric: true });
 
-/** Older servers name members in one of three places. */
-function readChosen(filter: Filter, texts: Texts): readonly Member[] {
-  const { chosen, isOfMembers, isOfPrices, isOld, options = [], selectedMembers = [] } = filter;
-  if (!isOfMembers) {
-    const [first] = toMembers(chosen);
-    if (isOld && isOfPrices && !first?.hostCode) return [withoutPrices(texts)];
-    return first ? [first] : [];
-  }
-  if (!isOld) return toMembers(chosen);
-  const names = new Map([
-    ...selectedMembers.map(({ hostCode = "", name }) => [hostCode, name] as const),
-    ...chosen.flatMap(({ value = "", name }) => (name ? [[value, name] as const] : [])),
-    ...toMembers(options).map(({ hostCode, name }) => [hostCode, name] as const),
-  ]);
-  return toMembers(chosen.map(({ value = "" }) => ({ value, name: names.get(value) ?? "" })));
+function readChosen({ chosen, isOfMembers, isOfPrices, isOld }: Filter, texts: Texts) {
+  const members = toMembers(chosen);
+  if (isOfMembers) return members;
+  const [first] = members;
+  if (isOld && isOfPrices && !first?.hostCode) return [withoutPrices(texts)];
+  return first ? [first] : [];
 }
 
 /** Figures can always be compared at no prices but their own. */

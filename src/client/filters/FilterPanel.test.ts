@@ -298,7 +298,8 @@ test.each<[string, (filters: FilterPanel) => unknown]>([
   prepare("update", answered);
   await keep(filters);
   const [kept] = server.requests.filter(({ operation }) => /save|update/.test(operation));
-  expect(decodeURIComponent(JSON.stringify(kept?.fields))).toMatch(/North-1.*South-1/);
+  const fields = decodeURIComponent(JSON.stringify(kept?.fields)).replaceAll("\\", "");
+  expect(fields).toMatch(/"1 1":\[[^\]]*North-1[^\]]*South-1/);
 });
 
 test("members come page by page, and a failed page leaves no gap", async () => {
@@ -358,10 +359,11 @@ test("filters that come only as widgets can be used", async () => {
 });
 
 test("an older server gets codes, and its lists begin with the row for all", async () => {
-  const { prepare, openPanel, sent, server } = await start(
+  const { current, prepare, openPanel, sent, server } = await start(
     { filters: [oldRegion] },
     { dataSet: DATA_SET.older },
   );
+  expect(current.filterSummary).toBe("North");
   const { filters, panel, find } = openPanel();
   const { picker } = find("Region");
   expect([find("Region").pills, picker.allName]).toEqual([["North"], "All (6)"]);

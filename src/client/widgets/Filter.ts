@@ -140,7 +140,7 @@ export class Filter extends recordOf({
 
   /** What is chosen, as the server named it. */
   get chosen(): readonly FilterMember[] {
-    if (this.type === OLD_MEMBER_FILTER) return this.selectedOptions ?? [];
+    if (this.type === OLD_MEMBER_FILTER) return this.#namedOptions;
     if (this.members) return this.members;
     return (this.options ?? []).flatMap((option) =>
       typeof option === "object" && option.selected
@@ -182,8 +182,24 @@ export class Filter extends recordOf({
     return { options: isOffered ? options : [...options, { ...chosen, selected: true }] };
   }
 
+  /** Older servers name members in one of three places. One without a name is known by its code. */
+  get #namedOptions(): readonly FilterMember[] {
+    const { options = [], selectedMembers = [], selectedOptions = [] } = this;
+    const listed = options.flatMap((option) => (typeof option === "object" ? [option] : []));
+    const names = new Map(
+      [
+        ...selectedMembers.map(({ hostCode, name }) => [hostCode, name] as const),
+        ...[...selectedOptions, ...listed].map(({ value, name }) => [value, name] as const),
+      ].filter(([, name]) => name),
+    );
+    return selectedOptions.map((member) => {
+      const name = names.get(member.value) ?? member.value;
+      return name === undefined || name === ALL_MEMBERS ? member : { ...member, name };
+    });
+  }
+
   get #passing(): string {
-    if (this.selectedOptions) return this.#summaryOfOptions(this.selectedOptions);
+    if (this.selectedOptions) return this.#summaryOfOptions(this.#namedOptions);
     const isEmpty = !this.members?.length && this.type !== "collection";
     return isEmpty ? "" : this.displayText;
   }
