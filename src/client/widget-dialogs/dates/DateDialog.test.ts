@@ -133,7 +133,8 @@ test.each([
   await settle();
   const { range } = asked().at(-1).dateSetup.thisSetup;
   expect(range.startDate).toBe("2025-04-01T00:00:00");
-  expect(menuOf(dialog).thisRange?.start.value).toBe(`Q2${year}`);
+  // The field always tells the year.
+  expect(menuOf(dialog).thisRange?.start.value).toBe("Q2 2025");
 });
 
 test("quarters before the first figures have their names, too", async () => {

@@ -9,6 +9,7 @@ import {
   type DateSetup,
   type DateSetupLists,
   editRange,
+  type PeriodDate,
   type RangeName,
   RESOLUTIONS,
   readSetup,
@@ -192,7 +193,7 @@ export class SetupMenu {
       const { dates = [] } = this.#lists;
       const period = isEnd ? endPeriodIndex : startPeriodIndex;
       const open = () => panel.show(new PeriodPicker({ label, dates, period, onDone: choose }));
-      return { name: field, label, value: dates[period ?? -1]?.dateString ?? "", open };
+      return { name: field, label, value: namePeriod(dates, period), open };
     }
     const format = unit === "month" ? formats.yearMonth : formats.yearMonthDay;
     const value = readDay(isEnd ? endDate : startDate);
@@ -238,4 +239,15 @@ export class SetupMenu {
   #change(updateAction: string, change: JsonObject = {}): void {
     this.#surroundings.change(updateAction, { ...this.#setup, ...change });
   }
+}
+
+/** Some servers call the periods of all years the same: then the year tells them apart. */
+function namePeriod(dates: readonly PeriodDate[], index = -1): string {
+  const period = dates[index];
+  if (!period) return "";
+  const { dateString, periodYear } = period;
+  const isInOtherYears = dates.some(
+    (other) => other.dateString === dateString && other.periodYear !== periodYear,
+  );
+  return isInOtherYears ? `${dateString} ${periodYear}` : dateString;
 }
