@@ -10,7 +10,7 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   widgets: writeBareChart,
   filterList: (filter) => listSome(writeFilter(filter)),
   dates: namePeriod,
-  filters: writeFilterOfWidget,
+  filters: (filter) => listSome(writeFilterOfWidget(filter)),
   breadcrumbFilters: writeFilter,
   records: writeRow,
   availableMembers: writeMembers,
@@ -94,7 +94,7 @@ function writeFilterOfWidget(filter: Fields): Fields {
 const LONG_CHOICE = 15;
 const LISTED = 10;
 
-/** Of a long choice, only the first members are listed with the dashboard. */
+/** Of a long choice, only the first members are listed with a dashboard or a widget. */
 function listSome(filter: Fields): Fields {
   const members = toList(filter.members);
   return members.length > LONG_CHOICE ? { ...filter, members: members.slice(0, LISTED) } : filter;
