@@ -73,8 +73,8 @@ export class Widget extends recordOf({
   filters: list<JsonObject>(),
   breadcrumbFilters: list<JsonObject>(),
   selectedBys: sentList<JsonObject>(),
-  /** The ids of the widgets whose member in focus this one follows. */
-  linkedSourceWidgets: list<number | string>(),
+  /** The widgets whose member in focus this one follows, as their ids or as objects with these. */
+  linkedSourceWidgets: list<unknown>(),
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
   colorAxisSettings: object<JsonObject>(),

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from "mobx";
+import { isObject } from "../../../shared/core/json.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { decodePath } from "../../data-grid/rows/paths.ts";
@@ -165,7 +166,7 @@ export class MemberCard implements PanelPage {
     const { features, texts, widgets } = this.#host;
     const { id } = this.widget;
     const isFollowed = widgets.some(({ linkedSourceWidgets = [] }) =>
-      linkedSourceWidgets.some((source) => Number(source) === id),
+      linkedSourceWidgets.some((source) => Number(isObject(source) ? source.id : source) === id),
     );
     const step = focusOn(this.member);
     if (!step || !isFollowed || !features.hasFeature("widgetLinking")) return [];
