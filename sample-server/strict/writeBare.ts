@@ -58,6 +58,7 @@ function isEmpty(value: unknown): boolean {
 
 function writeValue(value: unknown, name: string, field: string): unknown {
   if (name === "identifier" && typeof value === "string") return writeKey(value);
+  if (name === "linkedSourceWidgets") return toList(value).map((id) => ({ id }));
   return typeof value === "number" && texts.has(`${field}.${name}`) ? String(value) : value;
 }
 

@@ -140,6 +140,12 @@ test("a row sends its whole path, one of the first level its code, and sums lead
   expect(path()).toEqual(["Benelux", "Antwerp", "Department"]);
 });
 
+test("a member can be focused on where a server names the followed widgets by objects", async () => {
+  const { actions, tapRow } = await openWidget("Linked Widgets", 1, DATA_SET.strict);
+  tapRow("Benelux");
+  expect(actions()).toContain("focus");
+});
+
 test("a cleared path ends with what the widget is grouped by", async () => {
   const opened = await openWidget("Linked Widgets", 1);
   const { choose, commandsOf, lastRequest, runCommand, tapRow } = opened;
