@@ -34,16 +34,22 @@ export class FilterLocks {
   }
 
   /** Takes the filter as the user has it in the panel, applied or not. */
-  async toggle(filter: Filter): Promise<void> {
-    const isLocked = this.isLocked(filter);
-    const filters = await this.#findWhole((each) => each.isSameAs(filter));
-    if (filters) await this.#global.lock(filters, !isLocked);
+  toggle(filter: Filter): Promise<void> {
+    return this.#lock(!this.isLocked(filter), (each) => each.isSameAs(filter));
   }
 
   /** Unlocks all if any is locked. */
-  async toggleAll(): Promise<void> {
-    const isAnyLocked = this.isAnyLocked;
-    const filters = await this.#findWhole();
-    if (filters) await this.#global.lock(filters, !isAnyLocked, readChoices(filters));
+  toggleAll(): Promise<void> {
+    return this.#lock(!this.isAnyLocked, undefined, readChoices(this.#findFilters()));
+  }
+
+  /** A filter is locked with all its members. To unlock it, nobody has to know them. */
+  async #lock(
+    isLocked: boolean,
+    isMeant: (filter: Filter) => boolean = () => true,
+    choices?: ReturnType<typeof readChoices>,
+  ): Promise<void> {
+    const filters = isLocked ? await this.#findWhole(isMeant) : this.#findFilters().filter(isMeant);
+    if (filters) await this.#global.lock(filters, isLocked, choices);
   }
 }
