@@ -91,6 +91,14 @@ test("another server is named and asked for first, and gets nothing of this one"
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
+test("who has no server yet can sign in at the one of the link", async () => {
+  const { client } = await openClient();
+  const opened = client.links.openUrl(`orvane://server.test/server/viewer?secure&id=${ID}`);
+  client.entrance.messages.closeBox("login");
+  await opened;
+  expect(client.login.page).toBe("mainLoginPage");
+});
+
 test("a link in the address of the client is opened like any other", async () => {
   const link = encodeURIComponent(`orvane://?id=${ID}`);
   const { client, device } = await startClient();

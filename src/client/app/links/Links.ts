@@ -76,8 +76,11 @@ export class Links {
     if (target !== "here") this.#entrance.session.leave();
     this.#show(route, choosesPlace ? parsed.location : undefined);
     if (target === "here") return;
-    const { server } = this.#entrance;
-    await server.connect(parsed.address || server.address, parsed.dataSetName);
+    const { server, viewport } = this.#entrance;
+    const connected = server.connect(parsed.address || server.address, parsed.dataSetName);
+    // The sign-in may still be asking for a server.
+    viewport.show("login");
+    await connected;
   };
 
   #show(route: string, location: StoredLocation | undefined): void {
