@@ -133,19 +133,24 @@ test("after an update, the client starts anew below its path, and an open one na
   await other.getByRole("heading", { name: "Home" }).waitFor();
 });
 
-test("two clients of one host both open without a line", { timeout: TIMEOUT_MS }, async () => {
+test("two clients of one host open without a line, each in the language of its own user", {
+  timeout: TIMEOUT_MS,
+}, async () => {
   const addresses = [await install("/apps/one/"), await install("/apps/two/")];
   const page = await built.newPage();
   for (const address of addresses) {
     await page.goto(address);
     await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   }
+  await page.getByRole("button", { name: "Settings" }).tap();
+  await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
+  await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   host.close();
   host.closeAllConnections();
   const browser = await page.context().newCDPSession(page);
   await browser.send("Network.clearBrowserCache");
-  for (const address of addresses) {
-    await page.goto(address);
-    await page.getByRole("textbox", { name: "Username" }).waitFor();
+  for (const [index, name] of ["Username", "Benutzername"].entries()) {
+    await page.goto(addresses[index] ?? "");
+    await page.getByRole("textbox", { name }).waitFor();
   }
 });

@@ -7,10 +7,21 @@ import type { AsyncStore, Device } from "./Device.ts";
 const DATABASE_TIMEOUT_MS = 3000;
 const PASSING_ERRORS = new Set(["InvalidStateError", "UnknownError"]);
 
+/** A host may have several clients, each below a path of its own. What one keeps is its own, too. */
+function ownPath(): string {
+  const { pathname } = new URL(".", location.href);
+  return pathname === "/" ? "" : pathname;
+}
+
 /** A browser that keeps nothing for this page throws as soon as the storage is named. */
 export function textStorage(): TextStorage {
+  const path = ownPath();
   try {
-    return localStorage;
+    const texts = localStorage;
+    return {
+      getItem: (key) => texts.getItem(path + key),
+      setItem: (key, text) => texts.setItem(path + key, text),
+    };
   } catch {
     return {
       getItem: () => null,
@@ -23,13 +34,16 @@ export function textStorage(): TextStorage {
 
 export function textChanges(): Device["textChanges"] {
   const changes: Device["textChanges"] = new Events();
-  addEventListener("storage", ({ key }) => key !== null && changes.fireEvent("changed", key));
+  const path = ownPath();
+  addEventListener("storage", ({ key }) => {
+    if (key?.startsWith(path)) changes.fireEvent("changed", key.slice(path.length));
+  });
   return changes;
 }
 
 /** Some browsers never say that they can't open a database. */
 function openDatabase(): UseStore {
-  const store = createStore("orvane", "values");
+  const store = createStore(`orvane${ownPath()}`, "values");
   let isOpen = false;
   const opened = Promise.race([
     // A browser that allows no database may also throw at once.
