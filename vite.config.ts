@@ -24,6 +24,21 @@ function layerStyles(): Plugin {
   };
 }
 
+/** The page shows that it loads before its styles have come, and says so if they never do. */
+function loadStylesLast(): Plugin {
+  return {
+    name: "orvane-load-styles-last",
+    apply: "build",
+    transformIndexHtml: {
+      order: "post",
+      handler: (page) => {
+        const [link = ""] = /<link rel="stylesheet"[^>]*>/.exec(page) ?? [];
+        return page.replace(link, "").replace("</body>", `${link}$&`);
+      },
+    },
+  };
+}
+
 /**
  * Serves the chart engine as one plain script too. Pages that run without the client's origin may
  * load no modules from it.
@@ -76,6 +91,7 @@ export default defineConfig({
   plugins: [
     react(),
     layerStyles(),
+    loadStylesLast(),
     chartsScript(),
     serviceWorker(),
     sampleViewer(),

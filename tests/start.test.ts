@@ -53,6 +53,27 @@ test("on a slow line, neither prescribed settings nor an early link are lost", {
   expect(await focused.getAttribute("data-item-id")).toBe("mainLoginPage");
 });
 
+test("a line that stalls takes neither prescribed settings nor the way to try again", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openPage();
+  await page.evaluate(() => localStorage.clear());
+  await page.goto("about:blank");
+  // The page asks for itself, to learn whether it is still the newest.
+  await page.route(built.address, (route) =>
+    route.request().resourceType() === "fetch" ? undefined : route.continue(),
+  );
+  await page.goto(built.address);
+  await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
+
+  await page.clock.install();
+  await holdBack(page, "**/assets/start-*.css");
+  await page.reload({ waitUntil: "commit" });
+  await page.getByRole("progressbar").waitFor();
+  await page.clock.runFor(15_000);
+  await page.getByRole("button", { name: "Try again" }).waitFor();
+});
+
 test("who is signed in by the client sees that something comes", {
   timeout: TIMEOUT_MS,
 }, async () => {
