@@ -11,6 +11,9 @@ const LARGE = { viewport: { width: 1200, height: 800 }, hasTouch: false };
 /** Where the page in the README looks for the views and their server. */
 const ADDRESS = "http://localhost:5173/";
 
+/** How it gets them. Older pages have a tag for this, whose script is not waited for. */
+const IMPORT = 'import "/embedded/embedded.js";';
+
 /** What other style sheets of a page may say, without a thought for the views. */
 const HOSTILE_STYLES = `<style>
   * { margin: 7px; letter-spacing: 3px }
@@ -28,9 +31,12 @@ beforeAll(async () => {
   built = await buildClient();
   const [, example = ""] = /```html\n(.*?)```/s.exec(readFileSync("README.md", "utf8")) ?? [];
   expect(example).toContain(ADDRESS);
+  expect(example).toContain(IMPORT);
   const page = example.replaceAll(ADDRESS, built.address).replace("</head>", `${HOSTILE_STYLES}$&`);
-  host = createServer((_, response) => {
-    response.setHeader("content-type", "text/html").end(page);
+  const tag = '<script type="module" src="/embedded/embedded.js"></script>';
+  const pageWithTag = page.replace(IMPORT, "").replace("</head>", `${tag}$&`);
+  host = createServer(({ url }, response) => {
+    response.setHeader("content-type", "text/html").end(url === "/tag" ? pageWithTag : page);
   });
   await new Promise<void>((resolve) => host.listen(0, "localhost", resolve));
 }, TIMEOUT_MS);
@@ -48,40 +54,47 @@ async function openDialog(page: Page, header: string, item: string): Promise<voi
   await page.getByRole("menuitem", { name: item }).click();
 }
 
-test("the page of the README works on another port, whatever its styles: a grid that can be sorted, and three dialogs", {
-  timeout: TIMEOUT_MS,
-}, async () => {
-  const page = await built.newPage(LARGE);
-  page.setDefaultTimeout(10_000);
-  const errors: string[] = [];
-  page.on("pageerror", (error) => errors.push(String(error)));
-  const { port } = host.address() as AddressInfo;
-  await page.goto(`http://localhost:${port}/`);
+test.each([
+  ["", "imports"],
+  ["tag", "has a tag for"],
+])(
+  "the page of the README works on another port, whatever its styles: a grid that can be sorted, and three dialogs (/%s %s the views)",
+  {
+    timeout: TIMEOUT_MS,
+  },
+  async (path) => {
+    const page = await built.newPage(LARGE);
+    page.setDefaultTimeout(10_000);
+    const errors: string[] = [];
+    page.on("pageerror", (error) => errors.push(String(error)));
+    const { port } = host.address() as AddressInfo;
+    await page.goto(`http://localhost:${port}/${path}`);
 
-  const firstRow = page.getByRole("rowheader").first();
-  await expect.poll(() => firstRow.textContent()).toContain("Dining Table Alder");
-  const units = page.getByRole("columnheader", { name: "Units" }).first();
-  await units.getByText("Units").click();
-  await expect.poll(() => firstRow.textContent()).toContain("Side Table");
+    const firstRow = page.getByRole("rowheader").first();
+    await expect.poll(() => firstRow.textContent()).toContain("Dining Table Alder");
+    const units = page.getByRole("columnheader", { name: "Units" }).first();
+    await units.getByText("Units").click();
+    await expect.poll(() => firstRow.textContent()).toContain("Side Table");
 
-  const windows = page.locator("dialog");
-  await openDialog(page, "Units", "Decimal Places");
-  await windows.getByRole("combobox").click();
-  await windows.getByRole("option", { name: "2", exact: true }).click();
-  await windows.getByRole("button", { name: "OK" }).click();
-  await page.getByText("1,259.21").waitFor();
+    const windows = page.locator("dialog");
+    await openDialog(page, "Units", "Decimal Places");
+    await windows.getByRole("combobox").click();
+    await windows.getByRole("option", { name: "2", exact: true }).click();
+    await windows.getByRole("button", { name: "OK" }).click();
+    await page.getByText("1,259.21").waitFor();
 
-  await openDialog(page, "Units", "Custom Sort");
-  await windows.getByRole("button", { name: /ascending/i }).click();
-  await windows.getByRole("button", { name: "Apply" }).click();
-  await expect.poll(() => firstRow.textContent()).not.toContain("Side Table");
+    await openDialog(page, "Units", "Custom Sort");
+    await windows.getByRole("button", { name: /ascending/i }).click();
+    await windows.getByRole("button", { name: "Apply" }).click();
+    await expect.poll(() => firstRow.textContent()).not.toContain("Side Table");
 
-  await openDialog(page, "1 Jan 2026 - 20 Dec 2026", "Customize Header");
-  await windows.getByRole("radio", { name: "User Defined" }).first().check();
-  await windows.getByRole("textbox").first().fill("This year");
-  await windows.getByRole("button", { name: "OK" }).click();
-  await page.getByRole("columnheader", { name: "This year" }).first().waitFor();
+    await openDialog(page, "1 Jan 2026 - 20 Dec 2026", "Customize Header");
+    await windows.getByRole("radio", { name: "User Defined" }).first().check();
+    await windows.getByRole("textbox").first().fill("This year");
+    await windows.getByRole("button", { name: "OK" }).click();
+    await page.getByRole("columnheader", { name: "This year" }).first().waitFor();
 
-  await expect.poll(() => windows.count()).toBe(0);
-  expect(errors).toEqual([]);
-});
+    await expect.poll(() => windows.count()).toBe(0);
+    expect(errors).toEqual([]);
+  },
+);

@@ -1,3 +1,5 @@
+import { standInFor } from "./standIns.ts";
+
 /*
  * What pages load. Browsers may keep it for days, so it knows nothing of any version: it asks which
  * files are the newest.
@@ -8,7 +10,21 @@ export interface Newest {
   readonly styles: string;
 }
 
+/** A line may stall: longer than this, nothing waits that the views can do without. */
+const PATIENCE_MS = 10_000;
+
 const find = (name: string) => new URL(/* @vite-ignore */ name, import.meta.url).href;
+
+async function findNewest(): Promise<Newest> {
+  const address = find("newest.json");
+  try {
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    return await (await fetch(address, { cache: "no-cache", signal })).json();
+  } catch {
+    // What the browser has from last time is better than nothing.
+    return (await fetch(address, { cache: "force-cache" })).json();
+  }
+}
 
 function load(rel: "stylesheet" | "modulepreload", href: string): Promise<unknown> {
   const link = Object.assign(document.createElement("link"), { rel, href });
@@ -16,13 +32,20 @@ function load(rel: "stylesheet" | "modulepreload", href: string): Promise<unknow
     link.onload = resolve;
     // Views without their looks are better than none.
     link.onerror = resolve;
+    setTimeout(resolve, PATIENCE_MS);
   });
   document.head.append(link);
   return ended;
 }
 
-const answer = await fetch(find("newest.json"), { cache: "no-cache" });
-const { script, styles }: Newest = await answer.json();
-void load("modulepreload", find(script));
-await load("stylesheet", find(styles));
-await import(/* @vite-ignore */ find(script));
+async function loadViews(): Promise<typeof EmbeddedViews> {
+  const { script, styles } = await findNewest();
+  void load("modulepreload", find(script));
+  await load("stylesheet", find(styles));
+  await import(/* @vite-ignore */ find(script));
+  return EmbeddedViews;
+}
+
+const coming = loadViews();
+globalThis.EmbeddedViews = standInFor(coming);
+await coming;

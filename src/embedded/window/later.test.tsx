@@ -47,6 +47,24 @@ test("a window closes while its view is still on its way", async () => {
   expect(onClose).toHaveBeenCalledTimes(2);
 });
 
+test("a part that a stalled line holds back offers to try again, and is shown once it comes", async () => {
+  let arrive = () => {};
+  const View = later(
+    () =>
+      new Promise<{ Content: typeof Content }>((resolve) => {
+        arrive = () => resolve({ Content });
+      }),
+    "Content",
+  );
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  await show(<View />);
+  vi.advanceTimersByTime(15_000);
+  vi.useRealTimers();
+  await expect.element(page.getByRole("button", { name: "Try Again" })).toBeVisible();
+  arrive();
+  await expect.element(page.getByText("Here")).toBeVisible();
+});
+
 test("a window without its view closes, also if the state around that is missing", async () => {
   const hostContainer = {
     close: vi.fn(),

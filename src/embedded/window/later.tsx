@@ -54,13 +54,26 @@ class Part<Props> {
   async load(): Promise<void> {
     if (this.View || this.isLoading) return;
     this.isLoading = true;
+    // It is taken however late it comes.
+    const fetched = this.#fetch().then((View) => {
+      this.View = View;
+    });
     try {
-      this.View = await this.#fetch();
+      await Promise.race([fetched, loseHope()]);
     } catch {
       this.failures += 1;
     }
     this.isLoading = false;
   }
+}
+
+/** A line that has stalled says nothing. */
+const PATIENCE_MS = 15_000;
+
+function loseHope(): Promise<never> {
+  return new Promise((_, reject) => {
+    setTimeout(reject, PATIENCE_MS);
+  });
 }
 
 /** How a window closes: pages tell some states, and not the view in them. */
