@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useState } from "react";
+import { inTime } from "../../shared/core/inTime.ts";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
 import { ContentFailure } from "../widgets/frame/ContentFailure.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
@@ -21,7 +22,7 @@ export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetCon
 const LateMap = observer(function LateMap({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, GeoContent);
   // One that could not be fetched is asked for again with the next data.
-  const [GeoMap] = useState(() => lazy(() => import("./GeoMap.tsx")));
+  const [GeoMap] = useState(() => lazy(() => inTime(import("./GeoMap.tsx"))));
   const { isBlank, isLegendShown, legend } = content;
   return (
     <Suspense

@@ -9,6 +9,7 @@ import {
   useEffect,
   useState,
 } from "react";
+import { inTime } from "../../shared/core/inTime.ts";
 import { toObject } from "../../shared/core/json.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -59,21 +60,12 @@ class Part<Props> {
       this.View = View;
     });
     try {
-      await Promise.race([fetched, loseHope()]);
+      await inTime(fetched);
     } catch {
       this.failures += 1;
     }
     this.isLoading = false;
   }
-}
-
-/** A line that has stalled says nothing. */
-const PATIENCE_MS = 15_000;
-
-function loseHope(): Promise<never> {
-  return new Promise((_, reject) => {
-    setTimeout(reject, PATIENCE_MS);
-  });
 }
 
 /** How a window closes: pages tell some states, and not the view in them. */

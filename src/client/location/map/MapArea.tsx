@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Component, lazy, type ReactNode, Suspense } from "react";
+import { inTime } from "../../../shared/core/inTime.ts";
 import { log } from "../../../shared/core/log.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
@@ -9,7 +10,7 @@ import type { PlaceMap } from "../panel/PlaceMap.ts";
 import { PlaceRow } from "../rows/PlaceRow.tsx";
 import "./map-area.css";
 
-const LocationMap = lazy(() => import("./LocationMap.tsx"));
+const LocationMap = lazy(() => inTime(import("./LocationMap.tsx")));
 
 type Props = { places: LocationPanel; map: PlaceMap };
 
