@@ -1,9 +1,10 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import react from "@vitejs/plugin-react";
 import { build, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
 import { sampleViewer } from "./sample-viewer/plugin.ts";
-import { serviceWorker } from "./service-worker/plugin.ts";
+import { BRANDING, serviceWorker } from "./service-worker/plugin.ts";
 
 /**
  * Puts packages' styles and the client's own into cascade layers, so that a server's style sheet,
@@ -21,6 +22,19 @@ function layerStyles(): Plugin {
         return { code: `@layer ${layer} {\n${code}\n}`, map: null };
       },
     },
+  };
+}
+
+/** Tells the client of a look that the build brings along. */
+function announceBranding(): Plugin {
+  let isBranded = false;
+  return {
+    name: "orvane-announce-branding",
+    configResolved: ({ publicDir }) => {
+      isBranded = existsSync(join(publicDir, BRANDING));
+    },
+    transformIndexHtml: () =>
+      isBranded ? [{ tag: "script", children: "USE_CUSTOM_THEME = true" }] : [],
   };
 }
 
@@ -91,6 +105,7 @@ export default defineConfig({
   plugins: [
     react(),
     layerStyles(),
+    announceBranding(),
     loadStylesLast(),
     chartsScript(),
     serviceWorker(),

@@ -7,7 +7,7 @@ import { build, type Plugin } from "vite";
 const NOT_NEEDED = /\.(?:map|html)$|^charts\.js$/;
 
 /** A style sheet of the build's own, which stands there only for those who want one. */
-const BRANDING = "resources/css/branding";
+export const BRANDING = "resources/css/branding";
 
 /** Builds the service worker, which has to know the names of all files that the client loads. */
 export function serviceWorker(): Plugin {
