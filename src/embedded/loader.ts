@@ -47,5 +47,6 @@ async function loadViews(): Promise<typeof EmbeddedViews> {
 }
 
 const coming = loadViews();
-globalThis.EmbeddedViews = standInFor(coming);
+// A page may load this twice, under addresses of its own.
+globalThis.EmbeddedViews ??= standInFor(coming);
 await coming;
