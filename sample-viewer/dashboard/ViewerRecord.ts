@@ -1,4 +1,4 @@
-import { makeObservable, observableRef } from "mobx";
+import { compareStructural, makeObservable, observableRef } from "mobx";
 import type { ChangedFields, WidgetRecord } from "../../src/embedded/host/hostPage.ts";
 import { isObject } from "../../src/shared/core/json.ts";
 
@@ -76,7 +76,7 @@ function compare(name: string, before: unknown, given: unknown): Change | undefi
     const { value, changed } = merge(own, given);
     return changed && { value, changed };
   }
-  return isSame(before, given) ? undefined : { value: given, changed: true };
+  return compareStructural(before, given) ? undefined : { value: given, changed: true };
 }
 
 /** A grid with columns is told as a whole: what it does not name is gone. */
@@ -94,16 +94,11 @@ function compareGrids(before: unknown, given: Values): Change | undefined {
 
 function merge(own: Values, given: Values): { value: Values; changed: ChangedFields | undefined } {
   const changes = Object.entries(given).filter(
-    ([name, value]) => value !== undefined && !isSame(own[name], value),
+    ([name, value]) => value !== undefined && !compareStructural(own[name], value),
   );
   if (changes.length === 0) return { value: own, changed: undefined };
   return {
     value: { ...own, ...Object.fromEntries(changes) },
     changed: Object.fromEntries(changes.map(([name]) => [name, true as const])),
   };
-}
-
-/** Both come from the same server, which writes the fields of its objects in one order. */
-function isSame(one: unknown, other: unknown): boolean {
-  return one === other || JSON.stringify(one) === JSON.stringify(other);
 }

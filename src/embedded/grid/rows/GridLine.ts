@@ -13,21 +13,39 @@ export class GridLine {
   /** Its place among those with the same parent. */
   readonly index: number;
   readonly parent: GridLine | undefined;
-  /** As the server has it. */
-  row: GridRecord | undefined;
   readonly #wishes: Wishes | undefined;
-  #below: { readonly rows?: unknown; readonly lines?: readonly GridLine[] } = {};
+  #row: GridRecord | undefined;
+  #key = "";
+  #children: readonly GridLine[] | undefined;
   #path: { readonly of: unknown; readonly list: readonly PathStep[] } | undefined;
 
   constructor(index: number, row?: GridRecord, parent?: GridLine, wishes?: Wishes) {
     this.index = index;
-    this.row = row;
     this.parent = parent;
     this.#wishes = wishes;
+    this.row = row;
+  }
+
+  /** As the server has it. */
+  get row(): GridRecord | undefined {
+    return this.#row;
+  }
+
+  /** Reads what each change asks of all lines: rows have so many fields that to look one up takes long. */
+  set row(row: GridRecord | undefined) {
+    if (row === this.#row) return;
+    this.#row = row;
+    this.#key = keyOf(row ?? {});
+    this.#children = row?.children && this.#makeLines(row.children, this.#children);
   }
 
   get key(): string {
-    return keyOf(this.row ?? {});
+    return this.#key;
+  }
+
+  /** Undefined until the rows below it have come. */
+  get children(): readonly GridLine[] | undefined {
+    return this.#children;
   }
 
   get level(): number {
@@ -41,8 +59,8 @@ export class GridLine {
 
   /** Not before the rows below it have come. */
   get isOpen(): boolean {
-    if (!this.row?.children) return false;
-    return this.#wishes?.findMark(this.key, "expanded") ?? this.row.expanded === true;
+    if (!this.#children) return false;
+    return this.#wishes?.findMark(this.key, "expanded") ?? this.row?.expanded === true;
   }
 
   /** Undefined where there is nothing to check. */
@@ -51,16 +69,6 @@ export class GridLine {
     return checked === undefined
       ? undefined
       : (this.#wishes?.findMark(this.key, "checked") ?? checked);
-  }
-
-  /** Undefined until the rows below it have come. */
-  get children(): readonly GridLine[] | undefined {
-    const rows = this.row?.children;
-    const { rows: drawn, lines: before = [] } = this.#below;
-    if (rows !== drawn) {
-      this.#below = { rows, ...(rows && { lines: this.#makeLines(rows, before) }) };
-    }
-    return this.#below.lines;
   }
 
   /** The one of the first level that it stands below, or itself. */
@@ -78,7 +86,7 @@ export class GridLine {
   }
 
   /** Who has selected one of them, or is about to click it, finds it again. */
-  #makeLines(rows: readonly GridRecord[], before: readonly GridLine[]): readonly GridLine[] {
+  #makeLines(rows: readonly GridRecord[], before: readonly GridLine[] = []): readonly GridLine[] {
     return rows.map((row, index) => {
       const line = before[index];
       if (line?.key !== keyOf(row)) return new GridLine(index, row, this, this.#wishes);

@@ -74,7 +74,8 @@ export class ServerRowStore {
   /** The server has settled what becomes of some rows. */
   change(keys: ReadonlySet<string>, fields: JsonObject): void {
     for (const line of this.#top) {
-      if (line.row) [line.row] = changeRows([line.row], keys, fields);
+      const { row, key, children } = line;
+      if (row && (children || keys.has(key))) [line.row] = changeRows([row], keys, fields);
     }
     this.update();
   }

@@ -1,9 +1,10 @@
 import { type JsonObject, toList } from "../../../shared/core/json.ts";
 
 /** By which a row is known, wherever it stands: its path, or its id where it has none. */
-export function keyOf({ path, rowId }: JsonObject): string {
+export function keyOf(row: JsonObject): string {
+  const key = row.path ?? row.rowId ?? "";
   // Some servers send the path as a text.
-  return typeof path === "object" && path ? JSON.stringify(path) : String(path ?? rowId ?? "");
+  return typeof key === "object" ? JSON.stringify(key) : String(key);
 }
 
 /** Gives some rows other fields, also below others. Rows that stay as they are stay the same objects. */
