@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -47,21 +47,20 @@ export class DashboardInformation {
 
   /** False after a failure, of which the user then knows. Offline it is what was stored. */
   async load(): Promise<boolean> {
-    const { closed, description, isOffline } = this.#dashboard;
-    if (isOffline) {
-      this.#take(description.dashboardInfo);
-      return true;
-    }
+    const { description, isOffline } = this.#dashboard;
+    const given = isOffline ? toObject(description.dashboardInfo) : await this.fetch();
+    if (given) this.#take(given);
+    return given !== undefined;
+  }
+
+  /** As the server tells it now. Undefined after a failure, of which the user then knows. */
+  async fetch(): Promise<JsonObject | undefined> {
     const { dashboards, messages, texts } = this.#app;
     const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
-    const answer = await dashboards.ask(fields, { signal: closed });
+    const answer = await dashboards.ask(fields, { signal: this.#dashboard.closed });
     const refusal = findRefusal(answer);
-    if (refusal !== undefined) {
-      void messages.alert("", refusal || texts.UNEXPECTED_UNKNOWN_ERROR);
-      return false;
-    }
-    if (answer.ok) this.#take(answer.data);
-    return answer.ok;
+    if (refusal !== undefined) void messages.alert("", refusal || texts.UNEXPECTED_UNKNOWN_ERROR);
+    return refusal === undefined && answer.ok ? toObject(answer.data) : undefined;
   }
 
   /** What was written before and not sent is still there. */
@@ -106,8 +105,8 @@ export class DashboardInformation {
     return draft;
   }
 
-  #take(given: unknown): void {
-    const { description, resources, comments } = toObject(given);
+  #take(given: JsonObject): void {
+    const { description, resources, comments } = given;
     const text = typeof description === "string" ? description : "";
     // An old text would take back what others have written meanwhile, but what was typed is kept.
     const draft = this.#drafts.get("description");

@@ -112,3 +112,16 @@ test("a dashboard to which the server has nothing to add is kept", async () => {
   server.fail("dashboard/update", { status: 200, body: { sid: "s", widgets: [] } });
   expect(await save(await open(), "Cellar", "Mine")).toBe(true);
 });
+
+test("a copy of a dashboard that was saved under a new name has the notes of the new one", async () => {
+  const { look, open, read, save } = await startOffline();
+  const dashboard = await open();
+  dashboard.takeSaved({ id: IDS.quarter });
+  const { information } = dashboard.interaction.knowledge;
+  const draft = information.draftOf("comment");
+  draft.setText("Ours");
+  await information.save(draft);
+  await save(dashboard, "Cellar", "Mine");
+  const [copy] = await read(await look("Cellar"));
+  expect(copy.dashboardInfo.comments).toMatchObject([{ text: "Ours" }]);
+});

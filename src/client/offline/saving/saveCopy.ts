@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
@@ -36,7 +36,9 @@ export async function saveCopy(
       connection.showFailure(answer);
       return false;
     }
-    const copy = describeCopy(app, dashboard, answer.data);
+    const dashboardInfo = await fetchNotes(dashboard, answer.data);
+    if (!dashboardInfo) return false;
+    const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo });
     const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
     const [picture, kept] = await Promise.all([fetchPicture(app, address), fetchFiles(app, copy)]);
     release();
@@ -48,6 +50,15 @@ export async function saveCopy(
   } finally {
     release();
   }
+}
+
+/** The answer brings what was written about the dashboard that the open one may be a copy of. */
+async function fetchNotes(
+  { interaction: { knowledge }, isCopy }: Dashboard,
+  { dashboardInfo }: DashboardResponse,
+): Promise<JsonObject | undefined> {
+  if (!isCopy) return toObject(dashboardInfo);
+  return knowledge.tabs.includes("dashboardInfoTab") ? knowledge.information.fetch() : {};
 }
 
 async function keep(
