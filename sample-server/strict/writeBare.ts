@@ -7,7 +7,7 @@ const OWN_WORD = "filter";
 
 /** Some records have another form, too. */
 const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
-  widgets: writeBareChart,
+  widgets: (widget) => writeBareChart(leaveOutAge(widget)),
   filterList: (filter) => listSome(writeFilter(filter)),
   dates: namePeriod,
   filters: (filter) => listSome(writeFilterOfWidget(filter)),
@@ -76,6 +76,11 @@ export function readKeys(text: string): string {
 function putFiltersAmongWidgets({ filters, ...dashboard }: Fields): Fields {
   if (!filters) return dashboard;
   return { ...dashboard, widgets: [...toList(dashboard.widgets), ...toList(filters)] };
+}
+
+/** Older servers don't say which form of a widget is out of date. */
+function leaveOutAge({ chartDirty: _, gridDirty: __, ...widget }: Fields): Fields {
+  return widget;
 }
 
 function writeFilter({ members, ...filter }: Fields): Fields {

@@ -138,6 +138,15 @@ test("a chart turns into a grid and back, and only what is missing is asked for"
   expect(updates()).toHaveLength(3);
 });
 
+test("a form comes anew where the server does not say whether the old one still holds", async () => {
+  const { dashboard, updates } = await openOverview(OVERVIEW, { dataSet: DATA_SET.strict });
+  for (const mode of ["grid", "chart", "grid"] as const) {
+    await openCard(dashboard).onItemTapped(mode);
+    expect(widgetOf(dashboard, REGIONS).properties?.mode).toBe(mode);
+  }
+  expect(updates()).toHaveLength(3);
+});
+
 test("no answer to an earlier question turns a grid back into a chart", async () => {
   const { dashboard, server, updates } = await openOverview();
   const { widget } = openCard(dashboard);

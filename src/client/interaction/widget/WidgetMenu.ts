@@ -71,8 +71,8 @@ export class WidgetMenu {
    * back; else the present form stays until the other one comes.
    */
   async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
-    const { isWaiting, parameters, remember, update } = this.#dashboard;
-    if (isFresh(this.#widget, mode) && !isWaiting()) {
+    const { isOffline, isWaiting, parameters, remember, update } = this.#dashboard;
+    if (isFresh(this.#widget, mode, isOffline) && !isWaiting()) {
       parameters.updateWidgetParameter(this.#widget.id, "mode", mode);
       showIn(this.#widget, mode);
       remember();
@@ -101,7 +101,8 @@ function hasForm({ chart, geoData, grid, swapGrid }: Widget, mode: "grid" | "cha
   return (mode === "chart" ? (chart ?? geoData) : (grid ?? swapGrid)) !== undefined;
 }
 
-function isFresh(widget: Widget, mode: "grid" | "chart"): boolean {
-  const isDirty = mode === "chart" ? widget.chartDirty : widget.gridDirty;
-  return hasForm(widget, mode) && isDirty !== true;
+/** Where a server doesn't say whether a form still holds, filters may have changed since it came. */
+function isFresh(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
+  const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;
+  return hasForm(widget, mode) && !isDirty;
 }
