@@ -178,7 +178,7 @@ export class SaveAs implements PanelPage {
 
   /** A name that is taken is only replaced after the user has agreed. */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
-    const { dashboards, messages, texts } = this.#app;
+    const { connection, dashboards, messages, texts } = this.#app;
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
@@ -209,7 +209,8 @@ export class SaveAs implements PanelPage {
       return;
     }
     if (answer.ok) return this.#settle(answer.data ?? {});
-    if (answer.message !== "") void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
+    if (answer.reason !== "server") return connection.showFailure(answer);
+    void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
   }
 
   async #waitFor<Result>(saving: Promise<Result>): Promise<Result> {
