@@ -211,6 +211,18 @@ test("a widget is explored with all that was done to it", async () => {
   expect(app.dashboards.current?.title).toBe("Explore");
 });
 
+test("an explored dashboard that the server has forgotten is made anew, and not taken for its source", async () => {
+  const { app, prepare, updates } = await startDashboards();
+  const explored = { currentMode: "explore", name: "" };
+  prepare("spawn", dashboard(explored), dashboard({ ...explored, sid: "s3" }));
+  app.routes.go(`spawndashboard/${ID}/7`);
+  await settle();
+  prepare("update", dashboard({ sid: "s2" }));
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
+  expect(updates().map(({ sid }) => sid)).toEqual(["s1"]);
+});
+
 test.each([true, false])(
   "a widget is explored under the filters of its dashboard (with collections: %s)",
   async (privateCollections) => {

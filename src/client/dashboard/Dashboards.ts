@@ -63,7 +63,7 @@ export class Dashboards {
     const before = options.alreadyOpened ? {} : this.#readState();
     const answer = await this.#askFor(wanted, before, options.spawn);
     if (!answer) return;
-    const refusal = this.#refusalIn(answer, before);
+    const refusal = this.#refusalIn(answer, before, options.spawn);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
       const dashboard = this.#make(wanted, response, before, options.spawn);
@@ -263,13 +263,20 @@ export class Dashboards {
   }
 
   /** Why the server's answer is no dashboard that one could show. */
-  #refusalIn(answer: Answer<DashboardResponse>, before: DashboardHistoryState): string | undefined {
+  #refusalIn(
+    answer: Answer<DashboardResponse>,
+    before: DashboardHistoryState,
+    spawn: Spawn | undefined,
+  ): string | undefined {
     if (!answer.ok) return answer.message;
     const response = answer.data ?? {};
     if (response.errorMessage) return response.errorMessage;
     // It is asked for once more, without the steps that it had been saved with.
     if (repeatsSaved(before, response)) return "";
-    const isEmpty = !response.widgets?.length && !this.#isExplored(response);
+    const isExplored = this.#isExplored(response);
+    // Without the handle, the server only finds the dashboard from which the explored one was made.
+    if (spawn && before.sid !== undefined && !isExplored) return "";
+    const isEmpty = !response.widgets?.length && !isExplored;
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
   }
 
