@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
-import { startClient } from "../../../tests/startClient.ts";
+import { openClient, startClient } from "../../../tests/startClient.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { Filter } from "../widgets/Filter.ts";
@@ -134,6 +134,23 @@ test.each([200, 500])(
     expect(app.messages.box).toBeUndefined();
   },
 );
+
+test("a reload that the line does not outlast can be tried again, and finds what was begun", async () => {
+  const { app, device, server } = await openSample("Sales+Overview");
+  app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+  app.dashboards.current?.remember();
+  app.close();
+  const { client } = await openClient({ device, server });
+  server.fail("dashboard/update", { status: 0 });
+  Object.assign(client.login, { userName: "demo", password: "demo" });
+  await client.login.loginButtonTapped();
+  await client.entered;
+  await expect.poll(() => client.app?.pages.shown).toBe("failedPage");
+  client.app?.routes.run();
+  await expect.poll(() => client.app?.dashboards.current).toBeDefined();
+  const { unfinished } = client.app?.dashboards.current?.interaction.knowledge ?? {};
+  expect(unfinished?.dashboard).toMatchObject([{ text: "Half a" }]);
+});
 
 test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
   "a saved dashboard whose handle is forgotten is not given the saved steps once more",

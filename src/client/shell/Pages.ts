@@ -72,8 +72,8 @@ export class Pages {
     const { catalogue, routes } = this.#app;
     if (!routes.isAwaited) return;
     this.failure = { title: catalogue.titleOf(routes.route), message };
-    // After a sign-in there is to be more than an apology.
-    if (this.shown === "dummy") routes.redirect("home");
+    // After a sign-in there is to be more than an apology, unless what the user had begun waits here.
+    if (this.shown === "dummy" && !routes.isRemembered) routes.redirect("home");
     else this.show("failedPage");
   }
 

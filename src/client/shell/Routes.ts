@@ -40,7 +40,11 @@ export class Routes {
     this.#page = page;
     this.#leave = leave;
     this.#handlers = new Map(Object.entries(handlers));
-    makeAutoObservable(this, { isAtStart: false, route: false, state: false }, { autoBind: true });
+    makeAutoObservable(
+      this,
+      { isAtStart: false, isRemembered: false, route: false, state: false },
+      { autoBind: true },
+    );
     if (this.#position === undefined) page.replace({ page: 0 } satisfies HistoryState, page.hash);
     page.moved.on("moved", this.#onMoved, signal);
   }
@@ -53,6 +57,11 @@ export class Routes {
   /** The remembered state of the page on show. */
   get state(): unknown {
     return this.#page.state;
+  }
+
+  /** The entry knows how the user left its page, and not only where it stands. */
+  get isRemembered(): boolean {
+    return Object.keys(this.state ?? {}).length > 1;
   }
 
   /** The address as `go` takes it. */
