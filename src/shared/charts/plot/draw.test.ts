@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
-import { right } from "../shapes.ts";
+import { bottom, right } from "../shapes.ts";
 import { drawPlot, type Plot } from "./draw.ts";
 import { findTarget } from "./find.ts";
 import type { PlotInput } from "./layout.ts";
@@ -409,6 +409,25 @@ describe("data labels", () => {
     };
     expect(draws(10).map(({ rotation }) => rotation)).toEqual(Array(10).fill(0));
     expect(draws(20).map(({ rotation }) => rotation)).toEqual(Array(20).fill(-90));
+  });
+
+  test("stand upright beyond low columns only where they cover neither these nor the names", () => {
+    const series = [1, -1].map((sign) => ({
+      type: "column",
+      data: Array.from({ length: 10 }, (_, y) => ({ y: y * sign, description: "1,000,000" })),
+      dataLabels: { enabled: true, overflow: "none" },
+    }));
+    const { labels, layout } = draw({ series }, { height: 200 });
+    expect(labels.length).toBeGreaterThan(4);
+    const { plot, values } = layout;
+    const { min = 0, max = 1 } = values[0] ?? {};
+    const toPixel = (value: number) => plot.top + ((max - value) / (max - min)) * plot.height;
+    const covering = labels.filter(({ label, box, isInside }) => {
+      if (isInside) return false;
+      const y = label.series.ys[label.index] ?? 0;
+      return y < 0 ? box.top < toPixel(y) || bottom(box) > bottom(plot) : bottom(box) > toPixel(y);
+    });
+    expect(covering).toEqual([]);
   });
 
   test.each([

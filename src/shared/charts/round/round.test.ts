@@ -178,6 +178,26 @@ describe("the parts of a whole", () => {
       expectReadable(scene, { width, height });
     }
   });
+
+  test("have labels beside them, to which no line leads across others", () => {
+    const data = Array.from({ length: 150 }, (_, index) => ({
+      y: 1 / (index + 1),
+      dataLabelString: `${index}%`,
+    }));
+    const scene = draw(pie(data, { dataLabels: { enabled: true } }));
+    expect(boxesOf(scene).length).toBeGreaterThan(5);
+    const lines = scene.shapes.flatMap((shape) =>
+      shape.kind === "path" && !shape.fill ? shape.d.split("M").slice(1) : [],
+    );
+    const middles = lines.flatMap((line) => {
+      const places = line.split("L").map((place) => place.split(" ").map(Number));
+      return places.slice(1).map(([x = 0, y = 0], index) => {
+        const [fromX = 0, fromY = 0] = places[index] ?? [];
+        return hit(scene, (x + fromX) / 2, (y + fromY) / 2);
+      });
+    });
+    expect(new Set(middles)).toEqual(new Set([undefined]));
+  });
 });
 
 test("a title takes the place of a chart, in as many lines as it needs", () => {

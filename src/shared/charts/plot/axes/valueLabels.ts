@@ -71,8 +71,11 @@ function write(values: readonly number[], locale: string): string[] {
   const rounded = withoutTrifles(values, 3);
   const isTiny = largest > 0 && largest < TINY_NUMBER;
   const isTooFine = rounded.some((value) => exact(value) !== Number(value.toFixed(MOST_DECIMALS)));
-  if (largest >= HUGE_NUMBER || isTiny || isTooFine)
-    return rounded.map(formatOf(locale, "scientific", 0).format);
+  if (largest >= HUGE_NUMBER || isTiny || isTooFine) {
+    return rounded.map((value) =>
+      formatOf(locale, value === 0 ? "standard" : "scientific", 0).format(value),
+    );
+  }
   return largest >= LONG_NUMBER ? writeLong(values, locale) : writeInFull(rounded, locale);
 }
 

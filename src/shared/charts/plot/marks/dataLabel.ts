@@ -1,7 +1,15 @@
 import { getContrast, getHarmonizingColor, readable, solid } from "../../colors.ts";
 import { look } from "../../look.ts";
 import { hideOverlappingLabels } from "../../overlap.ts";
-import { type Box, type Lettering, right, type Shape, type TextLook } from "../../shapes.ts";
+import {
+  type Box,
+  bottom,
+  type Lettering,
+  overlap,
+  right,
+  type Shape,
+  type TextLook,
+} from "../../shapes.ts";
 import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
@@ -52,8 +60,8 @@ function boxOf(label: PointLabel, x: number, y: number): Box {
   return { left: x - width / 2, top: y - height / 2, width, height };
 }
 
-/** In the end of the column, or beyond that of one that is too short. */
-function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel {
+/** In the end of the column, or beyond that of one that is too short if there is room. */
+function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const turned = { ...label, width: label.height, height: label.width };
   const isInside = anchor.height >= turned.height + DISTANCE * 2;
   const [x] = centreOf(anchor);
@@ -61,8 +69,10 @@ function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): Placed
   const inset = turned.height / 2 + DISTANCE;
   const end = isBelow ? anchor.top + anchor.height - inset : anchor.top + inset;
   const box = isInside ? boxOf(turned, x, end) : outside(turned, anchor, false);
-  const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
-  return { label, box: keepIn(box, chart), isInside, rotation: -90, rank: rankOf(label) };
+  const aboveNames = { left: 0, top: 0, width: layout.width, height: bottom(layout.plot) };
+  const kept = keepIn(box, aboveNames);
+  if (!isInside && overlap(kept, anchor)) return undefined;
+  return { label, box: kept, isInside, rotation: -90, rank: rankOf(label) };
 }
 
 /** Earlier series keep their labels, and within a series the values that stand out. */

@@ -12,6 +12,8 @@ const MARGIN_PX = 10;
 const LABEL_DISTANCE_PX = 12;
 /** Words leave the funnel at least this share of the chart's width. */
 const LEAST_SHARE = 0.45;
+/** White lines between parts would cover those that are flatter. */
+const LEAST_WITH_SEAM_PX = 4;
 /** A funnel far wider than high does not look like one. */
 const WIDEST = 1.6;
 
@@ -80,8 +82,10 @@ export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDraw
         kind: "path",
         d: drawSegment(outline, part),
         fill: part.color,
-        stroke: look.surface,
-        strokeWidth: 1.5,
+        ...((part.to - part.from) * height >= LEAST_WITH_SEAM_PX && {
+          stroke: look.surface,
+          strokeWidth: 1.5,
+        }),
       }),
     ),
     { kind: "path", d: connectors.join(""), stroke: look.axisLine, strokeWidth: 1 },

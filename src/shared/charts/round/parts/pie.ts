@@ -32,6 +32,10 @@ interface Slice {
   readonly centre: Position;
 }
 
+interface SliceLabel extends PlacedPartLabel {
+  readonly slice: Slice;
+}
+
 function placePie(input: ChartInput, parts: readonly Part[]): Circle {
   const { width, height, measure } = input;
   const font = labelFont(input);
@@ -51,7 +55,7 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
 }
 
 /** Moves labels of one side apart, from the top down and back up from the bottom. */
-function spread(labels: readonly PlacedPartLabel[], height: number): PlacedPartLabel[] {
+function spread(labels: readonly SliceLabel[], height: number): SliceLabel[] {
   const tops: number[] = [];
   let free = 0;
   for (const { box } of labels) {
@@ -67,17 +71,23 @@ function spread(labels: readonly PlacedPartLabel[], height: number): PlacedPartL
   return labels.map((label, index) => ({ ...label, box: { ...label.box, top: tops[index] ?? 0 } }));
 }
 
-/** As many labels as have room on their side; the smallest parts go first. */
-function chooseFitting(labels: readonly PlacedPartLabel[], height: number): PlacedPartLabel[] {
+/** As many labels as have room on their side, apart from each other; the smallest parts go first. */
+function placeFitting(labels: readonly SliceLabel[], height: number, radius: number): SliceLabel[] {
   const size = ({ part }: PlacedPartLabel) => part.to - part.from;
   let free = height;
-  const kept = new Set<PlacedPartLabel>();
+  const kept: SliceLabel[] = [];
   for (const label of labels.toSorted((one, other) => size(other) - size(one))) {
     free -= label.box.height;
     if (free < 0) break;
-    kept.add(label);
+    kept.push(label);
   }
-  return labels.filter((label) => kept.has(label));
+  while (kept.length > 0) {
+    const fromTop = kept.toSorted((one, other) => one.box.top - other.box.top);
+    const placed = spread(fromTop, height);
+    if (placed.every((label) => isBesidePie(label, radius))) return placed;
+    kept.pop();
+  }
+  return [];
 }
 
 function placeLabels(
@@ -85,30 +95,40 @@ function placeLabels(
   slices: readonly Slice[],
   { radius }: Circle,
   isRight: boolean,
-): PlacedPartLabel[] {
+): SliceLabel[] {
   const { width, height } = input;
   const font = labelFont(input);
   const near = width / 2 + (isRight ? 1 : -1) * (radius + LABEL_DISTANCE_PX);
   const room = isRight ? width - near - EDGE_PX : near - EDGE_PX;
   const labels = slices
     .filter(({ part, middle }) => part.name + part.value !== "" && middle < 180 === isRight)
-    .map(({ part, middle, centre }) => {
+    .map((slice) => {
+      const { part, middle, centre } = slice;
       const label = setLabel(part, room, input, font);
       const { y } = pointAt(centre, radius + LABEL_DISTANCE_PX / 2, middle);
       const left = isRight ? near : near - label.width;
       const { lines } = label;
-      return { part, lines, box: { ...label, left, top: y - label.height / 2 } };
-    })
-    .toSorted((one, other) => one.box.top - other.box.top);
-  return spread(chooseFitting(labels, height), height);
+      return { part, slice, lines, box: { ...label, left, top: y - label.height / 2 } };
+    });
+  return placeFitting(labels, height, radius);
 }
 
-function drawConnector({ middle, centre }: Slice, radius: number, { box }: PlacedPartLabel) {
-  const isRight = middle < 180;
-  const from = pointAt(centre, radius + 1, middle);
-  const bend = pointAt(centre, radius + LABEL_DISTANCE_PX / 2, middle);
-  const [x, y] = [isRight ? box.left - 3 : box.left + box.width + 3, box.top + box.height / 2];
-  const places = [from, { x: bend.x, y: (bend.y + y) / 2 }, { x, y }];
+/** Where the line from a slice to its label turns. */
+function bendOf({ slice, box }: SliceLabel, radius: number): Position {
+  const { x, y } = pointAt(slice.centre, radius + LABEL_DISTANCE_PX / 2, slice.middle);
+  return { x, y: (y + box.top + box.height / 2) / 2 };
+}
+
+/** A label far from its slice would have its line cross others. */
+function isBesidePie(label: SliceLabel, radius: number): boolean {
+  return distance(label.slice.centre, bendOf(label, radius)) >= radius;
+}
+
+function drawConnector(label: SliceLabel, radius: number): string {
+  const { slice, box } = label;
+  const from = pointAt(slice.centre, radius + 1, slice.middle);
+  const x = slice.middle < 180 ? box.left - 3 : box.left + box.width + 3;
+  const places = [from, bendOf(label, radius), { x, y: box.top + box.height / 2 }];
   return `M${places.map((place) => `${writePixel(place.x)} ${writePixel(place.y)}`).join("L")}`;
 }
 
@@ -127,10 +147,7 @@ export function drawPie(input: ChartInput, parts: readonly Part[]): PartsDrawing
   });
   const sides = [false, true].map((isRight) => placeLabels(input, slices, circle, isRight));
   const labels = sides.flat();
-  const connectors = labels.flatMap((label) => {
-    const slice = slices.find(({ part }) => part === label.part);
-    return slice ? [drawConnector(slice, radius, label)] : [];
-  });
+  const connectors = labels.map((label) => drawConnector(label, radius));
   const font = labelFont(input);
   const isSeamed = ({ from, to }: Pick<Slice, "from" | "to">) =>
     parts.length > 1 && ((to - from) / 180) * Math.PI * radius >= LEAST_WITH_SEAM_PX;
