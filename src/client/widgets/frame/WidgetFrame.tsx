@@ -3,6 +3,7 @@ import { useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
+import { viewOf } from "../viewOf.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetViews } from "../widgetViews.ts";
 import { DashboardLinks } from "./DashboardLinks.tsx";
@@ -50,6 +51,8 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
 /** How the server's answer is coming along. */
 const LoadNote = observer(function LoadNote({ widget, host }: Pick<Props, "widget" | "host">) {
   const state = host.loadStateOf(widget);
+  // What the server could not work out is in no copy either.
+  if (host.isOffline && viewOf(widget) === "overview") return <p>{host.texts.NO_DATA_AVAILABLE}</p>;
   if (state === undefined) return null;
   if (state === "loading") return <LoadingDots />;
   return (
