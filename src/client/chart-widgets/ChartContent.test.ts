@@ -278,6 +278,7 @@ test.each([
   ["a pie with one", "mix", { type: "pie", data: [0, { y: 2 }] }, false],
   ["columns of zero", "comparative", { data: [0] }, false],
   ["columns without values", "comparative", { data: [null, { y: null }] }, true],
+  ["a gauge without a point", "gauge", { data: [] }, true],
   ["a tree map", "crosstab", { type: "treemap", data: [{ value: 3 }] }, false],
 ])("%s says whether there is nothing to see", (_, type, series, isEmpty) => {
   const { content } = open({ type, title: "Sales", chart: { series: [series] } });

@@ -138,9 +138,11 @@ export class ChartContent {
 
   /** The server sent nothing that could be drawn, or all of it is switched off. */
   get isEmpty(): boolean {
-    if (!this.widget.chart || this.kind === chartKinds.gauge) return false;
     // A title takes the place of what is missing.
-    return !this.options.title?.text && !hasValues(this.options, this.hidden);
+    if (!this.widget.chart || this.options.title?.text) return false;
+    // The one value of a gauge may be there as words alone.
+    if (this.kind === chartKinds.gauge) return pointOf(this.given) === undefined;
+    return !hasValues(this.options, this.hidden);
   }
 
   /** What the chart says to those who do not see it. */

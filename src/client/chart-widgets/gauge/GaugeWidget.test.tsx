@@ -18,14 +18,14 @@ const point = {
   thisValue: "+2%",
 };
 
-async function show(numericGaugeUpdate: boolean, title = "") {
+async function show(numericGaugeUpdate: boolean, title = "", data: readonly object[] = [point]) {
   const host = sampleHost(texts, { numericGaugeUpdate });
   const widget = new Widget({
     id: 7,
     title: "Sales",
     type: "gauge",
     properties: { chartSeriesType: "numeric" },
-    chart: { title: { text: title }, series: [{ data: [point] }] },
+    chart: { title: { text: title }, series: [{ data }] },
   });
   const screen = await render(
     <div style={{ width: 150, height: 90 }}>
@@ -51,8 +51,11 @@ test.each([true, false])(
   },
 );
 
-test("a title says why there is no number", async () => {
-  const { screen } = await show(true, "Nothing to show");
-  await expect.element(screen.getByText("Nothing to show")).toBeVisible();
+test.each([
+  ["Nothing to show", "Nothing to show", [point]],
+  ["", "No Data Available", []],
+])("where there is no number, a title (%o) or the client says so", async (title, words, data) => {
+  const { screen } = await show(true, title, data);
+  await expect.element(screen.getByText(words)).toBeVisible();
   expect(screen.getByRole("button").elements()).toEqual([]);
 });

@@ -3,12 +3,13 @@ import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
 import { readWidgetChart } from "../WidgetChart.ts";
 import { NumericGauge } from "./NumericGauge.tsx";
-import { isNumeric } from "./prepareGauge.ts";
+import { isNumeric, pointOf } from "./prepareGauge.ts";
 
-/** A number, or the chart that shows it. A title says why there is neither. */
+/** A number, or the chart that shows it, or says why there is neither. */
 export const GaugeWidget = observer(function GaugeWidget(props: WidgetContentProps) {
   const { chart, properties } = props.widget;
-  const hasTitle = Boolean(readWidgetChart(chart ?? {}).title?.text);
-  const View = isNumeric(properties) && !hasTitle ? NumericGauge : ChartContentView;
+  const given = readWidgetChart(chart ?? {});
+  const hasNumber = isNumeric(properties) && pointOf(given) && !given.title?.text;
+  const View = hasNumber ? NumericGauge : ChartContentView;
   return <View {...props} />;
 });
