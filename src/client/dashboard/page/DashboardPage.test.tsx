@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import type { JsonObject } from "../../../shared/core/json.ts";
@@ -276,6 +276,15 @@ test("a widget that can't be drawn leaves the others alone, and gets another try
   await answer({ chart: {} });
   await expect.element(page.getByTestId("content-4")).toBeVisible();
   silence.mockRestore();
+});
+
+test("a title on a light ground stays dark where a theme makes letters light", async () => {
+  document.documentElement.style.setProperty("--color-text", "white");
+  onTestFinished(() => void document.documentElement.style.removeProperty("--color-text"));
+  const { layout } = dashboard();
+  await show({}, dashboard({ layout: { ...layout, header: "Peak", background: "#E8EEF4" } }));
+  const title = page.getByRole("heading", { name: "Peak" }).element();
+  expect(getComputedStyle(title).color).toBe("rgb(22, 35, 44)");
 });
 
 test("a page in a widget can't read what belongs to the client", async () => {

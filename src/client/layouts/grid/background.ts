@@ -4,6 +4,8 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 const FOLDER = "UploadedImages/";
 /** Above this share of white, dark letters are easier to read than white ones. */
 const LIGHT = 0.45;
+/** The ground is as its designer chose it, whatever a server's theme does to the client's own colours. */
+const [DARK_LETTERS, WHITE_LETTERS] = ["#16232c", "#fff"];
 
 /** A ground of this colour, and letters that can be read on it. */
 export function groundOf(backgroundColor: string): CSSProperties {
@@ -11,7 +13,7 @@ export function groundOf(backgroundColor: string): CSSProperties {
   if (!red || !green || !blue) return { backgroundColor };
   const [r = 0, g = 0, b = 0] = [red, green, blue].map((part) => Number.parseInt(part, 16) / 255);
   const lightness = 0.3 * r + 0.59 * g + 0.11 * b;
-  return { backgroundColor, color: lightness > LIGHT ? "var(--color-text)" : "#fff" };
+  return { backgroundColor, color: lightness > LIGHT ? DARK_LETTERS : WHITE_LETTERS };
 }
 
 /** The address of an uploaded picture, if there is one. Kept copies hold the picture itself. */
