@@ -50,7 +50,8 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   return (
     <TextsProvider texts={texts}>
       <ServerStyles css={server.theme.css} theme={user.theme} />
-      {viewport.active !== "login" && !isHomeReady && (
+      {/* Who signs in elsewhere meanwhile may take longer than any server. */}
+      {viewport.active !== "login" && !isHomeReady && !mask.isBlocking && (
         <Starting reload={client.entrance.device.page.reload} />
       )}
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
