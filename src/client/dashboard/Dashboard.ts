@@ -31,15 +31,15 @@ import type {
   WidgetUpdate,
 } from "../widgets/WidgetHost.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import { applyUpdate } from "./applyUpdate.ts";
 import { arrange, describeStates } from "./arrange.ts";
 import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
 import type { SavedName, SavedState } from "./historyState.ts";
-import { Requests } from "./Requests.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
-import { widgetFields } from "./requestFields.ts";
-import type { Updates } from "./Updates.ts";
+import { completeFields, widgetFields } from "./requestFields.ts";
+import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
 /** What is known of a dashboard before the server describes it. */
@@ -80,8 +80,9 @@ type Names = {
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements LayoutHost {
   readonly #app: App;
+  readonly #names: RequestFields;
   readonly #closing = new AbortController();
-  readonly #requests: Requests;
+  readonly #updates: Updates;
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
@@ -105,9 +106,10 @@ export class Dashboard implements LayoutHost {
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
+    this.#names = opening.names;
     this.#copy = opening.copy;
     this.#loads = new WidgetLoads(this);
-    this.#requests = new Requests(app, this, this.#loads, opening.names);
+    this.#updates = new Updates(app, this, this.#loads);
     this.entry = new HistoryEntry(app, this, opening.saved);
     const { widgets = [], ...description } = response;
     this.description = { ...description, ...opening.saved?.copy?.names };
@@ -124,7 +126,7 @@ export class Dashboard implements LayoutHost {
       .map((widget) => createWidget(this.decode(widget), this.parameters));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     this.#hasBegunFilled = this.layout.filling.length > 0;
-    this.editor = new LayoutEditor(app, this, opening.names, opening.draft);
+    this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
     makeAutoObservable(
       this,
       {
@@ -260,7 +262,7 @@ export class Dashboard implements LayoutHost {
 
   /** Begins to work, now that it is the dashboard on show. */
   begin(): void {
-    this.#requests.updates.begin();
+    this.#updates.begin();
     this.entry.begin();
     this.#loads.loadVisible();
   }
@@ -303,22 +305,25 @@ export class Dashboard implements LayoutHost {
 
   /** Completes a request with all that the server must know of this dashboard. */
   complete(fields: RequestFields): RequestFields {
-    return this.#requests.complete(fields);
+    return completeFields(this.#app, this, this.#names, fields);
   }
 
   /** Without a widget, the change is one of the whole dashboard. */
-  update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
-    return this.#requests.update(widget, update);
+  async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
+    const answer = await applyUpdate(this, this.#updates, widget, update);
+    this.remember();
+    if (!answer.ok) this.#app.connection.showFailure(answer);
+    return answer.ok;
   }
 
   /** Asks under the present steps and filters, and takes over all that the answer holds. */
   ask(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
-    return this.#requests.updates.ask(...question);
+    return this.#updates.ask(...question);
   }
 
   /** An answer may still come that knows nothing of what the user does now. */
   isWaiting(): boolean {
-    return this.#requests.updates.isWaiting;
+    return this.#updates.isWaiting;
   }
 
   /** Takes over the filters of an answer, if it speaks of any. */

@@ -6,8 +6,48 @@ import { selectionFields } from "../filters/selections.ts";
 import { writeLocations } from "../location/Locations.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
+import type { Dashboard } from "./Dashboard.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
 import { encodeParameters } from "./historyState.ts";
+
+/** The actions that tell the server how the widgets look. */
+const ACTIONS_WITH_STATES = ["open", "update", "share"];
+
+/**
+ * Completes a request with all that the server must know of an open dashboard. `names` are the fields
+ * by which the server found it.
+ */
+export function completeFields(
+  app: App,
+  dashboard: Dashboard,
+  names: RequestFields,
+  fields: RequestFields,
+): RequestFields {
+  const { editor, features, filters, layout, parameters, widgetStates } = dashboard;
+  const visible = layout.visibleWidgets.map(({ id }) => id);
+  const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
+  return {
+    ...clientFields(app, fields.isSingleLayout === undefined),
+    ...nameFields(dashboard, names, fields),
+    ...(ACTIONS_WITH_STATES.includes(String(fields.action)) && stateFields(widgetStates)),
+    ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
+    ...widgetFields(parameters),
+    ...filterFields(filters, features, fields),
+    ...editor.fields,
+    ...fields,
+  };
+}
+
+function nameFields(
+  { openedId, sid }: Dashboard,
+  names: RequestFields,
+  { action, id }: RequestFields,
+): RequestFields {
+  // What happens in the catalogue has a path and type of its own, beside those that led here.
+  if (action === "save" || action === "tree") return { id: openedId, sid };
+  // One that brings the id of a copy is not about what the handle stands for.
+  return id === undefined || id === openedId ? { ...names, sid } : {};
+}
 
 /** What every request about a dashboard tells of this client. */
 export function clientFields(

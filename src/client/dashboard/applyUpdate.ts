@@ -1,0 +1,59 @@
+import type { Failure } from "../connection/Connection.ts";
+import { noSelection, selectionFields } from "../filters/selections.ts";
+import { withdrawSelections } from "../interaction/search/withdrawSelections.ts";
+import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import type { Updated, Updates } from "./Updates.ts";
+
+/**
+ * Changes an open dashboard at once and tells the server. What that refuses is taken back. Without a
+ * widget, the change is one of the whole dashboard.
+ */
+export async function applyUpdate(
+  dashboard: Dashboard,
+  updates: Updates,
+  widget: Widget | undefined,
+  update: WidgetUpdate,
+): Promise<Updated | Failure> {
+  const { features, filters: before, parameters, widgets } = dashboard;
+  const { fields, filters = before, merge, once = {}, skipFilters } = update;
+  const chosenBefore = describeChosen(dashboard);
+  const changed = [
+    ...before.filter((filter) => !filters.includes(filter)),
+    ...filters.filter((filter) => !before.includes(filter)),
+  ];
+  const withdrawn = [
+    ...withdrawButtons(changed, widgets, parameters),
+    ...withdrawSelections(changed, parameters),
+  ];
+  const change = widget && parameters.begin(widget.id, update);
+  dashboard.filters = filters;
+  const order = updates.asked + 1;
+  const passing = widget && parameters.begin(widget.id, { parameters: once });
+  const asked = updates.ask(
+    { widgetId: widget?.id, ...(skipFilters && noSelection(features)), ...fields },
+    {},
+    merge,
+  );
+  passing?.takeBack();
+  const answer = await asked;
+  for (const each of [change, ...withdrawn]) {
+    if (answer.ok) each?.settle();
+    else each?.takeBack();
+  }
+  if (!answer.ok) {
+    const isChange = update.parameters ?? update.downLevel ?? update.filters;
+    if (isChange) updates.refuse(order, widget?.id, { filters, before });
+  } else if (update.filters || describeChosen(dashboard) !== chosenBefore) {
+    // Steps can set filters, too. The answer need not name the widgets that this has changed.
+    updates.outdateBefore(order);
+  }
+  return answer;
+}
+
+/** What is selected in the filters. */
+function describeChosen({ features, filters }: Dashboard): string {
+  return JSON.stringify(selectionFields(filters, features));
+}
