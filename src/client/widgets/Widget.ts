@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
-import { readAmount } from "../../shared/core/readers.ts";
+import { readAmount, readList } from "../../shared/core/readers.ts";
 import {
   field,
   flag,
@@ -73,8 +73,8 @@ export class Widget extends recordOf({
   filters: list<JsonObject>(),
   breadcrumbFilters: list<JsonObject>(),
   selectedBys: sentList<JsonObject>(),
-  /** The widgets whose member in focus this one follows, as their ids or as objects with these. */
-  linkedSourceWidgets: list<unknown>(),
+  /** The widgets whose member in focus this one follows. Some servers send objects with their ids. */
+  linkedSourceWidgets: field(readList((given) => readAmount(isObject(given) ? given.id : given))),
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
   colorAxisSettings: object<JsonObject>(),

@@ -1,5 +1,4 @@
 import { makeAutoObservable } from "mobx";
-import { isObject } from "../../../shared/core/json.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { decodePath } from "../../data-grid/rows/paths.ts";
@@ -166,7 +165,7 @@ export class MemberCard implements PanelPage {
     const { features, texts, widgets } = this.#host;
     const { id } = this.widget;
     const isFollowed = widgets.some(({ linkedSourceWidgets = [] }) =>
-      linkedSourceWidgets.some((source) => Number(isObject(source) ? source.id : source) === id),
+      linkedSourceWidgets.includes(id),
     );
     const step = focusOn(this.member);
     if (!step || !isFollowed || !features.hasFeature("widgetLinking")) return [];
