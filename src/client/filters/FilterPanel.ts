@@ -73,7 +73,7 @@ export class FilterPanel implements PanelPage {
     this.saved = new SavedTab(app, this.findWhole);
     const { global } = app.filters;
     const canLock = global.isOffered && !isReadOnly && !context.widget;
-    this.locks = canLock ? new FilterLocks(global, () => this.#edited, this.findWhole) : undefined;
+    this.locks = canLock ? new FilterLocks(global, this) : undefined;
     // Another device may have locked some, which Apply here is not to undo.
     if (canLock) void global.load();
     this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
@@ -258,7 +258,7 @@ export class FilterPanel implements PanelPage {
   }
 
   /** As the user has them in the panel. */
-  get #edited(): readonly Filter[] {
+  get edited(): readonly Filter[] {
     return this.#edit(this.#filters, this.choices);
   }
 
@@ -300,15 +300,14 @@ export class FilterPanel implements PanelPage {
   readonly ask = (
     fields: RequestFields,
     signal: AbortSignal,
-    of?: FilterChoice,
+    choice?: FilterChoice,
   ): Promise<Answer<unknown>> => {
     const { closed, features } = this.#dashboard;
     // The server has yet to tell who is chosen in this one, as it was found.
-    const unknown = of?.picker.selection.isPartial ? of : undefined;
-    const filters = this.#edit(
-      this.#filters,
-      this.choices.filter((choice) => choice !== unknown),
+    const known = this.choices.filter(
+      (each) => each !== choice || !choice.picker.selection.isPartial,
     );
+    const filters = this.#edit(this.#filters, known);
     const chosen = !this.context.widget && selectionFields(filters, features);
     return this.#app.dashboards.ask(
       { resource: "dashboard", ...fields, ...chosen },

@@ -7,22 +7,16 @@ import type { GlobalFilters } from "./GlobalFilters.ts";
 /** The padlocks in the panel: a locked filter holds for all dashboards. */
 export class FilterLocks {
   readonly #global: GlobalFilters;
-  readonly #findFilters: () => readonly Filter[];
-  readonly #findWhole: FilterPanel["findWhole"];
+  readonly #panel: FilterPanel;
 
-  constructor(
-    global: GlobalFilters,
-    findFilters: () => readonly Filter[],
-    findWhole: FilterPanel["findWhole"],
-  ) {
+  constructor(global: GlobalFilters, panel: FilterPanel) {
     this.#global = global;
-    this.#findFilters = findFilters;
-    this.#findWhole = findWhole;
+    this.#panel = panel;
     makeAutoObservable(this, {}, { autoBind: true });
   }
 
   get isAnyLocked(): boolean {
-    return this.#findFilters().some(this.isLocked);
+    return this.#panel.edited.some(this.isLocked);
   }
 
   canLock({ isOfMembers, type }: Filter): boolean {
@@ -40,7 +34,7 @@ export class FilterLocks {
 
   /** Unlocks all if any is locked. */
   toggleAll(): Promise<void> {
-    return this.#lock(!this.isAnyLocked, undefined, readChoices(this.#findFilters()));
+    return this.#lock(!this.isAnyLocked, undefined, readChoices(this.#panel.edited));
   }
 
   /** A filter is locked with all its members. To unlock it, nobody has to know them. */
@@ -49,7 +43,8 @@ export class FilterLocks {
     isMeant: (filter: Filter) => boolean = () => true,
     choices?: ReturnType<typeof readChoices>,
   ): Promise<void> {
-    const filters = isLocked ? await this.#findWhole(isMeant) : this.#findFilters().filter(isMeant);
+    const { edited, findWhole } = this.#panel;
+    const filters = isLocked ? await findWhole(isMeant) : edited.filter(isMeant);
     if (filters) await this.#global.lock(filters, isLocked, choices);
   }
 }
