@@ -1,10 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { Component, lazy, type ReactNode, Suspense } from "react";
+import { lazy, Suspense } from "react";
 import { inTime } from "../../../shared/core/inTime.ts";
-import { log } from "../../../shared/core/log.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
 import type { PlaceMap } from "../panel/PlaceMap.ts";
 import { PlaceRow } from "../rows/PlaceRow.tsx";
@@ -23,11 +22,15 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
     <div className="location-map">
       <div className="location-map-view">
         {position && (
-          <MapFailure onFailure={() => map.settle(undefined)} text={texts.RELOAD_NEEDED}>
+          <ContentFailure
+            data={[map]}
+            text={texts.RELOAD_NEEDED}
+            onFailure={() => map.settle(undefined)}
+          >
             <Suspense>
               <LocationMap places={places} map={map} here={position} />
             </Suspense>
-          </MapFailure>
+          </ContentFailure>
         )}
         <div className="recalculate-locations">
           {phase === "waiting" && <p role="status">{texts.RETRIEVING_NEARBY_RESULT}</p>}
@@ -51,24 +54,3 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
     </div>
   );
 });
-
-type FailureProps = { onFailure: () => void; text: string; children: ReactNode };
-
-/** Without the map, places are found all the same. */
-class MapFailure extends Component<FailureProps, { hasFailed: boolean }> {
-  override state = { hasFailed: false };
-
-  static getDerivedStateFromError() {
-    return { hasFailed: true };
-  }
-
-  override componentDidCatch(error: unknown): void {
-    log.error("The map could not be shown", error);
-    this.props.onFailure();
-  }
-
-  override render(): ReactNode {
-    if (!this.state.hasFailed) return this.props.children;
-    return <EmptyState icon="info.svg" text={this.props.text} />;
-  }
-}

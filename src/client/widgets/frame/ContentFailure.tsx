@@ -6,6 +6,7 @@ type Props = {
   /** What the content is drawn from. When any of it changes, the content gets another try. */
   data: readonly unknown[];
   text: string;
+  onFailure?: () => void;
   children: ReactNode;
 };
 type State = { hasFailed: boolean };
@@ -19,7 +20,8 @@ export class ContentFailure extends Component<Props, State> {
   }
 
   override componentDidCatch(error: unknown): void {
-    log.error("Something of a dashboard could not be drawn", error);
+    log.error("A part of the page could not be drawn", error);
+    this.props.onFailure?.();
   }
 
   override componentDidUpdate({ data }: Props): void {
