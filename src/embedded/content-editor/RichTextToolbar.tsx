@@ -103,6 +103,7 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
       className="rich-text-format"
       label={label}
       isPressed={isPressed}
+      isRepeatable
       handler={press}
     >
       {sign}

@@ -27,14 +27,13 @@ type Props = {
   disabled?: boolean | undefined;
   hidden?: boolean | undefined;
   isPressed?: boolean | undefined;
+  /** Each of several quick clicks counts. Elsewhere, who double-clicks means one. */
+  isRepeatable?: boolean;
 };
 
-/** What is pressed several times in a row. */
-const REPEATED = /green|segmented/;
-
 export function Button(props: Props) {
-  const { ui, className, text, children, icon, label, handler, disabled, hidden, isPressed } =
-    props;
+  const { ui, className, text, children, icon, label, handler } = props;
+  const { disabled, hidden, isPressed, isRepeatable = false } = props;
   if (hidden) return null;
   return (
     <button
@@ -45,8 +44,8 @@ export function Button(props: Props) {
       aria-label={label}
       aria-pressed={isPressed}
       onClick={({ detail }) => {
-        // Who double-clicks means one click, after which a window may need a moment to close.
-        if (detail < 2 || REPEATED.test(ui)) handler?.();
+        // After the first one, a window may need a moment to close.
+        if (detail < 2 || isRepeatable) handler?.();
       }}
     >
       {icon && <span className="embedded-btn-icon">{icon}</span>}

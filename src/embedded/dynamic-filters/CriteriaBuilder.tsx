@@ -66,6 +66,7 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
           className={classNames("cb-btn", "cb-btn-add", filter.isCubeUnfit && "disabled")}
           text={texts.ADD_RULE}
           disabled={filter.isCubeUnfit || !filter.exchange.isReady || filter.measures.length === 0}
+          isRepeatable
           handler={add}
         />
       </div>

@@ -51,6 +51,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
             ui="green"
             className="add-btn"
             text={texts.ADD_SORT}
+            isRepeatable
             handler={() => state.addSort(axisIndex)}
           />
         </div>
