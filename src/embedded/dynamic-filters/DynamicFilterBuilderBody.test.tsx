@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { createView } from "../host/createView.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { DynamicFilterBuilderBody, DynamicFilterState } from "./DynamicFilterBuilderBody.tsx";
@@ -25,9 +26,7 @@ async function openDialog(host: Partial<FilterHost> = {}) {
   const closeView = vi.fn();
   const view = (
     <EmbeddedTextsProvider texts={texts}>
-      <DynamicFilterState closeView={closeView} {...host}>
-        <DynamicFilterBuilderBody />
-      </DynamicFilterState>
+      {createView(DynamicFilterState, { closeView, ...host }, <DynamicFilterBuilderBody />)}
     </EmbeddedTextsProvider>
   );
   return { server, closeView, ...(await render(view)) };

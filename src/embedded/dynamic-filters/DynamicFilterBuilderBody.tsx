@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useEffect, useState } from "react";
-import { withoutNulls } from "../../shared/core/json.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
@@ -17,8 +16,7 @@ import "./dynamic-filters.css";
 const FilterContext = createContext<DynamicFilter | undefined>(undefined);
 
 /** Holds a filter that is made or changed, for the view in it. */
-export function DynamicFilterState({ children, ...given }: FilterHost & { children?: ReactNode }) {
-  const host = withoutNulls(given);
+export function DynamicFilterState({ children, ...host }: FilterHost & { children?: ReactNode }) {
   const [filter] = useState(() => new DynamicFilter(host));
   useEffect(() => {
     filter.host = host;

@@ -97,8 +97,7 @@ function describePage(given: {
   readonly profileMap: ProfileMap;
   readonly selectedWidgetId: WidgetId | undefined;
 }): QuickActionPage {
-  const { selectedWidgetId = -1 } = given;
-  const app = given.app ?? {};
+  const { app = {}, profileMap, selectedWidgetId = -1 } = given;
   return {
     dashboardSessionId: app.dashboardSessionId ?? getSid() ?? "",
     clientMode: app.clientMode,
@@ -106,7 +105,7 @@ function describePage(given: {
     selectedWidget: app.selectedWidget,
     availableWidgets: app.availableWidgets ?? [],
     widgetConfigs: app.widgetConfigs ?? [],
-    profileMap: app.profileMap ?? given.profileMap,
+    profileMap: app.profileMap ?? profileMap,
   };
 }
 
