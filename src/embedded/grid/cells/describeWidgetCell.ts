@@ -1,4 +1,5 @@
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
+import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
@@ -53,8 +54,7 @@ export function describeTotalsCell(
   const look = describeValue(row, column, rowHeaders);
   const { colId, kind } = column.def;
   if (kind === "sparkline") return drawChart(row, column, look);
-  const isName = kind === "member" || (kind === "rowHeader" && !colId.startsWith("header-"));
-  if (!isName) return look;
+  if (!isMemberColumn(colId)) return look;
   const hasSubtotalControl = row.showSubtotalIcon === true;
   const member = { isOpen: undefined, isChecked: undefined, hasMenu: true, hasSubtotalControl };
   return { ...look, member };

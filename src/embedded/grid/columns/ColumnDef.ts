@@ -34,6 +34,11 @@ export function listColumns(defs: readonly ColumnDef[]): readonly ColumnDef[] {
   return defs.flatMap((def) => (def.children ? listColumns(def.children) : [def]));
 }
 
+/** Whether a column names the members. In a flat view, it has another id. */
+export function isMemberColumn(colId: string): boolean {
+  return colId === "member" || colId === "member_1";
+}
+
 /** Whether users may enter figures of their own. Never in rows of totals. */
 export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
   const { headerSubType, userDefinedVariableName } = header;

@@ -1,7 +1,7 @@
 import { toList } from "../../../shared/core/json.ts";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
 import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
-import { type ColumnDef, columnWidthOf } from "./ColumnDef.ts";
+import { type ColumnDef, columnWidthOf, isMemberColumn } from "./ColumnDef.ts";
 
 interface Surroundings {
   readonly gridView: GridViewFlags;
@@ -67,7 +67,7 @@ export function makeColumnDef(
 }
 
 function kindOf(colId: string, { hasSparkChart, isShowBarcode }: HeaderInfo): ColumnDef["kind"] {
-  if (colId === "member" || colId === "member_1") return "member";
+  if (isMemberColumn(colId)) return "member";
   if (colId.startsWith("member_")) return "memberLevel";
   if (hasSparkChart) return "sparkline";
   return isShowBarcode ? "barcode" : "measure";

@@ -1,5 +1,6 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { componentOf, updateWidgetContext } from "../../host/widgets.ts";
+import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";
@@ -52,8 +53,7 @@ function describePath(
   const last = path?.at(-1);
   if (!path || !last) return path;
   const { def, line } = place;
-  const isFigure = def.colId !== "member" && def.colId !== "member_1";
-  const isCounted = isFigure && !(def.header.isMeasureFieldParam && leaf);
+  const isCounted = !isMemberColumn(def.colId) && !(def.header.isMeasureFieldParam && leaf);
   if (typeOf(grid.host.widgetRecord) === "dimensionexception" && isCounted) {
     return path.with(-1, { ...last, row: line.row?.rowId, column: def.colId } as typeof last);
   }

@@ -1,6 +1,7 @@
 import { tellPage } from "../../host/events.ts";
 import { findSpawnPlace, spawnWidget } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
+import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";
@@ -59,7 +60,6 @@ function spawnExceptions(
   const isOfAll = grid.columns.groupOf(colId)?.colId.toLowerCase().includes("cumulative");
   if (widgetRecord.getPath("context.keyList.isListOn") || isOfAll) return;
   const member = dateOf(grid, place);
-  const isFigure = colId !== "member" && colId !== "member_1";
   tellPage("updateDashboardContext", {
     updateParams: {
       action: "updateDashboardContext",
@@ -68,7 +68,10 @@ function spawnExceptions(
       x: location?.x,
       y: location?.y,
       startdate: nameDate(member),
-      ...(isFigure && { shouldWidgetOpenInGridMode: true, exceptionColumnType: member.seriesId }),
+      ...(!isMemberColumn(colId) && {
+        shouldWidgetOpenInGridMode: true,
+        exceptionColumnType: member.seriesId,
+      }),
     },
   });
 }

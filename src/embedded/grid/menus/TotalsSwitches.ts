@@ -1,7 +1,7 @@
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
-import { type ColumnDef, listColumns } from "../columns/ColumnDef.ts";
+import { type ColumnDef, isMemberColumn, listColumns } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { SumFlag } from "../state/GridStateValue.ts";
 import { isSwapped } from "../state/readGridState.ts";
@@ -38,7 +38,7 @@ export class TotalsSwitches {
   listItems({ place, header, def }: MenuTarget): readonly MenuItem[] {
     const isSecondary = header.headerSubType === "secondaryTotalData";
     const isOfSums = place ? place.isTotal : isSecondary || header.headerSubType === "totalData";
-    const isOfMembers = !place && (def.colId === "member" || def.colId === "member_1");
+    const isOfMembers = !place && isMemberColumn(def.colId);
     if (isOfSums) return this.#describe(!place || isSecondary ? "columns" : "rows");
     return isOfMembers ? this.#listLost() : [];
   }

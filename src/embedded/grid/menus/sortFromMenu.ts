@@ -1,4 +1,5 @@
 import { changeGrid } from "../changeGrid.ts";
+import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { isSwapped, typeOf } from "../state/readGridState.ts";
 import type { SortDirection } from "../state/sort.ts";
@@ -24,8 +25,9 @@ export function sortFromMenu(direction: SortDirection, isHostCode: boolean) {
 /** Elsewhere the columns change their places as well, so that all has to come anew. */
 function sortsRows({ host: { widgetRecord } }: GridWidget, { place, field }: MenuTarget): boolean {
   const grouping = widgetRecord.getPath("properties.columnsGroupedBySansDefault");
-  const isOfMembers = field === "member" || field === "member_1";
   const putsColumnsInOrder =
-    isSwapped(widgetRecord) && isOfMembers && (grouping === "firstBy" || grouping === "flatView");
+    isSwapped(widgetRecord) &&
+    isMemberColumn(field) &&
+    (grouping === "firstBy" || grouping === "flatView");
   return !place && typeOf(widgetRecord) !== "crosstab" && !putsColumnsInOrder;
 }
