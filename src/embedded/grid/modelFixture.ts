@@ -1,47 +1,5 @@
 import { isObject, type JsonObject, parseJson, toList, toObject } from "../../shared/core/json.ts";
-import type { ChangedFields, WidgetRecord } from "../host/hostPage.ts";
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
-
-/** A page's record that tells only what has changed, and keeps what an answer leaves out. */
-export class QuietRecord implements WidgetRecord {
-  #values: JsonObject = {};
-
-  constructor(values: JsonObject) {
-    this.apply(values);
-  }
-
-  get(field: string): unknown {
-    return this.#values[field];
-  }
-
-  getPath(path: string): unknown {
-    return path.split(".").reduce<unknown>((found, name) => {
-      return found instanceof QuietRecord ? found.get(name) : toObject(found)[name];
-    }, this);
-  }
-
-  set(field: string, value: unknown): void {
-    this.#values = { ...this.#values, [field]: value };
-  }
-
-  apply(answer: object): ChangedFields {
-    const changed: Record<string, true | ChangedFields> = {};
-    for (const [name, given] of Object.entries(answer)) {
-      const before = this.get(name);
-      if (name === "swapGrid") {
-        const grid = new QuietRecord(before instanceof QuietRecord ? before.#values : {});
-        const fields = grid.apply(toObject(given));
-        if (Object.keys(fields).length === 0) continue;
-        this.set(name, grid);
-        changed[name] = fields;
-      } else if (!isSame(before, given)) {
-        this.set(name, given);
-        changed[name] = true;
-      }
-    }
-    return changed;
-  }
-}
 
 interface Settings {
   /** Rows come in blocks while somebody scrolls, not in pages. */

@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { changeGrid } from "./changeGrid.ts";
 import { listColumns } from "./columns/ColumnDef.ts";
 import { type GridWidget, gridOf } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, QuietRecord, SlowLine } from "./modelFixture.ts";
+import { copy, type Fate, GridModel, SlowLine } from "./modelFixture.ts";
 import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
+import { QuietRecord } from "./recordFixture.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
 const SEEDS = 80;

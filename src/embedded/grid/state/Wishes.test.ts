@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { QuietRecord } from "../modelFixture.ts";
+import { QuietRecord } from "../recordFixture.ts";
 import { Wishes } from "./Wishes.ts";
 
 afterEach(() => vi.unstubAllGlobals());
