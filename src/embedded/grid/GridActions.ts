@@ -72,7 +72,7 @@ function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
 async function saveMove(grid: GridWidget, { moved, neighbour }: ColumnMove): Promise<void> {
   const { colId: oldIndex, groupType } = moved;
   const fields = { oldIndex, newIndex: neighbour.colId, groupType };
-  await changeGrid(grid, fields, "movecolumns");
+  await changeGrid(grid, fields, { action: "movecolumns" });
   // The server may have refused it, or the page taken it back meanwhile.
   grid.columns.settleMove();
 }

@@ -196,7 +196,7 @@ export class GridWidget {
   /** Takes sums of one kind off the grid, or brings them back. */
   hide(flag: SumFlag, isHidden: boolean): Promise<boolean> {
     const hidden = { [flag]: isHidden };
-    return changeGrid(this, { properties: JSON.stringify(hidden) }, undefined, hidden);
+    return changeGrid(this, { properties: JSON.stringify(hidden) }, { hidden });
   }
 
   /** Shows this row alone as selected, or none. */

@@ -2,15 +2,20 @@ import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import type { HiddenSums } from "./state/GridStateValue.ts";
 
+interface Options {
+  readonly action?: string;
+  /** Sums that are to be hidden, or shown, before the answer has come. */
+  readonly hidden?: HiddenSums;
+}
+
 /**
  * Has the server change the widget, and the page show what comes of it. Without an answer the user
- * has been told, and nothing has changed. `hidden` holds at once.
+ * has been told, and nothing has changed.
  */
 export function changeGrid(
   { host, source, wishes }: GridWidget,
   fields: JsonObject,
-  action = "updateWidgetContext",
-  hidden: HiddenSums = {},
+  { action = "updateWidgetContext", hidden = {} }: Options = {},
 ): Promise<boolean> {
   const { widgetId } = host;
   const isSetting = "properties" in fields || "sort" in fields;

@@ -136,7 +136,8 @@ class Player {
       if (move) actions.onColumnMoved(move);
       return second?.colId;
     },
-    mark: () => void changeGrid(this.#opened.grid, { dataIndex: "sales" }, "togglegraphmarker"),
+    mark: () =>
+      void changeGrid(this.#opened.grid, { dataIndex: "sales" }, { action: "togglegraphmarker" }),
     filter: () => this.#opened.record.apply(copy(this.#opened.model.filter())) && undefined,
     undo: () => {
       this.#ticks.clear();

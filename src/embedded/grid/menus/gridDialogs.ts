@@ -103,7 +103,7 @@ export function openHeader({ grid, target }: MenuCall): void {
       widgetType: widgetRecord.get("type"),
       customHeaderConfiguration: JSON.stringify(configuration),
     };
-    const isSaved = await changeGrid(grid, fields, "setCustomDateHeader");
+    const isSaved = await changeGrid(grid, fields, { action: "setCustomDateHeader" });
     // The window stays open, and says so.
     if (!isSaved) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
   };

@@ -129,7 +129,8 @@ function addColumn(addedColumnType: string, more: object = {}) {
 }
 
 function toggle(action: string) {
-  return ({ grid, target }: MenuCall) => void changeGrid(grid, { dataIndex: target.field }, action);
+  return ({ grid, target }: MenuCall) =>
+    void changeGrid(grid, { dataIndex: target.field }, { action });
 }
 
 /** Shows what a measure is worked out from, or no longer does. */
