@@ -17,7 +17,6 @@ export class GridLine {
   #row: GridRecord | undefined;
   #key = "";
   #children: readonly GridLine[] | undefined;
-  #path: { readonly of: unknown; readonly list: readonly PathStep[] } | undefined;
 
   constructor(index: number, row?: GridRecord, parent?: GridLine, wishes?: Wishes) {
     this.index = index;
@@ -78,11 +77,8 @@ export class GridLine {
 
   /** The members from the first level down to its own. */
   get pathList(): readonly PathStep[] {
-    const path = this.row?.path;
-    if (this.#path?.of !== path || !this.#path) {
-      this.#path = { of: path, list: readPath(path) };
-    }
-    return this.#path.list;
+    const path: unknown = this.row?.path;
+    return toList<PathStep>(typeof path === "string" ? parseJson(path) : path).filter(isObject);
   }
 
   /** Who has selected one of them, or is about to click it, finds it again. */
@@ -94,8 +90,4 @@ export class GridLine {
       return line;
     });
   }
-}
-
-function readPath(path: unknown): readonly PathStep[] {
-  return toList<PathStep>(typeof path === "string" ? parseJson(path) : path).filter(isObject);
 }

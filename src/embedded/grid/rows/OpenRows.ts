@@ -1,4 +1,4 @@
-import { toList, toObject } from "../../../shared/core/json.ts";
+import { toObject } from "../../../shared/core/json.ts";
 import { addHeaders } from "../columns/addHeaders.ts";
 import { describeRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -34,7 +34,7 @@ export class OpenRows {
       // The server has sent them without being asked, and needs no word of it.
       this.#grid.takeRows(new Set([key]), { expanded: true });
     } else {
-      const paths = [line.pathList, ...toList<GridLine>(line.children).flatMap(listOpenPaths)];
+      const paths = [line.pathList, ...(line.children ?? []).flatMap(listOpenPaths)];
       await this.#mark([line], true, row.hostcode, paths);
     }
   }
@@ -126,5 +126,5 @@ function listOpenLines(line: GridLine): readonly GridLine[] {
 /** Its own path and those of all open rows below it. Nothing for one that is closed. */
 function listOpenPaths(line: GridLine): readonly GridLine["pathList"][] {
   if (!line.isOpen) return [];
-  return [line.pathList, ...toList<GridLine>(line.children).flatMap(listOpenPaths)];
+  return [line.pathList, ...(line.children ?? []).flatMap(listOpenPaths)];
 }

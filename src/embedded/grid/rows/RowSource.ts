@@ -2,7 +2,7 @@ import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/js
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import { describeRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { readSort, type Sort, writeSort } from "../state/sort.ts";
+import { readSoleSort, readSort, type Sort, writeSort } from "../state/sort.ts";
 import type { Wish } from "../state/Wishes.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
 
@@ -92,11 +92,8 @@ export class RowSource {
 
   #describeBlock(newGridPage: number): HandlerRequest {
     const { host, state } = this.#grid;
-    const { sortInfo } = state.gridData;
-    const sort = readSort(sortInfo);
-    // An order by several columns is one that only the server can tell.
-    const isSimple = (sortInfo?.sorts?.length ?? 0) < 2;
-    const order = sort && isSimple && { sort: [describeSort(sort)] };
+    const sort = readSoleSort(state.gridData.sortInfo);
+    const order = sort && { sort: [describeSort(sort)] };
     return describeRequest(host, ACTION, { newGridPage, ...order });
   }
 
@@ -105,8 +102,8 @@ export class RowSource {
     const { host, state } = this.#grid;
     const { widgetId } = host;
     const { sortInfo, pageData } = state.gridData;
-    const sort = readSort(sortInfo);
-    if (!sort || (sortInfo?.sorts?.length ?? 0) > 1) {
+    const sort = readSoleSort(sortInfo);
+    if (!sort) {
       return { action: ACTION, widgetId, NewGridPage: pageData?.currentPage ?? 1 };
     }
     const { isUserSet: _, ...order } = describeSort(sort);

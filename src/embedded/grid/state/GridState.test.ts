@@ -37,24 +37,24 @@ test("what an answer has not changed stays the same object", () => {
   record.apply({ properties: { showGridToolbar: true } });
   expect(state.gridData.columnDefs).not.toBe(before.gridData.columnDefs);
   expect(state.gridData.records).toBe(before.gridData.records);
-  expect(state.gridRecord).toBe(before.gridRecord);
+  expect(state.value.gridRecord).toBe(before.gridRecord);
 
   const { columnDefs } = state.gridData;
   const records = [{ rowId: "2", member: "Lille", leaf: true }];
   record.apply({ swapGrid: { ...GRID, records, paging: { ...GRID.paging, currentPage: 2 } } });
-  expect(state.gridRecord).not.toBe(before.gridRecord);
+  expect(state.value.gridRecord).not.toBe(before.gridRecord);
   expect(state.gridData).toMatchObject({ records, pageData: { currentPage: 2 } });
   expect(state.value.dataColumnDefs[0]).toBe(columnDefs[0]);
 });
 
 test("what the grid has asked for itself stands in the page's record, and columns stay", () => {
   const { state, record } = start();
-  const { gridRecord, gridData } = state;
+  const { gridRecord, gridData } = state.value;
   state.take({ records: [], paging: { ...GRID.paging, currentPage: 4 }, sortInfo: null });
   expect(state.gridData).toMatchObject({ records: [], pageData: { currentPage: 4 } });
   expect(record.getPath("swapGrid.paging.currentPage")).toBe(4);
   expect(state.gridData.sortInfo).toEqual(GRID.sortInfo);
-  expect(state.gridRecord).toBe(gridRecord);
+  expect(state.value.gridRecord).toBe(gridRecord);
   expect(state.gridData.columnDefs).toBe(gridData.columnDefs);
 });
 

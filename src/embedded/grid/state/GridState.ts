@@ -37,11 +37,6 @@ export class GridState {
     };
   }
 
-  /** Another one with each answer that brings another grid. */
-  get gridRecord(): unknown {
-    return this.value.gridRecord;
-  }
-
   get gridData(): GridData {
     return this.value.gridData;
   }

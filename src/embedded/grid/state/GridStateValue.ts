@@ -59,6 +59,7 @@ export interface WidgetData extends DrillOrderChange {
 
 /** What a grid is drawn from. A part that no answer has changed stays the same object. */
 export interface GridStateValue {
+  /** Another one with each answer that brings another grid. */
   readonly gridRecord: SwapGridRecord | undefined;
   readonly gridData: GridData;
   readonly gridView: GridViewFlags;

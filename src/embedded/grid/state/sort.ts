@@ -20,6 +20,11 @@ export function readSort(info: SortInfo | undefined): Sort | undefined {
   return { colId, direction, isHostCode, isUserSet: isUserSet === true };
 }
 
+/** Nothing for an order by several columns, which only the server can tell. */
+export function readSoleSort(info: SortInfo | undefined): Sort | undefined {
+  return (info?.sorts?.length ?? 0) > 1 ? undefined : readSort(info);
+}
+
 /** As a server tells that it has put the rows in this order, and in no other besides. */
 export function writeSort(
   { colId, direction, isHostCode, isUserSet }: Sort,
