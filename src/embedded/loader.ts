@@ -13,10 +13,11 @@ export interface Newest {
 /** A line may stall: longer than this, nothing waits that the views can do without. */
 const PATIENCE_MS = 10_000;
 
-const find = (name: string) => new URL(/* @vite-ignore */ name, import.meta.url).href;
+/** The files lie beside this one. */
+const addressOf = (name: string) => new URL(/* @vite-ignore */ name, import.meta.url).href;
 
 async function findNewest(): Promise<Newest> {
-  const address = find("newest.json");
+  const address = addressOf("newest.json");
   try {
     const signal = AbortSignal.timeout(PATIENCE_MS);
     return await (await fetch(address, { cache: "no-cache", signal })).json();
@@ -40,9 +41,9 @@ function load(rel: "stylesheet" | "modulepreload", href: string): Promise<unknow
 
 async function loadViews(): Promise<typeof EmbeddedViews> {
   const { script, styles } = await findNewest();
-  void load("modulepreload", find(script));
-  await load("stylesheet", find(styles));
-  await import(/* @vite-ignore */ find(script));
+  void load("modulepreload", addressOf(script));
+  await load("stylesheet", addressOf(styles));
+  await import(/* @vite-ignore */ addressOf(script));
   return EmbeddedViews;
 }
 
