@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
-import { CloseContext } from "../window/later.tsx";
+import { CloseContext } from "../window/closing.ts";
 import type { DispatchedAction, ProfileMap, QuickActionPage } from "./QuickAction.ts";
 
 /** What the page tells the picker, as far as it does. */

@@ -1,19 +1,12 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { observer } from "mobx-react-lite";
-import {
-  type ComponentType,
-  createContext,
-  type FunctionComponent,
-  isValidElement,
-  useContext,
-  useEffect,
-  useState,
-} from "react";
+import { type ComponentType, type FunctionComponent, useContext, useEffect, useState } from "react";
 import { inTime } from "../../shared/core/inTime.ts";
 import { toObject } from "../../shared/core/json.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { PageTexts } from "../text/PageTexts.tsx";
+import { CloseContext, findClose } from "./closing.ts";
 import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
 import { FailureMessage } from "./FailureMessage.tsx";
 import { useSubject, WorkContext } from "./subject.ts";
@@ -67,9 +60,6 @@ class Part<Props> {
     this.isLoading = false;
   }
 }
-
-/** How a window closes: pages tell some states, and not the view in them. */
-export const CloseContext = createContext<(() => void) | undefined>(undefined);
 
 type PartViewProps<Props> = { part: Part<Props>; properties: Props; starts: readonly unknown[] };
 
@@ -137,14 +127,3 @@ const Missing = observer(function Missing({ part, onClose }: MissingProps) {
     </DialogFrame>
   );
 });
-
-/** How the page lets a view close: through its window, or by a function. A state has a view in it. */
-function findClose(properties: object): (() => void) | undefined {
-  const { hostContainer, getParentContainer, children, ...others } = toObject(properties);
-  const { onCalloutCancel } = toObject(hostContainer);
-  if (typeof onCalloutCancel === "function") return () => onCalloutCancel.call(hostContainer);
-  if (typeof getParentContainer === "function") return () => getParentContainer()?.close();
-  const close = others.closeView ?? others.closeHandler ?? others.onClose;
-  if (typeof close === "function") return () => close();
-  return isValidElement<object>(children) ? findClose(children.props) : undefined;
-}
