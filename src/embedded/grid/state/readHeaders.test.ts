@@ -2,10 +2,11 @@ import { expect, test } from "vitest";
 import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
 
 test("odd fields of headers count as not sent", () => {
+  const item = { name: "sort", viewer: true, checked: null };
   const given = {
     headerTrees: [null, { id: 7 }, { id: "sales", children: [{ id: null }, { id: "plan" }] }],
     headerMap: {
-      sales: { text: "Sales", dataIndex: 7, menuItems: [null, { name: 3 }, { name: "sort" }] },
+      sales: { text: "Sales", dataIndex: 7, menuItems: [null, { name: 3 }, item] },
       plan: { dataIndex: "plan", menuItems: "", deltaIds: [null, { item1: "a", item2: "b" }] },
       none: null,
     },
@@ -13,7 +14,7 @@ test("odd fields of headers count as not sent", () => {
   expect(readHeaders(given)).toEqual({
     headerTrees: [{ id: "sales", children: [{ id: "plan" }] }],
     headerMap: {
-      sales: { text: "Sales", menuItems: [{ name: "sort" }] },
+      sales: { text: "Sales", menuItems: [{ name: "sort", viewer: true }] },
       plan: { dataIndex: "plan", deltaIds: [{ item1: "a", item2: "b" }] },
     },
   });

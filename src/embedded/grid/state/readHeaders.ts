@@ -1,4 +1,9 @@
-import { isObject, type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
+import {
+  isObject,
+  type JsonObject,
+  toList,
+  withoutNullsWithin,
+} from "../../../shared/core/json.ts";
 import { readAmount, readObject, readText } from "../../../shared/core/readers.ts";
 import { readDates } from "./readRecords.ts";
 import type {
@@ -34,7 +39,7 @@ function readTrees(given: unknown): readonly HeaderNode[] {
 }
 
 function readHeader(given: JsonObject): HeaderInfo {
-  const { dataIndex, menuItems, deltaIds, dates, ...others } = withoutNulls(given);
+  const { dataIndex, menuItems, deltaIds, dates, ...others } = withoutNullsWithin(given);
   return {
     ...others,
     ...(typeof dataIndex === "string" && { dataIndex }),
