@@ -138,11 +138,16 @@ test("a preview can't be written in, and the editor after it can", async () => {
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });
 
-test("Enter on a button of the code's search presses that alone", async () => {
+test("Enter in the code's search never saves the dialog around it", async () => {
   const dialog = await open("<p>One</p>");
   await dialog.choose("Edit Code");
   await dialog.type("Code", "{Control>}f{/Control}");
-  await userEvent.click(page.getByRole("button", { name: "next" }));
-  await userEvent.keyboard("{Enter}");
+  for (const part of [
+    page.getByRole("button", { name: "next" }),
+    page.getByRole("checkbox", { name: "match case" }),
+  ]) {
+    await userEvent.click(part);
+    await userEvent.keyboard("{Enter}");
+  }
   expect(dialog.hostContainer.onCalloutCancel).not.toHaveBeenCalled();
 });

@@ -112,7 +112,7 @@ export function DialogFrame(props: Props) {
       event.preventDefault();
       void leave();
     }
-    if (event.key === "Enter" && !hasUseForEnter(event.nativeEvent)) confirm();
+    if (event.key === "Enter" && !hasUseForEnter(event)) confirm();
   };
 
   return (
@@ -185,9 +185,8 @@ function isUsed({ defaultPrevented, key, target, nativeEvent }: KeyboardEvent): 
 }
 
 /** A button is pressed with it, and a long text goes on in the next line. */
-function hasUseForEnter(event: Event): boolean {
-  // The event itself names only the element around an editor with a tree of its own.
-  const [target] = event.composedPath();
+function hasUseForEnter({ target }: KeyboardEvent): boolean {
   if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;
-  return target instanceof HTMLElement && target.isContentEditable;
+  // An editor with a tree of its own has keys of its own, too.
+  return target instanceof HTMLElement && (target.isContentEditable || target.shadowRoot !== null);
 }
