@@ -15,7 +15,7 @@ type Props = { filter: DynamicFilter };
 
 export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Props) {
   const texts = useEmbeddedTexts();
-  const { host, cube = null, equiv = null, storedKey } = filter;
+  const { host, cube, equiv = null, storedKey } = filter;
   const { availableCubeOptions: cubes = [], equivs = [] } = host;
   const periods = toOptions(texts, PERIODS);
   const kinds = toOptions(texts, APPLIED_FILTERS);

@@ -37,6 +37,13 @@ test.each(["availablekeys", "measures"])(
   },
 );
 
+test("a page names the cube without any to choose from", async () => {
+  const { filter } = await open({ cubeId: 2, availableCubeOptions: [] });
+  await filter.exchange.load();
+  expect(filter.exchange.message).toBeUndefined();
+  expect(filter.key?.label).toBe("Product");
+});
+
 test("an applied filter leaves those members whose figures fulfil its rules", async () => {
   const { page, filter, closeView, shown, posted } = await open();
   const sales = new Map(page.read("member").map((name, row) => [name, page.read("this_1")[row]]));

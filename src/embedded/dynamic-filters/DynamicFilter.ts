@@ -35,7 +35,7 @@ export class DynamicFilter {
   measures: readonly MeasureGroup[] = [];
   isAnd: boolean;
   rows: readonly RuleRow[] = [];
-  cube: Option<unknown> | undefined;
+  cube: Option<unknown>;
   equiv: Equivalent | undefined;
   periods: string;
   dateSetup: DateSetup | undefined;
@@ -195,7 +195,7 @@ export class DynamicFilter {
 
   openFilters(): void {
     const { items, showIn } = this.included;
-    showIn(this.host.openFilters?.([...items], this.#proxy, this.cube?.value));
+    showIn(this.host.openFilters?.([...items], this.#proxy, this.cube.value));
   }
 
   toggleAdvanced(): void {
@@ -249,7 +249,7 @@ export class DynamicFilter {
   /** Both answers count together, whichever comes first. */
   async #read(signal: AbortSignal): Promise<void> {
     const { dashboardId, widgetId } = this.host;
-    const cubeId = this.cube?.value;
+    const cubeId = this.cube.value;
     const query = new URLSearchParams({
       SID: getSid() ?? "",
       cubeId: String(cubeId),
@@ -331,7 +331,7 @@ export class DynamicFilter {
       isDynamic: true,
       filterId: filterId ?? null,
       categoryId: this.#stored.categoryId ?? 0,
-      cubeId: this.cube?.value,
+      cubeId: this.cube.value,
       parentFolderId: parentFolderId ?? null,
       parentFolderName: parentFolderName ?? null,
       dateSetupId: this.#stored.dateSetupId ?? this.host.dateSetupId,

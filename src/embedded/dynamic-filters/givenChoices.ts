@@ -14,11 +14,12 @@ export function readKey(stored: unknown): FilterKey | undefined {
   return { keyId, value: String(keyId), label: String(keyDescription ?? label ?? "") };
 }
 
-/** That of a stored filter, else the one that the page wants. */
-export function findCube(host: FilterHost): Option<unknown> | undefined {
+/** That of a stored filter, else the one that the page wants. It need not offer any to choose from. */
+export function findCube(host: FilterHost): Option<unknown> {
   const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;
   const wanted = existingDynamicFilter ? existingDynamicFilter.cubeId : cubeId;
-  return cubes.find(({ value }) => String(value) === String(wanted)) ?? cubes[0];
+  const listed = cubes.find(({ value }) => String(value) === String(wanted)) ?? cubes[0];
+  return listed ?? { value: wanted, label: "" };
 }
 
 export function findEquivalent({ equivs = [], existingDynamicFilter }: FilterHost) {
