@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { later } from "../window/later.tsx";
 import { QuickActionPicker } from "./QuickActionPicker.tsx";
 import { QuickActionState } from "./QuickActionState.tsx";
 
@@ -93,6 +94,24 @@ test("Escape leads out while an action without values is under way", async () =>
   );
   await page.getByRole("option", { name: "Pie" }).click();
   await expect.element(page.getByRole("option", { name: "Pie" })).not.toBeInTheDocument();
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("Escape leads out where the picker couldn't be loaded before it was opened", async () => {
+  const load = vi.fn(() => Promise.reject<{ Picker: () => null }>(new TypeError()));
+  const Picker = later(load, "Picker");
+  const onClose = vi.fn();
+  const draw = (dialogClosed: boolean) => (
+    <EmbeddedTextsProvider texts={texts}>
+      <QuickActionState dialogClosed={dialogClosed} onClose={onClose}>
+        <Picker />
+      </QuickActionState>
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(draw(true));
+  await expect.poll(() => document.body.textContent).toContain("Try Again");
+  await rerender(draw(false));
   await userEvent.keyboard("{Escape}");
   expect(onClose).toHaveBeenCalledOnce();
 });

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
 import { CloseContext } from "../window/closing.ts";
 import type { DispatchedAction, ProfileMap, QuickActionPage } from "./QuickAction.ts";
+import "./quick-action-place.css";
 
 /** What the page tells the picker, as far as it does. */
 interface Told {
@@ -30,11 +31,13 @@ type Props = Told & { children?: ReactNode };
 /** Around the picker, for pages that want more of it than to be open while it is mounted. */
 export function QuickActionState({ children, ...value }: Props) {
   const [profileMap] = useState<ProfileMap>(() => ({}));
+  const isClosed = value.dialogClosed === true;
   return (
     <QuickActionContext value={{ ...value, profileMap }}>
       {/* Before the picker has come, it has no way to hide itself. */}
-      <div hidden={value.dialogClosed === true}>
-        <CloseContext value={value.onClose}>{children}</CloseContext>
+      <div className="quick-action-place" hidden={isClosed}>
+        {/* What says that it hasn't come takes the keyboard when it can be seen. */}
+        <CloseContext value={isClosed ? undefined : value.onClose}>{children}</CloseContext>
       </div>
     </QuickActionContext>
   );
