@@ -42,12 +42,17 @@ export class Cell<Look extends CellLook = CellLook> {
     if (classes !== this.#className) this.element.className = this.#className = classes;
     if (column === this.#column && style === this.#style) return;
     const { style: drawn } = this.element;
-    if (style !== this.#style) drawn.cssText = this.#style = style;
-    // Where only these two change, the browser need not match its selectors anew.
-    drawn.left = `${column.left}px`;
-    drawn.width = `${column.width}px`;
+    const [left, width] = [`${column.left}px`, `${column.width}px`];
+    if (style !== this.#style || !this.#column) {
+      drawn.cssText = `left:${left};width:${width};${style}`;
+    } else {
+      // Where only these two change, the browser need not match its selectors anew.
+      drawn.left = left;
+      drawn.width = width;
+    }
     this.element.role = column.isRowHeader ? "rowheader" : "gridcell";
     this.#column = column;
+    this.#style = style;
   }
 }
 
