@@ -1,5 +1,5 @@
 import react from "@vitejs/plugin-react";
-import { type Selector, transform } from "lightningcss";
+import { Features, type Selector, type SelectorComponent, transform } from "lightningcss";
 import { defineConfig, type Plugin } from "vite";
 import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
@@ -28,10 +28,13 @@ export function scopeStyles(): Plugin {
           exclude: /html-proxy|(?:sample-viewer|src\/client)\/(?!.*node_modules)/,
         },
       },
-      handler: (code, filename) => ({
-        code: `@scope (.embedded-view) to (.embedded-hosted > *) {\n${outweighPages(code, filename)}\n}`,
-        map: null,
-      }),
+      handler: (code, filename) => {
+        const styles = outweighPages(code, filename);
+        return {
+          code: `@scope (.embedded-view) to (.embedded-hosted > *) {\n${styles}\n}\n${repeatForFields(styles, filename)}`,
+          map: null,
+        };
+      },
     },
   };
 }
@@ -58,6 +61,48 @@ function addWeight(selector: Selector): Selector {
   const end = selector.findIndex(({ type }) => type === "pseudo-element");
   const weight = { type: "class", name: "weight" } as const;
   return selector.toSpliced(end < 0 ? selector.length : end, 0, weight);
+}
+
+const FIELD_TAGS = new Set(["input", "textarea"]);
+/** How their classes are called. */
+const FIELD_CLASS = /input|field|text-area|code-editor/;
+
+/** A field in a view, unless the page has put it there. Grids in a page's widgets are views again. */
+const FIELD =
+  ":where(.embedded-view :is(input, textarea, .code-editor)):where(:not(.embedded-hosted > *, .embedded-hosted > * *), .embedded-hosted .embedded-view *)";
+
+/**
+ * Safari 26.0 to 26.3 lets no rule in `@scope` reach an element with a shadow tree, such as text fields
+ * and the code editor, so theirs are written a second time. Elsewhere they change nothing: of two rules
+ * with one weight, the one in `@scope` holds.
+ */
+function repeatForFields(styles: string, filename: string): string {
+  const flat = transform({ filename, code: Buffer.from(styles), include: Features.Nesting });
+  const { code } = transform({
+    filename,
+    code: flat.code,
+    visitor: {
+      Selector: narrowToFields,
+      Rule: { "font-face": () => [], keyframes: () => [] },
+    },
+  });
+  return code.toString().replaceAll(".any-field", FIELD).replaceAll(":scope", ".embedded-view");
+}
+
+function narrowToFields(selector: Selector): Selector[] {
+  const start = selector.findLastIndex(({ type }) => type === "combinator") + 1;
+  const subject = selector.slice(start);
+  if (!subject.every(canBeField)) return [];
+  const end = selector.findIndex(({ type }) => type === "pseudo-element");
+  const field = { type: "class", name: "any-field" } as const;
+  return [selector.toSpliced(end < 0 ? selector.length : end, 0, field)];
+}
+
+function canBeField(part: SelectorComponent): boolean {
+  if (part.type === "type") return FIELD_TAGS.has(part.name);
+  if (part.type === "class") return FIELD_CLASS.test(part.name);
+  if (part.type === "pseudo-element") return !["before", "after", "marker"].includes(part.kind);
+  return part.type !== "pseudo-class" || part.kind !== "scope";
 }
 
 const VIEWS = "/src/embedded/main.tsx";

@@ -84,7 +84,8 @@ async function fetchVersion(): Promise<void> {
 }
 
 async function dropOtherVersions(): Promise<void> {
-  const others = (await listVersions()).filter((name) => name !== CACHE);
+  const versions = await listVersions();
+  const others = versions.slice(0, Math.max(0, versions.indexOf(CACHE)));
   await Promise.all(others.map((name) => caches.delete(name)));
 }
 

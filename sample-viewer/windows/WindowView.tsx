@@ -66,11 +66,11 @@ function useName(ref: RefObject<HTMLElement | null>): void {
     if (!element) return;
     const name = () => {
       const named = element.querySelector(":is(section, form)[aria-label]");
-      element.ariaLabel = named?.ariaLabel ?? null;
-      if (named) observer.disconnect();
+      const label = named?.ariaLabel ?? null;
+      if (element.ariaLabel !== label) element.ariaLabel = label;
     };
     const observer = new MutationObserver(name);
-    observer.observe(element, { childList: true, subtree: true });
+    observer.observe(element, { childList: true, subtree: true, attributeFilter: ["aria-label"] });
     name();
     return () => observer.disconnect();
   }, [ref]);

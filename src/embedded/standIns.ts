@@ -23,7 +23,14 @@ export function standInFor(coming: Promise<Views>): Views {
   let views: Views | undefined;
   // The loader itself hears of a failure.
   const take = (come: Views) => {
-    views = come;
+    views = { ...come };
+    const { createView, mount } = views;
+    // Pages may mix what they have named before with what they find now.
+    Object.assign(come, {
+      createView: (view: unknown, properties: never, ...children: unknown[]) =>
+        createView(find(view), properties, ...children.map(find)),
+      mount: (view: unknown, target: Element) => mount(find(view), target),
+    });
   };
   coming.then(take, () => undefined);
   const named = new Proxy(

@@ -7,6 +7,7 @@ import { Catalogue } from "../catalogue/Catalogue.ts";
 import type { Connection } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Features } from "../connection/Features.ts";
+import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Session } from "../connection/session/Session.ts";
 import type { User } from "../connection/User.ts";
 import type { Viewport } from "../connection/Viewport.ts";
@@ -163,7 +164,8 @@ export class App {
   };
 
   /** The connection is back: what was lost with it comes now. */
-  readonly #goOn = (): void => {
+  readonly #goOn = (response: LoginResponse): void => {
+    this.home.settings.welcome(response);
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.home.information.hasFailed) void this.home.information.load();

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, parseJson, toObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
 import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
@@ -103,6 +103,8 @@ export class UserStore {
     // Earlier clients kept somebody's choices in the record itself, and not whose they were.
     this.user = kept ? new User(without({ ...kept.saved }, OWN), kept.recordId) : firstUser(device);
     this.#known = kept ? { ...this.user.toSaved() } : {};
+    const place = toObject(parseJson(globalThis.sessionStorage?.getItem("place") ?? ""));
+    if (kept) this.user.merge(pick(place, PLACE));
     device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
     this.#dropPassword();
   }
@@ -157,6 +159,8 @@ export class UserStore {
     const { serverURL, serverIndex } = this.user;
     this.#keepChoices();
     this.#tellChanges();
+    const place = pick({ ...this.user.toSaved() }, PLACE);
+    globalThis.sessionStorage?.setItem("place", JSON.stringify(place));
     try {
       const [kept] = this.#shelf.read();
       const now = { ...this.user.toSaved() };

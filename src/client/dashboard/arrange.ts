@@ -33,7 +33,8 @@ export function arrange(
   const filling =
     layout.widgets.find(({ id }) => id === state?.id) ??
     (isSingleMode && isFixed && !dashboard.isExploreView
-      ? (widgets.find((widget) => widget.isLoaded && layout.widgets.includes(widget)) ??
+      ? (layout.widgets.find(({ id }) => states.length === 1 && id === states[0]?.id) ??
+        widgets.find((widget) => widget.isLoaded && layout.widgets.includes(widget)) ??
         layout.widgets[0])
       : undefined);
   if (filling) layout.fillPage(filling);

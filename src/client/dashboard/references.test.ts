@@ -7,7 +7,8 @@ const NEW_ID = "00000000-0000-0000-0000-000000000000";
 test.each<[string, string, object | undefined]>([
   ["an id", ID, { id: ID }],
   ["the id of a new dashboard", NEW_ID, { id: NEW_ID }],
-  ["an id in capitals is a folder", ID.toUpperCase(), undefined],
+  ["an id in capitals", ID.toUpperCase(), { id: ID.toUpperCase() }],
+  ["an id of a newer kind", ID.replace("-4e6f-", "-7e6f-"), { id: ID.replace("-4e6f-", "-7e6f-") }],
   [
     "a name",
     "&dashboard=Sales%20Q1&categoryId=3&dbType=published",

@@ -13,7 +13,7 @@ export interface DashboardToOpen extends JsonObject {
   readonly widgetAlert?: JsonObject;
 }
 
-const DASHBOARD_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
+const DASHBOARD_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 /** Stands for a dashboard that does not exist yet. */
 export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
 

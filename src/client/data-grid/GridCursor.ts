@@ -38,6 +38,7 @@ export class GridCursor {
     const scroller = this.#panes.scroller.current;
     const follow = ({ type }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
+      if (!this.#hasFocus) scroller?.removeAttribute("data-keys");
       this.#goToFound();
       this.#mark();
     };
@@ -51,6 +52,7 @@ export class GridCursor {
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.altKey || event.metaKey) return;
+    this.#panes.scroller.current?.setAttribute("data-keys", "");
     this.#goToFound();
     const place = moveByKey(this.#place, event, this.#panes.rowsInView);
     if (place) this.#go(place);

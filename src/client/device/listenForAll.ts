@@ -10,8 +10,7 @@ export async function listenForAll(
   { name, listen, hear }: Listening,
   signal: AbortSignal,
 ): Promise<void> {
-  // Missing on plain http pages.
-  if (!navigator.locks) return listenWhileSeen(listen, hear, signal);
+  if (!(await canTakeTurns())) return listenWhileSeen(listen, hear, signal);
   const tabs = new BroadcastChannel(name);
   tabs.addEventListener("message", ({ data }) => hear(data));
   try {
@@ -25,6 +24,15 @@ export async function listenForAll(
     if (!signal.aborted) log.warn("The tabs can't take turns", error);
   } finally {
     tabs.close();
+  }
+}
+
+/** Locks are missing on plain http pages, and refused to those that may keep nothing. */
+async function canTakeTurns(): Promise<boolean> {
+  try {
+    return (await navigator.locks?.query()) !== undefined;
+  } catch {
+    return false;
   }
 }
 

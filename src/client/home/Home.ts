@@ -65,6 +65,7 @@ export class Home {
     pages.show("homeTab");
     void filters.global.load();
     if (catalogue.own.isOutdated) void catalogue.own.load();
+    if (this.information.hasFailed) void this.information.load();
   }
 
   viewFavorites(): void {

@@ -61,7 +61,12 @@ export class Routes {
 
   /** The entry knows how the user left its page, and not only where it stands. */
   get isRemembered(): boolean {
-    return Object.keys(this.state ?? {}).length > 1;
+    const {
+      page: _,
+      owner: __,
+      ...others
+    } = (this.state ?? {}) as { page?: unknown; owner?: unknown };
+    return Object.keys(others).length > 0;
   }
 
   /** The address as `go` takes it. */

@@ -17,14 +17,14 @@ type DrillChoice = (typeof CHOICES)[number]["choice"];
 type Props = {
   hostContainer: HostWindow;
   /** What there is to drill into. */
-  visibilityMap: Readonly<Partial<Record<DrillChoice, boolean>>>;
+  visibilityMap?: Readonly<Partial<Record<DrillChoice, boolean>>>;
   /** Without a choice, it is a drill like any other. */
   doDownlevel: (choice?: DrillChoice) => void;
 };
 
 /** Asks which of the members that an exception chart has counted are wanted. */
 export function ExceptionChartDrillingDialog(props: Props) {
-  const { hostContainer, visibilityMap, doDownlevel } = props;
+  const { hostContainer, visibilityMap = {}, doDownlevel } = props;
   const texts = useEmbeddedTexts();
   const close = () => hostContainer.onCalloutCancel();
   const draw = (text: string, icon: string, drill: () => void) => (

@@ -127,7 +127,7 @@ export class QuickActions {
     const { profileMap, availableWidgets } = this.#settings.getPage();
     const widgetId = Object.hasOwn(profileMap, profile) ? profileMap[profile] : undefined;
     // It may have been removed since. Not all pages tell what they have.
-    const isThere = availableWidgets.some(({ id }) => id === widgetId);
+    const isThere = availableWidgets.some(({ id }) => String(id) === String(widgetId));
     return isThere || availableWidgets.length === 0 ? widgetId : undefined;
   }
 

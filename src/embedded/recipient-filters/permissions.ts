@@ -18,7 +18,7 @@ export function canClearFilterItem(item: FilterItem): boolean {
 export function canRemoveFilterItem(item: FilterItem): boolean {
   const { members, groupByCollection, collectionSubType, collection } = item;
   const { remove, edit } = permissionsOf(item);
-  const isEmpty = Array.isArray(members) && members.length === 0;
+  const isEmpty = members === null || (Array.isArray(members) && members.length === 0);
   const isWhole = groupByCollection || collectionSubType === "localCollection" || collection;
   if (!remove || !(isEmpty || !edit || isWhole)) return false;
   return !collection || isInMode("isEditing") || isCategoryShown(collection.categoryId);

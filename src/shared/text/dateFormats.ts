@@ -27,15 +27,22 @@ const MINUTE_MS = 60_000;
 
 const two = (value: number) => String(value).padStart(2, "0");
 
+/** Made once: browsers take far longer to make one than to use it. */
+const nameOf = {
+  month: new Intl.DateTimeFormat("en-US", { month: "long", timeZone: "UTC" }),
+  shortMonth: new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" }),
+  shortDay: new Intl.DateTimeFormat("en-US", { weekday: "short", timeZone: "UTC" }),
+};
+
 const parts: Readonly<Record<string, (date: Date) => string>> = {
   d: (date) => two(date.getUTCDate()),
   j: (date) => String(date.getUTCDate()),
   m: (date) => two(date.getUTCMonth() + 1),
   n: (date) => String(date.getUTCMonth() + 1),
   // Names are English in every language.
-  F: (date) => date.toLocaleString("en-US", { month: "long", timeZone: "UTC" }),
-  M: (date) => date.toLocaleString("en-US", { month: "short", timeZone: "UTC" }),
-  D: (date) => date.toLocaleString("en-US", { weekday: "short", timeZone: "UTC" }),
+  F: (date) => nameOf.month.format(date),
+  M: (date) => nameOf.shortMonth.format(date),
+  D: (date) => nameOf.shortDay.format(date),
   Y: (date) => String(date.getUTCFullYear()).padStart(4, "0"),
   G: (date) => String(date.getUTCHours()),
   H: (date) => two(date.getUTCHours()),

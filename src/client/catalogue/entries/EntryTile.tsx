@@ -68,7 +68,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         {entry.isFolder ? (
           <Icon src="foldergrid.svg" className="folder-icon folder-closed" />
         ) : (
-          <Picture entry={entry} isFlying={isFlying} turn={turn} />
+          <Picture key={entry.image} entry={entry} isFlying={isFlying} turn={turn} />
         )}
         <EntryName
           key={`${isChosen !== undefined}`}

@@ -33,7 +33,7 @@ export const NumericGauge = observer(function NumericGauge({ widget, host }: Wid
         content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, currentTarget)
       }
     >
-      <span className={`value ${value.marks}`}>
+      <span className={`value ${value.marks}`} style={{ "--length": value.text.length } as object}>
         <Sign />
         <span className={`first highlightColor ${value.marks}`}>{value.text}</span>
       </span>

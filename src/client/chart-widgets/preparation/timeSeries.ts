@@ -36,7 +36,7 @@ export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): 
 export function prepareMMTrend(chart: WidgetChart, { colors }: ChartSettings): WidgetChart {
   const last = (chart.series?.length ?? 0) - 1;
   return withSeries(chart, (series, index) => {
-    if (index !== last) return series;
+    if (index !== last || (series.type ?? "area") !== "area") return series;
     const color = series.color ?? colors[index % colors.length];
     return {
       ...series,

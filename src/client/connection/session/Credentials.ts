@@ -1,4 +1,4 @@
-import { isObject, parseJson } from "../../../shared/core/json.ts";
+import { type JsonObject, parseJson, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { type Reader, readObject, readText } from "../../../shared/core/readers.ts";
 import type { SecretStore } from "../../device/Device.ts";
@@ -31,8 +31,7 @@ export class CredentialStore {
 
   async read(owner: string): Promise<Credentials | undefined> {
     try {
-      const kept = parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? "");
-      return isObject(kept) && kept.owner === owner ? readCredentials(kept.credentials) : undefined;
+      return readCredentials((await this.#readAll())[owner]);
     } catch (error) {
       log.error("Credentials could not be retrieved!", error);
       return undefined;
@@ -40,7 +39,8 @@ export class CredentialStore {
   }
 
   async keep(owner: string, credentials: Credentials): Promise<void> {
-    const kept = JSON.stringify({ owner, credentials });
+    const others = await this.#readAll().catch(() => ({}));
+    const kept = JSON.stringify({ ...others, [owner]: credentials });
     // Given out from here until it is stored, so that nobody meets the one before.
     this.#unstored = kept;
     if (!this.#secrets) return;
@@ -50,6 +50,10 @@ export class CredentialStore {
     } catch (error) {
       log.error("Credentials could not be stored", error);
     }
+  }
+
+  async #readAll(): Promise<JsonObject> {
+    return toObject(parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? ""));
   }
 
   async forget(): Promise<void> {

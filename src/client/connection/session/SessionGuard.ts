@@ -159,10 +159,10 @@ export class SessionGuard {
 
   /** In another tab, somebody else may have signed in or had the password forgotten. */
   async #storedCredentials(): Promise<Credentials | undefined> {
-    const { credentials, server, session, store } = this.#parts;
+    const { credentials, server, store } = this.#parts;
     const { userCredentialsStored, userName } = store.user;
     const stored = await credentials.read(server.key);
-    const isOther = session.visit !== undefined && stored?.userName !== userName;
+    const isOther = stored?.userName !== userName;
     const isUsable = userCredentialsStored && !isOther;
     return isUsable && stored?.password !== this.#refusedPassword ? stored : undefined;
   }
@@ -241,7 +241,10 @@ export class SessionGuard {
     // A page that comes only now may ask something first. The notice must not take its place.
     const isAsked = messages.box !== undefined && messages.box !== box;
     // That says nothing of the session.
-    if (!signIn.ok && signIn.failure?.reason === "network") this.#renewals = 0;
+    const { reason, status = 0 } = (!signIn.ok && signIn.failure) || {};
+    if (reason === "network" || (reason === "server" && (status >= 500 || status === 200))) {
+      this.#renewals = 0;
+    }
     if (!signIn.ok) {
       void this.#askHowToGoOn();
     } else if (owesNotice && !isAsked) {

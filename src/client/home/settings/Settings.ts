@@ -8,6 +8,7 @@ import { PasswordExpiration } from "./PasswordExpiration.ts";
 /** What the user can set, and the versions that support asks for. */
 export class Settings {
   readonly #app: App;
+  #welcomed: LoginResponse | undefined;
   readonly password: PasswordChange;
   /** Asks for a new password after the sign-in. */
   expiration: PasswordExpiration | undefined = undefined;
@@ -33,7 +34,11 @@ export class Settings {
   }
 
   /** After a sign-in, asks for a new password if the server wants one. */
-  welcome({ passwordResetMsg, requiresPasswordReset }: LoginResponse): void {
+  welcome(response: LoginResponse): void {
+    // The line was lost, but not the session: all has been said.
+    if (response === this.#welcomed) return;
+    this.#welcomed = response;
+    const { passwordResetMsg, requiresPasswordReset } = response;
     this.chosenCurrencyId = undefined;
     // An empty message asks for a new password too.
     this.expiration =

@@ -39,7 +39,7 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
         return {
           id: `${group}${index + 1}`,
           text,
-          canShorten: item.isExclude === true || toList(item.members).length > 1,
+          canShorten: toList(item.members).length > 1,
           className: isCurrent ? "filter-item firstby-item" : className,
           isCurrent,
           tooltip: typeof item.tooltip === "string" ? item.tooltip : undefined,

@@ -8,7 +8,7 @@ import type { DashboardCopy } from "./DashboardCopy.ts";
 
 const PATIENCE_MS = 5000;
 /** A reference to an uploaded picture within markup, however it leads to the server. */
-const REFERENCE = /[^\s"'(=]*UploadedImages\/([^\s"')<>]+)/gi;
+const REFERENCE = /(?<![^\s"'(=])[^\s"'(=]*UploadedImages\/([^\s"')<>]+)/gi;
 
 /** Pictures and scripts as data addresses, by the names that the dashboard has for them. */
 export type Files = MapOf<string>;

@@ -146,11 +146,17 @@ export class SavedDashboards {
   async #sync(ids: readonly string[]): Promise<void> {
     const { mask, messages, texts } = this.#app;
     const signal = this.#syncing.next();
-    const release = mask.show(texts.LOADING);
+    const release = mask.show(texts.LOADING, () => void this.load());
     signal.addEventListener("abort", release);
     try {
       const sync = (id: string) => syncCopy(this.#app, this.#store, id, signal);
-      const outcomes = await Promise.all(ids.map(sync));
+      const waiting = [...ids];
+      const outcomes: boolean[] = [];
+      const work = async () => {
+        for (let id = waiting.shift(); id && !signal.aborted; id = waiting.shift())
+          outcomes.push(await sync(id));
+      };
+      await Promise.all([work(), work(), work()]);
       if (signal.aborted) return;
       await this.load();
       const failed = outcomes.filter((isDone) => !isDone).length;

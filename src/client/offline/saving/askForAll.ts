@@ -63,8 +63,14 @@ function askTurned(dashboard: Dashboard): Ask {
 }
 
 /** What a widget of figures can show in place of its present form. */
-export function otherForm({ properties }: { properties?: unknown }): "chart" | "grid" | undefined {
+export function otherForm({
+  type,
+  properties,
+}: {
+  type?: unknown;
+  properties?: unknown;
+}): "chart" | "grid" | undefined {
   const { mode } = toObject(properties);
   if (mode === "grid") return "chart";
-  return mode === "chart" ? "grid" : undefined;
+  return mode === "chart" || /^geowidget$/i.test(String(type)) ? "grid" : undefined;
 }

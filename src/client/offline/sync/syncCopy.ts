@@ -95,11 +95,13 @@ async function keep(
   answer: DashboardResponse,
   others: readonly JsonObject[],
 ): Promise<void> {
+  const widgets = renewWidgets(copy.widgets ?? [], answer.widgets ?? [], others);
+  const preferences = { ...copy.preferences, ...answer.preferences };
   const [{ imageUrl, pictures }, kept] = await Promise.all([
     fetchPicture(app, answer.imageUrl),
-    fetchFiles(app, answer, readMap(readText)(copy.files)),
+    // Also what widgets show that have stayed as they were.
+    fetchFiles(app, { preferences, widgets }, readMap(readText)(copy.files)),
   ]);
-  const widgets = renewWidgets(copy.widgets ?? [], answer.widgets ?? [], others);
   const hasOld = copy.widgets?.some((widget) => widget.isLoaded && widgets.includes(widget));
   const session = describeSession(app);
   // A copy is as old as the oldest of its figures.
@@ -108,9 +110,9 @@ async function keep(
     ...copy,
     ...answer,
     ...kept,
-    preferences: { ...copy.preferences, ...answer.preferences },
+    preferences,
     widgets,
-    imageUrl: imageUrl || copy.imageUrl,
+    imageUrl: pictures.size > 0 ? imageUrl : copy.imageUrl,
     ...session,
     savedAt,
   };
@@ -119,7 +121,11 @@ async function keep(
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // It was deleted meanwhile.
     if (!entry || !folder) return undefined;
-    const renewed = { ...entry, ...(imageUrl && { imageUrl }), ...(savedAt && { savedAt }) };
+    const renewed = {
+      ...entry,
+      ...(pictures.size > 0 && { imageUrl }),
+      ...(savedAt && { savedAt }),
+    };
     return {
       folders: putEntry(folders, folder.internalId, renewed),
       dashboards: new Map([[id, fresh]]),
@@ -134,20 +140,21 @@ function renewWidgets(
   sent: readonly JsonObject[],
   others: readonly JsonObject[],
 ): readonly JsonObject[] {
-  const before = new Map(kept.map((widget) => [widget.id, widget]));
-  const turned = new Map(others.map((widget) => [widget.id, widget]));
+  const before = new Map(kept.map((widget) => [Number(widget.id), widget]));
+  const turned = new Map(others.map((widget) => [Number(widget.id), widget]));
   const fresh = new Map(
     sent.flatMap((each) => {
-      const other = turned.get(each.id);
-      return other ? [[each.id, renew(before.get(each.id), each, other)]] : [];
+      const id = Number(each.id);
+      const other = turned.get(id);
+      return other ? [[id, renew(before.get(id), each, other)] as const] : [];
     }),
   );
   return [
     ...kept.map((widget) => {
-      const renewed = fresh.get(widget.id);
+      const renewed = fresh.get(Number(widget.id));
       return renewed && (renewed.isLoaded !== false || !widget.isLoaded) ? renewed : widget;
     }),
-    ...[...fresh.values()].filter(({ id }) => !before.has(id)),
+    ...[...fresh.values()].filter(({ id }) => !before.has(Number(id))),
   ];
 }
 

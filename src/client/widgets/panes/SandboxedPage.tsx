@@ -77,6 +77,7 @@ export function SandboxedPage(props: Props) {
   }, [onMessage]);
   return (
     <iframe
+      key={markup}
       ref={frame}
       className={`content-pane ${className ?? ""}`}
       data-item-id={itemId}

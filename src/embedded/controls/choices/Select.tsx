@@ -108,7 +108,7 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
 }
 
 /** Values are none of the user's business. */
-const findByLabel = createFilter<Option<unknown>>({ stringify: ({ label }) => label });
+const findByLabel = createFilter<Option<unknown>>({ stringify: ({ label }) => label ?? "" });
 
 /** What was drawn before, if it says the same. With other options, an open list would lose its place. */
 function useSteady<Given>(given: Given): Given {

@@ -9,7 +9,8 @@ export function groupThousands(text: string): string {
 
 /** Somebody may have taken commas for points, or the reverse, which would make another number of it. */
 function hasOddSeparator(text: string): boolean {
-  return (text.includes(",") && text !== groupThousands(text)) || text.split(".").length > 2;
+  const isMisplaced = text !== groupThousands(text) || /^-?0/.test(text);
+  return (text.includes(",") && isMisplaced) || text.split(".").length > 2;
 }
 
 /**

@@ -37,7 +37,8 @@ export function readEdit(text: string, before: unknown, separator: string): numb
 function readNumber(text: string, separator: string): number | undefined {
   if (text.trim() === "") return undefined;
   const other = separator === "." ? "," : ".";
-  const groups = other === "," ? /^-?\d{1,3}(,\d{3})+(?![\d,])/ : /^-?\d{1,3}(\.\d{3})+(?![\d.])/;
+  const groups =
+    other === "," ? /^-?[1-9]\d{0,2}(,\d{3})+(?![\d,])/ : /^-?[1-9]\d{0,2}(\.\d{3})+(?![\d.])/;
   const digits = groups.test(text) ? text.replaceAll(other, "") : text;
   // Nobody can tell what it separates here.
   if (digits.includes(other)) return undefined;

@@ -81,12 +81,16 @@ export function drawSparkline({ points, width, options }: Sparkline): string {
     };
     return points.map(draw).join("");
   }
-  const line = points.map(({ value }, index) => {
-    if (!Number.isFinite(value)) return "";
-    const isFirst = !Number.isFinite(points[index - 1]?.value);
-    return `${isFirst ? "M" : "L"}${write(along(index), across(value))}`;
+  const isThere = (index: number) => Number.isFinite(points[index]?.value);
+  const pieces = points.map(({ value }, index) => {
+    if (!isThere(index)) return "";
+    const [x, y] = [along(index), across(value)];
+    if (isLine(type)) return `${isThere(index - 1) ? "L" : "M"}${write(x, y)}`;
+    // Each stretch of an area stands on zero by itself.
+    const start = isThere(index - 1) ? "" : `M${write(x, zero)}`;
+    return `${start}L${write(x, y)}${isThere(index + 1) ? "" : `V${write(zero)}z`}`;
   });
-  return isLine(type) ? line.join("") : `${line.join("")}V${write(zero)}H${write(along(0))}z`;
+  return pieces.join("");
 }
 
 /** What stands beside the points, if that is wanted. */

@@ -52,6 +52,7 @@ export class GridCursor {
 
   /** Keys go on from where the pointer was, also after a menu that it has opened. */
   readonly #point = ({ target }: PointerEvent): void => {
+    this.#panes.scroller?.removeAttribute("data-keys");
     const place = target instanceof Element ? this.#placeOf(target) : undefined;
     if (!place || place.column < 0) return;
     this.#place = place;
@@ -72,6 +73,8 @@ export class GridCursor {
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.target !== this.#panes.scroller || event.metaKey) return;
+    // Not every browser takes a focus that a pointer has set for a visible one once keys are used.
+    this.#panes.scroller?.setAttribute("data-keys", "");
     if (this.#openMenu(event) || (!event.altKey && (this.#act(event) || this.#move(event)))) {
       event.preventDefault();
     }

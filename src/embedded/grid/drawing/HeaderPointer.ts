@@ -22,6 +22,7 @@ export class HeaderPointer {
   #grip: Grip | undefined;
   #before: PlacedHeader | undefined;
   #hasMoved = false;
+  #isOnEdge = false;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -35,6 +36,7 @@ export class HeaderPointer {
     const isEdge = event.target.classList.contains("resize-handle");
     const { columns } = this.#grid;
     this.#hasMoved = false;
+    this.#isOnEdge = isEdge;
     this.#grip = {
       def,
       x: event.clientX,
@@ -97,8 +99,9 @@ export class HeaderPointer {
 
   /** The click at the end of a drag means nothing. Later ones do, also those that a key makes. */
   takeClick(): boolean {
-    const isClick = !this.#hasMoved;
+    const isClick = !this.#hasMoved && !this.#isOnEdge;
     this.#hasMoved = false;
+    this.#isOnEdge = false;
     return isClick;
   }
 }

@@ -118,7 +118,7 @@ export class RowSource {
     const isInBlocks = gridView.infiniteGridScrolling && gridData.pageData !== undefined;
     state.take({
       sortInfo: writeSort(sort, gridData.sortInfo),
-      ...(isInBlocks && { records: [] }),
+      ...(isInBlocks && { records: [], paging: { ...gridData.pageData, currentPage: page } }),
       ...this.#complete(swapGrid, page),
     });
     this.#grid.showHeld();

@@ -61,8 +61,14 @@ export function Modal({
       className={classNames("modal", className)}
       closedby={onDismiss ? "closerequest" : "none"}
       onCancel={(event) => {
-        if (event.target !== dialog.current) return;
+        if (event.target !== dialog.current || !event.cancelable) return;
         event.preventDefault();
+        onBack?.();
+      }}
+      // Without a tap since it was last asked, Chrome closes it whatever the page says.
+      onClose={(event) => {
+        if (event.target !== dialog.current || dialog.current.open) return;
+        dialog.current.showModal();
         onBack?.();
       }}
       onPointerDown={(event) => {

@@ -34,7 +34,7 @@ export interface Step {
 function tickCount(length: number, tickPixelInterval = DEFAULT_TICK_PIXEL_INTERVAL): number {
   const interval = tickPixelInterval > 0 ? tickPixelInterval : DEFAULT_TICK_PIXEL_INTERVAL;
   const count = Math.ceil(length / interval) + 1;
-  return Math.min(Math.max(count, FEWEST_TICKS), MOST_TICKS);
+  return Math.min(Math.max(count, FEWEST_TICKS), 11);
 }
 
 /** As many ticks as somebody asked for, or as the axis has room for. */

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { DATA_SET, makeDataSets } from "../../../../sample-server/dataSets.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+
+test("who is signed in again in silence hears that the password has expired", async () => {
+  const { app, client, server } = await startClient();
+  const users = makeDataSets()[DATA_SET.expiredPassword]?.users ?? [];
+  server.changeDataSet(0, { users });
+  // The check that follows a sign-in has its answer, so the next one asks anew.
+  await client.entrance.guard.check();
+  server.expireSessions();
+  await client.entrance.guard.check();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+  expect(app.home.settings.expiration).toBeDefined();
+});
