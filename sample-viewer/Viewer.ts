@@ -1,7 +1,7 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { HostApi, WidgetId } from "../src/embedded/host/HostApi.ts";
 import type { EmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
 import { isObject, type JsonObject, toList, toObject } from "../src/shared/core/json.ts";
+import { observeFields } from "../src/shared/core/observeFields.ts";
 import { Dashboard } from "./dashboard/Dashboard.ts";
 import { Loading } from "./dashboard/Loading.ts";
 import { ViewerRecord } from "./dashboard/ViewerRecord.ts";
@@ -47,23 +47,7 @@ export class Viewer {
 
   constructor(texts: EmbeddedTexts) {
     this.texts = texts;
-    makeAutoObservable(
-      this,
-      {
-        texts: false,
-        messages: false,
-        events: false,
-        windows: false,
-        quickActions: false,
-        loading: false,
-        server: false,
-        hostApi: false,
-        session: observableRef,
-        entries: observableRef,
-        dashboard: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get chosen(): ViewerWidget | undefined {

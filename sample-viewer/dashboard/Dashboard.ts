@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { WidgetId } from "../../src/embedded/host/HostApi.ts";
 import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
+import { observeFields } from "../../src/shared/core/observeFields.ts";
 import type { BreakpointConfig } from "../../src/shared/dashboard-grid/breakpoints.ts";
 import type { GridItems, LayoutItem } from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
 import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
@@ -23,7 +23,7 @@ export class Dashboard {
     const { widgets: _, ...fields } = answer;
     this.record = new ViewerRecord({ ...fields, isSaved: true });
     this.#viewer = viewer;
-    makeAutoObservable(this, { record: false, widgets: observableRef }, { autoBind: true });
+    observeFields(this);
     this.#takeWidgets(answer.widgets);
   }
 

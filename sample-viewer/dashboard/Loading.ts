@@ -1,11 +1,11 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../src/shared/core/observeFields.ts";
 
 /** What the figures of the dashboard or of one widget still wait for. */
 export class Loading {
   waiting: ReadonlySet<unknown> = new Set();
 
   constructor() {
-    makeAutoObservable(this, { waiting: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get isOn(): boolean {

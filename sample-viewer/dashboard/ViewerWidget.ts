@@ -1,5 +1,6 @@
-import { computedStruct, makeAutoObservable, observableRef } from "mobx";
+import { computedStruct } from "mobx";
 import { type JsonObject, toList, toObject } from "../../src/shared/core/json.ts";
+import { observeFields } from "../../src/shared/core/observeFields.ts";
 import type { DynamicWidgetEntry } from "../../src/shared/dashboard-grid/widgetEntries.ts";
 import { Loading } from "./Loading.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
@@ -26,11 +27,7 @@ export class ViewerWidget {
     this.element.className = "viewer-cell";
     const [place] = Object(this.record.getPath("properties.layoutConfig"));
     this.place = place ?? {};
-    makeAutoObservable(
-      this,
-      { record: false, loading: false, element: false, place: observableRef, tabs: computedStruct },
-      { autoBind: true },
-    );
+    observeFields(this, { tabs: computedStruct });
   }
 
   get id(): number {

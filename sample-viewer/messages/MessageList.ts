@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../src/shared/core/observeFields.ts";
 
 interface Message {
   readonly id: number;
@@ -13,7 +13,7 @@ export class MessageList {
   #count = 0;
 
   constructor() {
-    makeAutoObservable(this, { messages: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   tell(text: string): void {

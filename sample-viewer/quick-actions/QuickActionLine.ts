@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { DispatchedAction } from "../../src/embedded/quick-actions/QuickAction.ts";
+import { observeFields } from "../../src/shared/core/observeFields.ts";
 
 /** What the page knows of the quick actions: whether they are open, and what it wants of them. */
 export class QuickActionLine {
@@ -9,7 +9,7 @@ export class QuickActionLine {
   #goOn = () => {};
 
   constructor() {
-    makeAutoObservable(this, { dispatchedAction: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   open(dispatchedAction?: DispatchedAction): void {

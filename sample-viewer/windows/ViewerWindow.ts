@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { ReactElement } from "react";
 import type { CreatedDialog, OwnWindowSettings } from "../../src/embedded/host/hostPage.ts";
+import { observeFields } from "../../src/shared/core/observeFields.ts";
 import type { Windows } from "./Windows.ts";
 
 /** What views say of a dialog of the page, which is found by its type. */
@@ -37,19 +37,7 @@ export class ViewerWindow implements CreatedDialog {
     this.id = id;
     this.content = content;
     this.settings = settings;
-    makeAutoObservable(
-      this,
-      {
-        id: false,
-        content: false,
-        settings: false,
-        place: observableRef,
-        opener: false,
-        element: false,
-        hasWork: false,
-      },
-      { autoBind: true },
-    );
+    observeFields(this, { opener: false, element: false, hasWork: false });
   }
 
   showBy(beside?: Element | null, alignment?: string | null): void {

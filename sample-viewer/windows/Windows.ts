@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { FunctionComponent } from "react";
 import type { OwnWindowSettings, PageView } from "../../src/embedded/host/hostPage.ts";
+import { observeFields } from "../../src/shared/core/observeFields.ts";
 import {
   type DialogConfiguration,
   type DrawView,
@@ -23,7 +23,7 @@ export class Windows {
   #closed: ViewerWindow | undefined;
 
   constructor() {
-    makeAutoObservable(this, { open: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get top(): ViewerWindow | undefined {

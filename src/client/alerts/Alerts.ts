@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import { Latest } from "../../shared/core/Latest.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import { decode } from "../catalogue/paths.ts";
 import { NotificationHistory } from "./history/NotificationHistory.ts";
@@ -24,7 +24,7 @@ export class Alerts {
   constructor(app: App) {
     this.#app = app;
     this.history = new NotificationHistory(app);
-    makeAutoObservable(this, { history: false }, { autoBind: true });
+    observeFields(this);
   }
 
   /** The number of unread alerts as badges show it; undefined for none. */

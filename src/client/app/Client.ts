@@ -1,4 +1,5 @@
-import { configure, makeAutoObservable, observableRef } from "mobx";
+import { configure } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { Entrance } from "../connection/Entrance.ts";
 import type { Visit } from "../connection/session/Visit.ts";
 import type { Device } from "../device/Device.ts";
@@ -32,13 +33,7 @@ export class Client {
     this.#logging = new Logging(entrance);
     this.login = new Login(entrance);
     this.links = new Links(entrance, () => this.app);
-    makeAutoObservable(this, {
-      entrance: false,
-      login: false,
-      links: false,
-      app: observableRef,
-      startAnew: false,
-    });
+    observeFields(this, { startAnew: false });
     const { session, viewport } = entrance;
     session.events.on("login", this.links.takeWaitingLocation);
     session.events.on("renewed", this.links.takeWaitingLocation);

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import { format } from "../../shared/text/texts.ts";
 import type { App } from "../app/App.ts";
@@ -59,11 +59,7 @@ export class Catalogue {
     this.#app = app;
     this.own = new OwnDashboards(app);
     this.options = new EntryOptions(app);
-    makeAutoObservable(
-      this,
-      { own: false, options: false, saving: observableRef, field: false, listing: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { field: false });
   }
 
   get title(): string {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 
 /** A search field that stays closed until somebody wants it. */
 export class SearchField {
@@ -8,7 +8,7 @@ export class SearchField {
 
   constructor(search: (text: string) => void) {
     this.#search = search;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   open(text = this.text): void {

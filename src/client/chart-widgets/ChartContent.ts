@@ -1,4 +1,3 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { Drawing } from "../../shared/charts/Chart.ts";
 import { defaultColors } from "../../shared/charts/colors.ts";
 import { look } from "../../shared/charts/look.ts";
@@ -7,6 +6,7 @@ import { getFocusIndex, type Paging } from "../../shared/charts/plot/axes/member
 import type { Range } from "../../shared/charts/range.ts";
 import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -53,17 +53,7 @@ export class ChartContent {
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
-    makeAutoObservable(
-      this,
-      {
-        widget: false,
-        size: observableRef,
-        switchedOff: observableRef,
-        pulledOut: observableRef,
-        opened: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get kind(): ChartKind {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 
 export type FeatureFlags = { readonly [name: string]: unknown };
 
@@ -10,11 +10,7 @@ export class Features {
   flags: FeatureFlags = {};
 
   constructor() {
-    makeAutoObservable(
-      this,
-      { overrides: observableRef, flags: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   setFeatureMap(flags: FeatureFlags, apiVersion: string | undefined): void {

@@ -1,7 +1,7 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../shared/core/Events.ts";
 import { parseJson } from "../../shared/core/json.ts";
 import { Latest } from "../../shared/core/Latest.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { addressBelow } from "./addresses.ts";
 import type { Connection } from "./Connection.ts";
 import type { Features } from "./Features.ts";
@@ -66,17 +66,7 @@ export class Server {
     this.#store = store;
     this.#features = features;
     this.theme = theme;
-    makeAutoObservable(
-      this,
-      {
-        events: false,
-        theme: false,
-        connected: false,
-        dataSets: observableRef,
-        settings: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this, { connected: false });
   }
 
   get hasFailed(): boolean {

@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import { Latest } from "../../shared/core/Latest.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { HttpClient } from "./HttpClient.ts";
 
 declare global {
@@ -24,7 +24,7 @@ export class ServerTheme {
   constructor(http: HttpClient, pageAddress: string) {
     this.#http = http;
     this.#branding = new URL(BRANDING, pageAddress).href;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   /** Puts the theme at this address in force, or none. One that is in force is not loaded again. */

@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import { Events } from "../../shared/core/Events.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 
 export type MainPage = "starting" | "login" | "home";
 
@@ -11,7 +11,7 @@ export class Viewport {
   readonly events = new Events<{ login: []; offline: [] }>();
 
   constructor() {
-    makeAutoObservable(this, { events: false }, { autoBind: true });
+    observeFields(this);
   }
 
   show(page: MainPage): void {

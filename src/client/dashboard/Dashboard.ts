@@ -1,7 +1,7 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../shared/core/Events.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
@@ -127,24 +127,7 @@ export class Dashboard implements LayoutHost {
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
     this.#hasBegunFilled = this.layout.filling.length > 0;
     this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
-    makeAutoObservable(
-      this,
-      {
-        events: false,
-        dateRanges: false,
-        interaction: false,
-        entry: false,
-        editor: false,
-        description: observableRef,
-        layout: observableRef,
-        widgetAlert: false,
-        openedId: false,
-        parameters: observableRef,
-        widgets: observableRef,
-        filters: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
     if (opening.notes) this.interaction.knowledge.takeUp(opening.notes);
   }
 

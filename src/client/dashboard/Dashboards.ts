@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { decodeJson, isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
@@ -50,7 +50,7 @@ export class Dashboards {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { current: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Opens the dashboard that a tap, a route or a link names. */

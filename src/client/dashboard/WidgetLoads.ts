@@ -1,4 +1,5 @@
-import { makeAutoObservable, observable } from "mobx";
+import { observable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
@@ -14,7 +15,7 @@ export class WidgetLoads {
 
   constructor(dashboard: Dashboard) {
     this.#dashboard = dashboard;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   stateOf(widget: Widget): LoadState | undefined {

@@ -1,7 +1,7 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { calculateColumnWidths } from "./columns/columnWidths.ts";
 import { measureCells } from "./columns/measureCells.ts";
 import type { GridModel } from "./GridModel.ts";
@@ -29,11 +29,7 @@ class PlainGrid implements GridModel {
 
   constructor(given: readonly GridRow[]) {
     this.given = given;
-    makeAutoObservable(
-      this,
-      { selection: false, taps: false, given: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
     this.selection = new RowSelection(this);
   }
 

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import { format, type Texts } from "../../shared/text/texts.ts";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
@@ -65,7 +65,7 @@ export class FilterChoice implements PanelPage {
     });
     this.picker.header.allowSearch =
       isOfMembers && !this.isReadOnly && features.hasFeature("filterMemberSearch");
-    makeAutoObservable(this, { filter: false, picker: false }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Parts of it may stand between the marks <em> and </em>. */

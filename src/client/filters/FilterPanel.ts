@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { App } from "../app/App.ts";
@@ -77,21 +77,7 @@ export class FilterPanel implements PanelPage {
     // Another device may have locked some, which Apply here is not to undo.
     if (canLock) void global.load();
     this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
-    makeAutoObservable(
-      this,
-      {
-        context: false,
-        panel: false,
-        collections: false,
-        saved: false,
-        locks: false,
-        ask: false,
-        findWhole: false,
-        choices: observableRef,
-        places: false,
-      },
-      { autoBind: true },
-    );
+    observeFields(this, { ask: false, findWhole: false });
   }
 
   get isReadOnly(): boolean {

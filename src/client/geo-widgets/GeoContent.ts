@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { type MapLayerConfig, readMapLayers } from "../maps/MapLayerConfig.ts";
 import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -24,7 +24,7 @@ export class GeoContent {
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
-    makeAutoObservable(this, { selection: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get layers(): readonly MapLayerConfig[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { GridData, HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { GridRequests } from "./GridRequests.ts";
@@ -15,7 +15,7 @@ export class ColumnSort {
     this.#widget = widget;
     this.#requests = requests;
     this.#shown = shown;
-    makeAutoObservable(this, { requested: observableRef });
+    observeFields(this);
   }
 
   get sortInfo(): SortInfo | undefined {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readAmount } from "../../shared/core/readers.ts";
 import { Tied } from "../../shared/core/Tied.ts";
 import type { GridColumn } from "../data-grid/columns/arrangeColumns.ts";
@@ -56,15 +56,7 @@ export class GridContent implements GridModel {
     this.#requests = new GridRequests(widget, host);
     this.#expansion = new RowExpansion(widget, host, this.#requests);
     this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData);
-    makeAutoObservable(
-      this,
-      {
-        selection: false,
-        measure: observableRef,
-        containerSize: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this, { selection: false });
     this.selection = new RowSelection(this);
   }
 

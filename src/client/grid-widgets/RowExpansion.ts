@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { Tied } from "../../shared/core/Tied.ts";
 import { type ColumnOrder, placeColumns } from "../data-grid/columns/placeColumns.ts";
 import { type GridData, type GridRow, readExpansion, readGridData } from "../data-grid/gridData.ts";
@@ -32,7 +32,7 @@ export class RowExpansion {
     this.#host = host;
     this.#requests = requests;
     this.#expanded = new ExpandedPaths(widget, host);
-    makeAutoObservable(this);
+    observeFields(this);
   }
 
   /** The grid as the server sent it. */

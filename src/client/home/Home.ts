@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import { TopDashboards } from "../catalogue/own/TopDashboards.ts";
 import { SearchField } from "../catalogue/SearchField.ts";
@@ -28,18 +28,7 @@ export class Home {
     this.topDashboards = new TopDashboards(app);
     this.favorites = new TopDashboards(app);
     this.search = new SearchField((text) => app.catalogue.search(text));
-    makeAutoObservable(
-      this,
-      {
-        help: false,
-        settings: false,
-        information: false,
-        topDashboards: false,
-        favorites: false,
-        search: false,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** What is seen: a help topic lies over all pages. */

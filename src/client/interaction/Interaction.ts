@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Panel } from "../../shared/ui/panel/Panel.ts";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
@@ -62,19 +62,7 @@ export class Interaction {
     this.knowledge = new Knowledge(app, dashboard);
     this.spawning = new Spawning(app, dashboard);
     this.ribbon = new Ribbon(app, dashboard);
-    makeAutoObservable(
-      this,
-      {
-        alert: false,
-        card: observableRef,
-        dates: false,
-        knowledge: false,
-        ribbon: false,
-        rows: observableRef,
-        spawning: false,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
     // Both last as long as the dashboard.
     events.on("widgettap", this.openWidgetCard);
     events.on("membertap", this.openMemberCard);

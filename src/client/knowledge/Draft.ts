@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 
 export type ResourceKind = "photo" | "link";
@@ -39,7 +39,7 @@ export class Draft {
     this.text = text;
     this.title = title;
     this.link = link;
-    makeAutoObservable(this, { photo: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Something would be lost with it. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
@@ -28,7 +28,7 @@ export class Knowledge {
     this.#app = app;
     this.#dashboard = dashboard;
     this.information = new DashboardInformation(app, dashboard);
-    makeAutoObservable(this, { information: false, member: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Undefined where nothing would be lost. */

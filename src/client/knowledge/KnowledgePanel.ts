@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { App } from "../app/App.ts";
 import type { Draft } from "./Draft.ts";
@@ -27,11 +27,7 @@ export class KnowledgePanel implements PanelPage {
     this.knowledge = knowledge;
     this.memberTab = new MemberTab(app, knowledge.member);
     this.tab = tab;
-    makeAutoObservable(
-      this,
-      { panel: false, knowledge: false, memberTab: false, popup: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
     this.showTab(tab);
   }
 

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Layout } from "./Layout.ts";
 
 /** How far a page has got on the screen. */
@@ -24,7 +24,7 @@ export class PanMode {
 
   constructor(layout: Layout) {
     this.#layout = layout;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   /** There is something to choose between. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import type { LocationDistance, StoredLocation } from "../connection/User.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
@@ -21,11 +21,7 @@ export class Locations {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(
-      this,
-      { panel: observableRef, searchedDistance: observableRef, tried: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get isOffered(): boolean {

@@ -1,6 +1,6 @@
-import { makeAutoObservable } from "mobx";
 import { isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
@@ -37,7 +37,7 @@ export class Login {
 
   constructor(entrance: Entrance) {
     this.#entrance = entrance;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
     entrance.server.events.on("settingsloaded", (settings) => {
       this.#policy = this.#applyPolicy(settings);
     });

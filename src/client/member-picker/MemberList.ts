@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../shared/core/Latest.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { SearchSettings } from "../../shared/ui/headers/SearchHeader.ts";
 
 export interface Member {
@@ -49,7 +49,7 @@ export class MemberList {
 
   constructor(ask: AskForMembers) {
     this.#ask = ask;
-    makeAutoObservable(this, { members: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** What the list was searched for. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { format, type Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
 import { type AskForMembers, type Member, MemberList, type MemberPage } from "./MemberList.ts";
@@ -54,7 +54,7 @@ export class MemberPicker {
     this.tab = options.isReadOnly ? "selected" : "available";
     this.allName = options.allName;
     this.isExcluded = options.isExcluded;
-    makeAutoObservable(this, { header: false, list: false, selection: false }, { autoBind: true });
+    observeFields(this);
     this.header.events.on("searchentered", (_, text) => this.#search(text));
     this.header.events.on("searchcleared", () => this.#clearSearch());
   }

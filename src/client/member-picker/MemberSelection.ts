@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Member } from "./MemberList.ts";
 
 export interface SelectionRules {
@@ -27,7 +27,7 @@ export class MemberSelection {
     this.#isInitialPartial = isPartial;
     this.members = members;
     this.isPartial = isPartial;
-    makeAutoObservable(this, { members: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get hostCodes(): ReadonlySet<string> {

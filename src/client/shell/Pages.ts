@@ -1,6 +1,6 @@
-import { makeAutoObservable } from "mobx";
 import { Events } from "../../shared/core/Events.ts";
 import { Latest } from "../../shared/core/Latest.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 
 export type PageName =
@@ -38,7 +38,7 @@ export class Pages {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { events: false }, { autoBind: true });
+    observeFields(this);
   }
 
   get tab(): TabName {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Page } from "../device/Device.ts";
 
 /** What an entry of the history remembers. */
@@ -40,11 +40,7 @@ export class Routes {
     this.#page = page;
     this.#leave = leave;
     this.#handlers = new Map(Object.entries(handlers));
-    makeAutoObservable(
-      this,
-      { isAtStart: false, isRemembered: false, route: false, state: false },
-      { autoBind: true },
-    );
+    observeFields(this, { isAtStart: false, isRemembered: false, route: false, state: false });
     if (this.#position === undefined) page.replace({ page: 0 } satisfies HistoryState, page.hash);
     page.moved.on("moved", this.#onMoved, signal);
   }

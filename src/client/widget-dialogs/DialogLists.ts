@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
 import type { Answer } from "../connection/Connection.ts";
@@ -60,16 +60,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.header.placeholder = `${texts.SEARCH} ${title}`;
     this.header.allowSearch = canAdd;
     this.header.supportsSettings = false;
-    makeAutoObservable(
-      this,
-      {
-        header: false,
-        tree: observableRef,
-        path: observableRef,
-        found: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
     this.header.events.on("searchactivated", this.#beginSearch);
     this.header.events.on("searchentered", (_, text) => this.#search(text));
     this.header.events.on("searchcleared", this.#endSearch);

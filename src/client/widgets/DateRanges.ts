@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { Range } from "../../shared/charts/range.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 
 /** The dates that a drag across a chart covered. */
 export interface DateSelection extends Range {
@@ -20,7 +20,7 @@ export class DateRanges {
   #count = 0;
 
   constructor() {
-    makeAutoObservable(this, { all: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   of(widgetId: number): readonly DateRange[] {

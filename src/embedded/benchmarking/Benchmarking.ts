@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toList } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { extras, requestExtra } from "../host/extras.ts";
@@ -46,11 +46,7 @@ export class Benchmarking {
     this.cohortOption = COHORT_OPTIONS.find((option) => option === cohortOption) ?? "nonModified";
     this.group =
       cohortGroupId == null ? null : { value: cohortGroupId, label: cohortGroupName ?? "" };
-    makeAutoObservable(
-      this,
-      { exchange: false, groups: observableRef, group: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { exchange: false });
   }
 
   get hasCohort(): boolean {

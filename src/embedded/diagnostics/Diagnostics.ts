@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readList, readObject, readWord } from "../../shared/core/readers.ts";
 import { extras, requestExtra } from "../host/extras.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -25,7 +25,7 @@ export class Diagnostics {
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    makeAutoObservable(this, { exchange: false, traces: observableRef }, { autoBind: true });
+    observeFields(this, { exchange: false });
   }
 
   async copy(traceId: string): Promise<void> {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { tellPage } from "../host/events.ts";
@@ -65,24 +65,7 @@ export class DynamicFilter {
     this.hasOwnDates = this.dateSetup !== undefined;
     this.appliedFilters = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
     this.included = new IncludedFilters(stored.filterItems);
-    makeAutoObservable(
-      this,
-      {
-        host: observableRef,
-        exchange: false,
-        storedKey: false,
-        keys: observableRef,
-        key: observableRef,
-        measures: observableRef,
-        rows: observableRef,
-        cube: observableRef,
-        equiv: observableRef,
-        dateSetup: observableRef,
-        appliedFilters: observableRef,
-        included: false,
-      },
-      { autoBind: true },
-    );
+    observeFields(this, { exchange: false });
     this.#formula.rules.forEach(this.#add);
   }
 

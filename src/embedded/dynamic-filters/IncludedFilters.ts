@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toList } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { OpenFiltersDialog } from "./FilterHost.ts";
 import { type FilterItem, includeItem, mergeItems } from "./filterItems.ts";
 
@@ -10,7 +10,7 @@ export class IncludedFilters {
 
   constructor(stored: unknown) {
     this.items = toList<FilterItem>(stored).filter(isObject).map(includeItem);
-    makeAutoObservable(this, { items: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   showIn(dialog: OpenFiltersDialog | undefined): void {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject, withoutNulls } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import {
   handleRequestError,
@@ -39,11 +39,7 @@ export class ExceptionColumns {
   constructor(sid: string, widgetId: WidgetId) {
     this.#sid = sid;
     this.#widgetId = widgetId;
-    makeAutoObservable(
-      this,
-      { exchange: false, columns: observableRef, changes: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { exchange: false });
   }
 
   choose(chosen: readonly ExceptionColumn[]): void {

@@ -1,5 +1,6 @@
-import { computedStruct, makeAutoObservable, observableRef } from "mobx";
+import { computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { changeGrid } from "./changeGrid.ts";
@@ -67,23 +68,7 @@ export class GridWidget {
     this.rows = new ServerRowStore(this.wishes, this.openRows.openByDefault);
     this.actions = makeGridActions(this);
     this.menu = new GridMenu(this);
-    makeAutoObservable(
-      this,
-      {
-        host: false,
-        state: false,
-        source: false,
-        wishes: false,
-        columns: false,
-        rows: false,
-        openRows: false,
-        actions: false,
-        menu: false,
-        chosen: observableRef,
-        carriedFields: computedStruct,
-      },
-      { autoBind: true },
-    );
+    observeFields(this, { carriedFields: computedStruct });
     this.showHeld();
   }
 

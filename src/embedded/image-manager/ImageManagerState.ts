@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readId, readList, readText, readWithin, readWord } from "../../shared/core/readers.ts";
 import {
   addNode,
@@ -41,7 +41,7 @@ export class ImageManagerState {
   imageTree = EMPTY_TREE;
 
   constructor() {
-    makeAutoObservable(this, { imageTree: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   async fetchImages(signal?: AbortSignal): Promise<void> {

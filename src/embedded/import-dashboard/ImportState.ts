@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readFlag, readId, readList, readText, readWithin } from "../../shared/core/readers.ts";
 import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
@@ -92,11 +92,7 @@ export class ImportState {
 
   constructor(dashboardId: WidgetId) {
     this.dashboardId = dashboardId;
-    makeAutoObservable(
-      this,
-      { widgets: observableRef, groupedSettings: observableRef, filterItems: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** Turns to another source. What was chosen of the last one is dropped. */

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
@@ -43,11 +43,7 @@ export class MergeCollections {
       index,
       checked: collection.checked === true,
     }));
-    makeAutoObservable(
-      this,
-      { exchange: false, entries: observableRef, merged: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { exchange: false });
   }
 
   /** The new collection names who is left out. */

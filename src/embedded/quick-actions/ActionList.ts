@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { settleFailure } from "../host/failures.ts";
 import { request } from "../host/request.ts";
@@ -29,7 +29,7 @@ export class ActionList {
   #loading: Promise<void> | undefined;
 
   constructor() {
-    makeAutoObservable(this, { availableQuickActions: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Asks once. After a failure, the next opening of the picker asks again. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
@@ -67,11 +67,7 @@ export class QuickActions {
 
   constructor(settings: Settings) {
     this.#settings = settings;
-    makeAutoObservable(
-      this,
-      { list: false, step: observableRef, options: observableRef, chosen: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get selected(): QuickAction | undefined {

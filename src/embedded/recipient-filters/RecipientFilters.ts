@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
 import { type FilterItem, isSameFilter } from "../dynamic-filters/filterItems.ts";
 import { makeFilterProxy } from "../dynamic-filters/makeFilterProxy.ts";
@@ -32,11 +32,7 @@ export class RecipientFilters {
   constructor(host: RecipientFiltersHost) {
     this.host = host;
     this.items = host.initialFilterItemsArray ?? [];
-    makeAutoObservable(
-      this,
-      { host: observableRef, exchange: false, items: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** By what they are about, then by name. */

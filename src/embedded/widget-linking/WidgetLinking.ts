@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toList, toObject, withoutNulls } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, request } from "../host/request.ts";
@@ -63,7 +63,7 @@ export class WidgetLinking {
     const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
     this.mode = isSource ? LINKING_MODE.source : follows;
     this.checked = [];
-    makeAutoObservable(this, { exchange: false, checked: observableRef }, { autoBind: true });
+    observeFields(this);
     this.checked = this.entries.filter(({ checked }) => checked);
     this.#start = { mode: this.mode, checked: this.checked };
   }

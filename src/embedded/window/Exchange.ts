@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import { toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 
 type Work = () => Promise<unknown>;
@@ -27,7 +27,7 @@ export class Exchange {
   constructor(read?: Read) {
     this.#read = read;
     this.isReady = !read;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get isLoading(): boolean {

@@ -1,8 +1,8 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type ComponentType, type FunctionComponent, useContext, useEffect, useState } from "react";
 import { inTime } from "../../shared/core/inTime.ts";
 import { toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { PageTexts } from "../text/PageTexts.tsx";
@@ -42,7 +42,7 @@ class Part<Props> {
 
   constructor(fetch: () => Promise<ComponentType<Props>>) {
     this.#fetch = fetch;
-    makeAutoObservable(this, { View: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   async load(): Promise<void> {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "./observeFields.ts";
 
 /**
  * A value that belongs to some other object, such as a choice among the rows of an answer. It is
@@ -10,7 +10,7 @@ export class Tied<Value> {
 
   constructor(owner: () => unknown) {
     this.#owner = owner;
-    makeAutoObservable(this, { held: observableRef });
+    observeFields(this);
   }
 
   get value(): Value | undefined {

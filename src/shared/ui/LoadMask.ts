@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../core/observeFields.ts";
 
 interface Hold {
   readonly text: string;
@@ -10,7 +10,7 @@ export class LoadMask {
   holds: readonly Hold[] = [];
 
   constructor() {
-    makeAutoObservable(this, { holds: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Blocks input until the returned function is called. With `onCancel`, the user may end the wait. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../core/observeFields.ts";
 import type { Texts } from "../text/texts.ts";
 
 const TOAST_MS = 2000;
@@ -38,11 +38,7 @@ export class Messages {
 
   constructor(texts: () => Texts) {
     this.#texts = texts;
-    makeAutoObservable(
-      this,
-      { box: observableRef, toastOnShow: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /**

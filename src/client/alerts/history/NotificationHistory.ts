@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { SearchField } from "../../catalogue/SearchField.ts";
@@ -40,11 +40,7 @@ export class NotificationHistory {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(
-      this,
-      { notifications: observableRef, field: false, details: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { field: false });
   }
 
   /** What the list shows. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { checkName } from "../../../shared/ui/prompt/checkName.ts";
@@ -32,7 +32,7 @@ export class EntryOptions {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { menu: observableRef, prompt: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   open(entry: Entry, element: Element): void {

@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../../shared/core/Events.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
 
@@ -21,11 +21,7 @@ export class OwnDashboards {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(
-      this,
-      { events: false, entries: observableRef, marks: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get favorites(): readonly Entry[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { Look } from "../Catalogue.ts";
 import type { Entry } from "../entries/entries.ts";
@@ -13,7 +13,7 @@ export class TopDashboards {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get entries(): readonly Entry[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 
 /** Asks whether a dashboard with the same name is to be replaced. */
@@ -14,7 +14,7 @@ export class OverwriteQuestion implements PanelPage {
   constructor(message: string, overwrite: (carryOver: boolean) => void) {
     this.message = message;
     this.#overwrite = overwrite;
-    makeAutoObservable(this, { panel: false, message: false }, { autoBind: true });
+    observeFields(this);
   }
 
   setCarryOver(carryOver: boolean): void {

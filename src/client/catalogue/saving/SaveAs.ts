@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readWord } from "../../../shared/core/readers.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -70,17 +70,7 @@ export class SaveAs implements PanelPage {
     this.#dashboard = dashboard;
     this.#given = dashboard.description.name ?? "";
     this.text = this.#given;
-    makeAutoObservable(
-      this,
-      {
-        panel: false,
-        folder: observableRef,
-        prompt: observableRef,
-        question: observableRef,
-        place: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
     if (this.hasServerTab) void this.#listAbove(this.ownPath);
     else this.toggleTabs("offline");
   }

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { BiometricPrompt } from "../../device/Device.ts";
@@ -26,7 +26,7 @@ export class BiometricGate {
     this.#texts = texts;
     this.#messages = messages;
     this.#store = store;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   /** Puts a data set's policy in force: "required", "when-supported", or none. */

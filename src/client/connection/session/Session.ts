@@ -1,8 +1,8 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../../shared/core/Events.ts";
 import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { log } from "../../../shared/core/log.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
 import type { Connection, Failure, RequestFields } from "../Connection.ts";
@@ -63,11 +63,7 @@ export class Session {
 
   constructor(parts: SessionParts) {
     this.#parts = parts;
-    makeAutoObservable(
-      this,
-      { events: false, response: observableRef, visit: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
     parts.server.events.on("left", () => this.#end());
     parts.device.textChanges.on("changed", (key) => key === LOGOUT_KEY && this.#followLogout());
   }

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   type LayoutPlan,
   readLayout,
@@ -26,11 +26,7 @@ export class LayoutDraft {
     this.plan = readLayout(stored);
     this.slots = makeSlots(this.plan, widgets);
     this.#begun = begun === stored ? this.text : new LayoutDraft(begun, widgets).text;
-    makeAutoObservable(
-      this,
-      { stored: observableRef, plan: observableRef, slots: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** The layout as it would be stored now. */

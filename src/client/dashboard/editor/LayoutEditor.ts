@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, parseJson } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { StoredLayout } from "../../layouts/slots/layoutTypes.ts";
@@ -51,7 +51,7 @@ export class LayoutEditor {
     this.draft = this.#makeDraft(isObject(left) ? left : undefined);
     if (this.#isPreviewPage) this.state = "preview";
     if (isObject(left)) this.state = "layout";
-    makeAutoObservable(this, { draft: observableRef, wizard: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** The open dialog for the widgets of a slot. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { decodeColor } from "../page/background.ts";
 import type { LayoutDraft } from "./LayoutDraft.ts";
 
@@ -12,7 +12,7 @@ export class LayoutWizard {
     this.#draft = draft;
     this.layoutType = draft.plan.id;
     this.background = decodeColor(draft.stored.background);
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get isChanged(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { InteractionCard } from "../../interaction/Interaction.ts";
 import type { Slot } from "../../layouts/slots/SlotLayout.ts";
@@ -20,11 +20,7 @@ export class WidgetSelector implements InteractionCard, PanelPage {
     this.#onApplied = onApplied;
     this.widgets = widgets;
     this.ticked = slot.widgets;
-    makeAutoObservable(
-      this,
-      { panel: false, widgets: false, ticked: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { panel: false });
     this.panel = new Panel(this);
   }
 

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -25,7 +25,7 @@ export class Sharing implements PanelPage {
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
-    makeAutoObservable(this, { panel: false, linksOnShow: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get offersScreenshots(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Tied } from "../../../shared/core/Tied.ts";
 import type { GridRow } from "../gridData.ts";
 import { isTotalOrAverage } from "./listRows.ts";
@@ -28,7 +28,7 @@ export class RowSelection {
   constructor(source: Source) {
     this.#source = source;
     this.#choice = new Tied(() => source.given);
-    makeAutoObservable(this, { opened: observableRef, kept: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get current(): Choice {

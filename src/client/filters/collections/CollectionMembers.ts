@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readFlag, readObject } from "../../../shared/core/readers.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
@@ -44,7 +44,7 @@ export class CollectionMembers implements PanelPage {
       isExcluded: false,
     });
     this.picker.header.allowSearch = false;
-    makeAutoObservable(this, { picker: false }, { autoBind: true });
+    observeFields(this);
   }
 
   get isChanged(): boolean {

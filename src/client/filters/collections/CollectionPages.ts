@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -27,7 +27,7 @@ export class CollectionPages {
     this.filters = filters;
     this.tree = new CollectionTree(app);
     this.browser = new CollectionBrowser(app, this);
-    makeAutoObservable(this, { filters: false, tree: false, browser: false }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Only those who may do more with a dashboard than look at it have collections. */

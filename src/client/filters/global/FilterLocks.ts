@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import type { FilterPanel } from "../FilterPanel.ts";
 import { readChoices } from "../selectionSet.ts";
@@ -12,7 +12,7 @@ export class FilterLocks {
   constructor(global: GlobalFilters, panel: FilterPanel) {
     this.#global = global;
     this.#panel = panel;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get isAnyLocked(): boolean {

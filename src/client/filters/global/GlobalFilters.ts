@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { MapOf } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Failure, RequestFields } from "../../connection/Connection.ts";
@@ -37,7 +37,7 @@ export class GlobalFilters {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { set: observableRef, names: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** The server knows such filters. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { SelectionSet } from "../selectionSet.ts";
@@ -17,7 +17,7 @@ export class NewSet implements PanelPage {
     this.#app = app;
     this.#findSelections = findSelections;
     this.target = target;
-    makeAutoObservable(this, { panel: false, target: false }, { autoBind: true });
+    observeFields(this);
   }
 
   /** The set that was loaded or saved last. Without another name, the selections go there. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { Failure } from "../../connection/Connection.ts";
 import { askFilterSets } from "../askFilterSets.ts";
@@ -23,7 +23,7 @@ export class SavedSets {
   constructor(app: App) {
     this.#app = app;
     this.list = readSavedSets(app.session.response?.userFilterSets) ?? [];
-    makeAutoObservable(this, { list: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Takes over the list that an answer brings. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
@@ -21,7 +21,7 @@ export class SavedTab {
   constructor(app: App, findFilters: FilterPanel["findWhole"]) {
     this.#app = app;
     this.#findFilters = findFilters;
-    makeAutoObservable(this, { newSet: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get chosen(): SavedSet | undefined {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 
 /** The topics of the help site by the areas that open them at the first visit. */
@@ -19,7 +19,7 @@ export class Help {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get address(): string {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 
 /** The fields by which a user changes the password. */
@@ -10,7 +10,7 @@ export class PasswordChange {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get isBlank(): boolean {

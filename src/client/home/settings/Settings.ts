@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { Currency, LoginResponse } from "../../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../../connection/User.ts";
@@ -17,7 +17,7 @@ export class Settings {
   constructor(app: App) {
     this.#app = app;
     this.password = new PasswordChange(app);
-    makeAutoObservable(this, { password: false, expiration: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Dashboards open with one widget on the whole page. */

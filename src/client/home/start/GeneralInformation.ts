@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { type Resource, readResource } from "../../knowledge/items.ts";
@@ -15,7 +15,7 @@ export class GeneralInformation {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { resources: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get isAllowed(): boolean {

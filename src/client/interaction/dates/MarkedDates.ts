@@ -1,4 +1,5 @@
-import { makeAutoObservable, observableRef, runInAction } from "mobx";
+import { runInAction } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { DateRange } from "../../widgets/DateRanges.ts";
@@ -18,11 +19,7 @@ export class MarkedDates implements Choice {
 
   constructor(dashboard: Dashboard) {
     this.#dashboard = dashboard;
-    makeAutoObservable(
-      this,
-      { state: false, backId: false, page: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
     const clearWithoutMarks = () => {
       if (this.count === 0) this.clear();
     };

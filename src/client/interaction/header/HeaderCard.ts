@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readText } from "../../../shared/core/readers.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
@@ -42,11 +42,7 @@ export class HeaderCard implements PanelPage {
     this.anchor = anchor;
     this.#items = readList(readMenuItem)(header.mobileMenuItems) ?? [];
     this.switches = startSwitches(this.#items.filter(({ name }) => name !== "sort"));
-    makeAutoObservable(
-      this,
-      { widget: false, anchor: false, panel: false, switches: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** A cross tab over several dates has a column for each, all with the name of the date. */

@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   readFlag,
   readId,
@@ -74,11 +74,7 @@ export class SelectionPrompt implements PanelPage {
     this.#selection = selection;
     this.widget = widget;
     this.anchor = anchor;
-    makeAutoObservable(
-      this,
-      { panel: false, widget: false, anchor: false, rows: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** Asks the server what lies there. False if there is nothing to show, as the user then knows. */

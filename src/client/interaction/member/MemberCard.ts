@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { decodePath } from "../../data-grid/rows/paths.ts";
@@ -60,11 +60,7 @@ export class MemberCard implements PanelPage {
     this.widget = widget;
     this.member = member;
     this.anchor = anchor;
-    makeAutoObservable(
-      this,
-      { widget: false, member: false, anchor: false, panel: false },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** Who it is comes first, then what is known of it. */

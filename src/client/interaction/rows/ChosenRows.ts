@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
 import { decodePath, type MemberPath } from "../../data-grid/rows/paths.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
@@ -19,7 +19,7 @@ export class ChosenRows implements Choice {
     this.widget = widget;
     this.#host = host;
     this.#grid = host.contentOf(widget, GridContent);
-    makeAutoObservable(this, { state: false, backId: false, widget: false }, { autoBind: true });
+    observeFields(this);
   }
 
   /** The row that the server leads to is marked alike, but nobody has chosen it. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readObject, readWord } from "../../../shared/core/readers.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -57,11 +57,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
       standsAlone: (member) => isAverage(member, app.texts),
       onGoTo: purpose.canGoTo ? (member) => void this.goToSelectedHostCode(member) : undefined,
     });
-    makeAutoObservable(
-      this,
-      { widget: false, anchor: false, panel: false, picker: false },
-      { autoBind: true },
-    );
+    observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
     void this.picker.load();
   }

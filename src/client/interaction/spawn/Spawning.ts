@@ -1,5 +1,6 @@
-import { makeAutoObservable, observableRef, runInAction } from "mobx";
+import { runInAction } from "mobx";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { isTextOf } from "../../../shared/text/comparedTexts.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -33,7 +34,7 @@ export class Spawning {
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
-    makeAutoObservable(this, { spawned: observableRef }, { autoBind: true });
+    observeFields(this);
     dashboard.events.on("areaselection", this.openArea, dashboard.closed);
   }
 

@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import { type Day, readDay, writeDay } from "../../../shared/core/days.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -35,7 +35,7 @@ export class DateForm implements PanelPage {
     const [date1 = "", date2 = "", date3 = "", date4 = ""] = given.map(readDay);
     this.#given = { date1, date2, date3, date4 };
     this.dates = this.#given;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   /** A widget that compares nothing has no second range to set. */

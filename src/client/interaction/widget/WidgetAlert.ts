@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 
@@ -24,7 +24,7 @@ export class WidgetAlert {
     this.jobName = readWord(alert.jobName) ?? "";
     this.subject = readWord(alert.subject) ?? "";
     this.message = readWord(alert.message) ?? "";
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   /** Needed once; after a failure the next opening asks again. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -55,11 +55,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     this.menu = new WidgetMenu(app, dashboard, widget);
     this.chartTypes = this.#makeChartTypePicker();
     this.#appliedType = this.chartTypes?.selection?.value;
-    makeAutoObservable(
-      this,
-      { widget: false, anchor: false, panel: false, menu: false, alert: false, chartTypes: false },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get title(): string {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import { queryWidgetTypeConfigForMenuItemByPath } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -19,7 +19,7 @@ export class WidgetMenu {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#opened = widget;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get items(): ReturnType<typeof listMenuItems> {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -19,7 +19,7 @@ export class DashboardInformation {
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
-    makeAutoObservable(this, { items: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Where links in the description begin that name no server. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Draft } from "../Draft.ts";
 import type { DashboardInformation } from "./DashboardInformation.ts";
@@ -14,7 +14,7 @@ export class EditPopup implements PanelPage {
   constructor(information: DashboardInformation, draft: Draft) {
     this.#information = information;
     this.draft = draft;
-    makeAutoObservable(this, { panel: false, draft: false }, { autoBind: true });
+    observeFields(this);
   }
 
   async save(): Promise<void> {

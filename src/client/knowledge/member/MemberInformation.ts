@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -43,11 +43,7 @@ export class MemberInformation {
     this.#dashboard = dashboard;
     this.reference = reference;
     this.draft = new Draft(dashboard.entry.rememberSoon, draft);
-    makeAutoObservable(
-      this,
-      { reference: false, topics: observableRef, draft: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get name(): string {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import type { App } from "../../app/App.ts";
 import { type Item, sortItems } from "../items.ts";
@@ -17,7 +17,7 @@ export class MemberTab {
   constructor(app: App, member: MemberInformation | undefined) {
     this.#app = app;
     this.member = member;
-    makeAutoObservable(this, { member: false, chosen: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get topics(): readonly Topic[] {

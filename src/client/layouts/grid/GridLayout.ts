@@ -1,5 +1,6 @@
-import { makeAutoObservable, observable, observableRef } from "mobx";
+import { observable } from "mobx";
 import { Events } from "../../../shared/core/Events.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
@@ -31,17 +32,7 @@ export class GridLayout implements Layout {
     this.#places = new Map(widgets.map((widget) => [widget, placeOf(widget)]));
     this.allWidgets = widgets;
     this.width = width;
-    makeAutoObservable(
-      this,
-      {
-        events: false,
-        panMode: false,
-        activeTabs: false,
-        allWidgets: observableRef,
-        maximized: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get breakpoint(): BreakpointConfig {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../../shared/core/Events.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
 import type { LayoutPlan } from "./layoutTypes.ts";
@@ -11,7 +11,7 @@ export class Slot {
 
   constructor(widgets: readonly Widget[]) {
     this.widgets = widgets;
-    makeAutoObservable(this, { widgets: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get active(): Widget | undefined {
@@ -42,11 +42,7 @@ export class SlotLayout implements Layout {
   constructor(plan: LayoutPlan, widgets: readonly Widget[]) {
     this.rows = plan.rows;
     this.slots = makeSlots(plan, widgets);
-    makeAutoObservable(
-      this,
-      { events: false, rows: false, slots: false, maximized: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get widgets(): readonly Widget[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { areFiltersReadOnly } from "../../filters/selections.ts";
@@ -19,7 +19,7 @@ export class PlacesInFilters {
     this.isReadOnly = areFiltersReadOnly(dashboard);
     this.#before = isOffline ? (description.locationSelections ?? []) : locations.applied;
     this.places = this.#before;
-    makeAutoObservable(this, { places: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get isChanged(): boolean {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { AskServer } from "../../filters/askForMembers.ts";
@@ -35,7 +35,7 @@ export class LocationFilters {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { choices: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get activeCount(): number {

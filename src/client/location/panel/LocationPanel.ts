@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { SearchHeader, type SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -55,19 +55,7 @@ export class LocationPanel implements PanelPage {
     this.filters = new LocationFilters(app);
     const { mapLayers } = app.locations;
     this.map = mapLayers && new PlaceMap(mapLayers);
-    makeAutoObservable(
-      this,
-      {
-        panel: false,
-        header: false,
-        list: false,
-        filters: false,
-        map: false,
-        position: observableRef,
-        distance: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
     this.header.events.on("searchentered", (_, text) => this.#searchText(text));
     this.header.events.on("searchcleared", () => this.#clearText());
   }

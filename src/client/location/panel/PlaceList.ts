@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import { areSame, nameOf, type Place, type PlaceFigures } from "../Place.ts";
@@ -40,17 +40,7 @@ export class PlaceList {
     this.sorting = sorting;
     const places = before.map(omitFindings);
     this.chosen = new Map(places.map((place) => [place.hostCode, place]));
-    makeAutoObservable(
-      this,
-      {
-        rows: observableRef,
-        figures: observableRef,
-        chosen: observableRef,
-        sorting: observableRef,
-        search: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get isChanged(): boolean {

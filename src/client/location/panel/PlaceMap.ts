@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Position } from "../../device/Device.ts";
 import type { MapLayerConfig } from "../../maps/MapLayerConfig.ts";
 
@@ -33,7 +33,7 @@ export class PlaceMap {
 
   constructor(layers: readonly MapLayerConfig[]) {
     this.layers = layers;
-    makeAutoObservable(this, { layers: false, view: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** The map is there, or it could not be loaded. */

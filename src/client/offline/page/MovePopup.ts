@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -33,7 +33,7 @@ export class MovePopup implements PanelPage {
     this.#ids = ids;
     this.folders = folders;
     this.target = folders[0]?.internalId ?? NEW_FOLDER;
-    makeAutoObservable(this, { panel: false, folders: false }, { autoBind: true });
+    observeFields(this);
   }
 
   setTarget(target: string): void {

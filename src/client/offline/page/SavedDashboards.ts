@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { log } from "../../../shared/core/log.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
@@ -36,16 +36,7 @@ export class SavedDashboards {
   constructor(app: App, store: OfflineStore) {
     this.#app = app;
     this.#store = store;
-    makeAutoObservable(
-      this,
-      {
-        folders: observableRef,
-        entries: observableRef,
-        chosen: observableRef,
-        popup: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get folder(): OfflineFolder | undefined {

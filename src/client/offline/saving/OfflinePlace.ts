@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { log } from "../../../shared/core/log.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 import type { App } from "../../app/App.ts";
 import type { Entry } from "../../catalogue/entries/entries.ts";
@@ -26,7 +26,7 @@ export class OfflinePlace {
     this.#app = app;
     this.#store = store;
     this.#dashboard = dashboard;
-    makeAutoObservable(this, { folder: observableRef, entries: observableRef }, { autoBind: true });
+    observeFields(this);
     void this.open();
   }
 

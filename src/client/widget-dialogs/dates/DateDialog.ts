@@ -1,6 +1,6 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -61,11 +61,7 @@ export class DateDialog implements WidgetDialog {
     this.#dashboard = dashboard;
     this.#hasList = index === undefined && widget.kind === "multicomparative";
     this.widget = widget;
-    makeAutoObservable(
-      this,
-      { widget: false, panel: false, opened: observableRef, waiting: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
     const first = this.#hasList ? this.#findLeft(previous) : (index ?? 0);
     if (first !== undefined) void this.open(first);

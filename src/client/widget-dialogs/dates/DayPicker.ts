@@ -1,4 +1,3 @@
-import { makeAutoObservable } from "mobx";
 import {
   type Day,
   daysOfMonth,
@@ -7,6 +6,7 @@ import {
   weekdayOf,
   weekLimits,
 } from "../../../shared/core/days.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import { findValue, listYears, type Slot, type SlotName, type SlotPicker } from "./SlotPicker.ts";
@@ -59,7 +59,7 @@ export class DayPicker implements SlotPicker {
     this.year = year;
     this.month = month;
     this.day = day;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get label(): string {

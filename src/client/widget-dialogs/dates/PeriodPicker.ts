@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import type { PeriodDate } from "./DateSetup.ts";
 import { findValue, listYears, type Slot, type SlotName, type SlotPicker } from "./SlotPicker.ts";
@@ -25,7 +25,7 @@ export class PeriodPicker implements SlotPicker {
     const { dates, period } = settings;
     this.period = period;
     this.year = (dates[period ?? -1] ?? dates.at(-1))?.periodYear;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get label(): string {

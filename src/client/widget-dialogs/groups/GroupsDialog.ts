@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
@@ -72,11 +72,7 @@ export class GroupsDialog implements WidgetDialog {
       find: ({ by, text }) => by && { text, by: { ...by, collectionId: undefined } },
       onReturn: () => this.#restore(),
     });
-    makeAutoObservable(
-      this,
-      { widget: false, panel: false, lists: false, opened: observableRef, state: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
   }
 

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
@@ -46,11 +46,7 @@ export class MeasuresDialog implements WidgetDialog {
       isChosen: ({ entry }) => this.entries.some((other) => isSameMeasure(other, entry, false)),
       choose: (node) => void this.availableItemTap(node),
     });
-    makeAutoObservable(
-      this,
-      { widget: false, panel: false, lists: false, entries: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
   }
 

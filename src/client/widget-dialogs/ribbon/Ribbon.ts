@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import { getWidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -17,7 +17,7 @@ export class Ribbon {
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get isShown(): boolean {

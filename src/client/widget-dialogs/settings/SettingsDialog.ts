@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readObject, readText } from "../../../shared/core/readers.ts";
 import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
@@ -40,11 +40,7 @@ export class SettingsDialog implements WidgetDialog {
       initialSelection: widget.properties?.showChartType,
     });
     this.#opened = this.#pickers.map(({ selection }) => selection);
-    makeAutoObservable(
-      this,
-      { panel: false, widget: false, equivs: false, gridTypes: false, chartTypes: false },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** The fields that mean something for the widget, in order. */

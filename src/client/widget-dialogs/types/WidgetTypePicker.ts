@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -21,11 +21,7 @@ export class WidgetTypePicker implements WidgetDialog {
     this.widget = widget;
     const configs = session.response?.addWidgetConfigs ?? [];
     this.types = getAnalysisSectionWidgetTypes(configs, widget.kind, texts);
-    makeAutoObservable(
-      this,
-      { panel: false, widget: false, types: false, selected: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get isChanged(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { viewerAddress } from "../../connection/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
@@ -12,7 +12,7 @@ export class ButtonWidget {
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   /** What it carries is in force; undefined for one that only leads elsewhere. */

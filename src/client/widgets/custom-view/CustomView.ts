@@ -1,6 +1,6 @@
-import { makeAutoObservable } from "mobx";
 import { isObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { withServerAddresses } from "../panes/addresses.ts";
@@ -35,7 +35,7 @@ export class CustomView {
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
-    makeAutoObservable(this, {}, { autoBind: true });
+    observeFields(this);
   }
 
   get notice(): Notice | undefined {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   type FolderPath,
   findNode,
@@ -52,12 +52,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     this.path = path;
     this.selected = selected;
     this.view = view;
-    const refs = { path: observableRef, selected: observableRef, marked: observableRef };
-    makeAutoObservable(
-      this,
-      { ...refs, revealed: observableRef, destination: observableRef, contextPath: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get rootName(): string {

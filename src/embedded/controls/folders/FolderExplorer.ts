@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
@@ -70,7 +70,7 @@ export class FolderExplorer {
       view,
       onPathChanged: (path) => void this.load(path),
     });
-    makeAutoObservable(this, { tree: observableRef, browser: false }, { autoBind: true });
+    observeFields(this);
   }
 
   async load(path = this.browser.shownPath): Promise<void> {

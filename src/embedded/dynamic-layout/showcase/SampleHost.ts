@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { BreakpointConfig } from "../../../shared/dashboard-grid/breakpoints.ts";
 import type { LayoutItem } from "../../../shared/dashboard-grid/layout/layoutItems.ts";
 import type { LayoutChange } from "../../../shared/dashboard-grid/WidgetGrid.tsx";
@@ -19,7 +19,7 @@ export class SampleHost implements HostApi {
   #breakpoint = "";
 
   constructor() {
-    makeAutoObservable(this, { calls: observableRef, widgets: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   show(widgets: readonly SampleWidget[]): void {

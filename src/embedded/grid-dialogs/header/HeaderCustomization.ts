@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
 import { extras, requestExtra } from "../../host/extras.ts";
 import { settleFailure } from "../../host/failures.ts";
@@ -32,11 +32,7 @@ export class HeaderCustomization {
   constructor(target: HeaderTarget) {
     this.#target = target;
     this.configuration = readConfiguration(target.previousCustomHeaderConfig);
-    makeAutoObservable(
-      this,
-      { exchange: false, configuration: observableRef, dashboardFilters: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this, { exchange: false });
   }
 
   /** What the header can name filters of. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
 import { addressOf, requestFields } from "../../host/request.ts";
@@ -35,7 +35,7 @@ export class GridPrecision {
     this.exchange = new Exchange(
       this.precision === undefined ? (signal) => this.#read(signal) : undefined,
     );
-    makeAutoObservable(this, { exchange: false }, { autoBind: true });
+    observeFields(this);
   }
 
   choose(precision: number): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 import { extras } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
@@ -25,17 +25,7 @@ export class MultiSort {
     this.hasMultipleAxes = given.hasMultipleAxes;
     this.allowSyncRowSort = given.allowSyncRowSort;
     this.isRowSyncActive = this.#sortsOf(COLUMN_AXIS).length === 0;
-    makeAutoObservable(
-      this,
-      {
-        exchange: false,
-        availableSorts: false,
-        hasMultipleAxes: false,
-        allowSyncRowSort: false,
-        sorts: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   get canApply(): boolean {

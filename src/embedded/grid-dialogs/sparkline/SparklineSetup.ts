@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { extras } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
 import { changeWidget } from "../../host/widgets.ts";
@@ -31,7 +31,7 @@ export class SparklineSetup {
     this.options = readSparklineOptions(options);
     this.#domain = this.options.valueAxisDomain;
     this.domainText = this.#domain.join(",");
-    makeAutoObservable(this, { exchange: false, options: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get isTimeSeries(): boolean {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   readAmount,
   readId,
@@ -44,7 +44,7 @@ export class TemporalOverride {
 
   constructor(target: OverrideTarget) {
     this.#target = target;
-    makeAutoObservable(this, { exchange: false, options: observableRef }, { autoBind: true });
+    observeFields(this, { exchange: false });
   }
 
   get thisFrame(): TimeFrame | undefined {

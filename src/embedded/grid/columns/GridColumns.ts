@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PaneColumn } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { type ColumnDef, columnWidthOf, listColumns } from "./ColumnDef.ts";
@@ -59,16 +59,7 @@ export class GridColumns {
   constructor(listDefs: () => readonly ColumnDef[], hasFigures: (colId: string) => boolean) {
     this.#listDefs = listDefs;
     this.#hasFigures = hasFigures;
-    makeAutoObservable(
-      this,
-      {
-        moved: observableRef,
-        userWidths: observableRef,
-        isShown: false,
-        widthOf: false,
-      },
-      { autoBind: true },
-    );
+    observeFields(this, { isShown: false, widthOf: false });
   }
 
   get defs(): readonly ColumnDef[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { type EditStart, startEdit } from "../cells/numericEdit.ts";
 import type { GridPlace } from "../GridActions.ts";
@@ -23,7 +23,7 @@ export class CellGestures {
   constructor(grid: GridWidget, panes: WidgetPanes) {
     this.#grid = grid;
     this.#panes = panes;
-    makeAutoObservable(this, { edit: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Between the digits of whole numbers and those behind them. */

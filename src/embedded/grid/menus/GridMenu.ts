@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
@@ -24,7 +24,7 @@ export class GridMenu {
   constructor(grid: GridWidget) {
     this.#grid = grid;
     this.#totals = new TotalsSwitches(grid);
-    makeAutoObservable(this, { opened: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   openForColumn(def: ColumnDef, beside: Element): void {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
 import type { Wishes } from "../state/Wishes.ts";
 import { changeRows } from "./changeRows.ts";
@@ -37,7 +37,7 @@ export class ServerRowStore {
   constructor(wishes: Wishes, onLoaded: (lines: readonly GridLine[]) => void) {
     this.#wishes = wishes;
     this.#onLoaded = onLoaded;
-    makeAutoObservable(this, { lines: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Begins anew with these rows. Others are asked for as soon as they are looked at. */

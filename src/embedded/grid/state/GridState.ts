@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { hearApplied } from "../../host/widgets.ts";
 import { createInitialGridState } from "./createInitialGridState.ts";
@@ -21,7 +21,7 @@ export class GridState {
     this.#record = record;
     this.#onApplied = onApplied;
     this.value = createInitialGridState(record);
-    makeAutoObservable(this, { value: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Follows the record until the returned function is called. */

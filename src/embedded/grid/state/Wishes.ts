@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { getSid } from "../../host/page.ts";
 import { hearApplied } from "../../host/widgets.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
@@ -59,7 +59,7 @@ export class Wishes {
     this.#host = host;
     this.#findMore = findMore;
     this.#onUnmarked = onUnmarked;
-    makeAutoObservable(this, { list: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   /** Tells whether the server has granted it. If not, the user has been told. */

@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import { toObject } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { refuse } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
@@ -29,7 +29,7 @@ export class ImageRename {
     this.#upload = upload;
     this.#onRenamed = onRenamed;
     this.name = upload.name;
-    makeAutoObservable(this, { exchange: false }, { autoBind: true });
+    observeFields(this);
   }
 
   get canSave(): boolean {

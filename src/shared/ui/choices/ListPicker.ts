@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { Events } from "../../core/Events.ts";
+import { observeFields } from "../../core/observeFields.ts";
 import type { Panel, PanelPage } from "../panel/Panel.ts";
 
 export type PickerOption = { readonly text: string; readonly value: string };
@@ -38,11 +38,7 @@ export class ListPicker implements PanelPage {
     this.data = data;
     this.onDismiss = onDismiss;
     this.selection = findOption(data, initialSelection);
-    makeAutoObservable(
-      this,
-      { events: false, data: false, selection: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** Shows the list. Without anything to choose from there is none. */

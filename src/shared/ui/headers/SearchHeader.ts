@@ -1,5 +1,5 @@
-import { makeAutoObservable } from "mobx";
 import { Events } from "../../core/Events.ts";
+import { observeFields } from "../../core/observeFields.ts";
 import type { Texts } from "../../text/texts.ts";
 
 export type SearchSettings = {
@@ -35,7 +35,7 @@ export class SearchHeader {
   constructor(texts: () => Texts, title = "") {
     this.#texts = texts;
     this.title = title;
-    makeAutoObservable(this, { events: false }, { autoBind: true });
+    observeFields(this);
   }
 
   get searchActivated(): boolean {

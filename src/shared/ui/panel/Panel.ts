@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../core/observeFields.ts";
 
 /** One page of a panel. An editor can be a page itself, and holds what was changed on it. */
 export interface PanelPage {
@@ -44,7 +44,7 @@ export class Panel {
   left: Entry | undefined;
 
   constructor(first: PanelPage) {
-    makeAutoObservable(this, { entries: observableRef, left: observableRef }, { autoBind: true });
+    observeFields(this);
     this.entries = [this.#entryOf(first)];
   }
 

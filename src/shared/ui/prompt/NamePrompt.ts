@@ -1,4 +1,4 @@
-import { makeAutoObservable } from "mobx";
+import { observeFields } from "../../core/observeFields.ts";
 import type { Messages } from "../Messages.ts";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
 
@@ -29,11 +29,7 @@ export class NamePrompt implements PanelPage {
     this.name = `rename${wording.kind}dialog`;
     this.wording = wording;
     this.#submit = submit;
-    makeAutoObservable(
-      this,
-      { name: false, onDismiss: false, panel: false, wording: false },
-      { autoBind: true },
-    );
+    observeFields(this, { onDismiss: false });
   }
 
   get isChanged(): boolean {

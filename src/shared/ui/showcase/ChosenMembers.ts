@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../core/observeFields.ts";
 import type { PanelPage } from "../panel/Panel.ts";
 
 /** Things of which some are chosen, until that is applied or given up. */
@@ -13,7 +13,7 @@ export class ChosenMembers implements PanelPage {
     this.all = all;
     this.#applied = chosen;
     this.chosen = chosen;
-    makeAutoObservable(this, { all: false, chosen: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get isChanged(): boolean {

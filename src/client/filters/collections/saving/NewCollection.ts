@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../../shared/core/observeFields.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../../app/App.ts";
 import type { Dashboard } from "../../../dashboard/Dashboard.ts";
@@ -24,7 +24,7 @@ export class NewCollection implements PanelPage {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#pages = pages;
-    makeAutoObservable(this, { root: observableRef, walk: false }, { autoBind: true });
+    observeFields(this, { walk: false });
   }
 
   get canShowAll(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { readFlag, readNumber, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
 import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
@@ -43,11 +43,7 @@ export class SaveCollection implements PanelPage {
     // Nothing can be saved above the categories, and in this one everybody can.
     const own = this.walk.root.children.find(({ fields }) => fields.categoryId === PRIVATE_ID);
     if (own) this.walk.open(own);
-    makeAutoObservable(
-      this,
-      { isChanged: false, walk: false, prompt: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   onDismiss(): Promise<boolean> {

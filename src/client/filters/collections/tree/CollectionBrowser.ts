@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { SearchHeader } from "../../../../shared/ui/headers/SearchHeader.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../../app/App.ts";
@@ -35,18 +35,7 @@ export class CollectionBrowser {
     this.header = new SearchHeader(() => app.texts, app.texts.IDS_CONTEXT_FILTER);
     this.header.supportsSettings = false;
     this.walk = new TreeWalk(() => pages.tree.root);
-    makeAutoObservable(
-      this,
-      {
-        header: false,
-        walk: false,
-        selected: observableRef,
-        hits: observableRef,
-        menu: observableRef,
-        prompt: observableRef,
-      },
-      { autoBind: true },
-    );
+    observeFields(this);
     this.header.events.on("searchentered", (_, text) => this.#search(text));
     this.header.events.on("searchcleared", () => this.#endSearch());
   }

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../../shared/core/observeFields.ts";
 import {
   type Reader,
   readFlag,
@@ -71,11 +71,7 @@ export class CollectionNode {
     this.parent = parent;
     this.text = fields.text ?? "";
     this.children = (fields.children ?? []).map((child) => new CollectionNode(child, this));
-    makeAutoObservable(
-      this,
-      { fields: false, parent: false, children: observableRef },
-      { autoBind: true },
-    );
+    observeFields(this);
   }
 
   /** Tells it from the others beside it. */

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef } from "mobx";
 import { type JsonObject, toObject } from "../../../../shared/core/json.ts";
+import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { type Reader, readObject } from "../../../../shared/core/readers.ts";
 import type { App } from "../../../app/App.ts";
 import type { Answer, RequestFields } from "../../../connection/Connection.ts";
@@ -28,7 +28,7 @@ export class CollectionTree {
 
   constructor(app: App) {
     this.#app = app;
-    makeAutoObservable(this, { root: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get isEmpty(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { observeFields } from "../../../../shared/core/observeFields.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
 
 /** Where the user stands in a tree of which one level shows at a time. */
@@ -11,7 +11,7 @@ export class TreeWalk {
 
   constructor(findRoot: () => CollectionNode) {
     this.#findRoot = findRoot;
-    makeAutoObservable(this, { place: observableRef, left: observableRef }, { autoBind: true });
+    observeFields(this);
   }
 
   get root(): CollectionNode {
