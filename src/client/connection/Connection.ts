@@ -60,6 +60,12 @@ export interface Failure {
   readonly data: unknown;
 }
 
+/** There is no line, or the server starts anew: the same question may be answered in a minute. */
+export function isPassing({ reason, status }: Failure): boolean {
+  // A page with the status 200 is from whatever stands before a server that is not there.
+  return reason === "network" || (reason === "server" && (status >= 500 || status === 200));
+}
+
 /** What a request came to. An answer without content has the data null. */
 export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
 

@@ -82,6 +82,7 @@ const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 const SHELF = "userInfoKey";
 /** Where the client stands. Each of its pages on this device may stand elsewhere. */
 const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
+const PLACE_KEY = "place";
 
 /**
  * Keeps the one user record of this device. Nothing is written before somebody saves, and then only
@@ -102,9 +103,10 @@ export class UserStore {
     const [kept] = this.#shelf.read();
     // Earlier clients kept somebody's choices in the record itself, and not whose they were.
     this.user = kept ? new User(without({ ...kept.saved }, OWN), kept.recordId) : firstUser(device);
-    this.#known = kept ? { ...this.user.toSaved() } : {};
-    const place = toObject(parseJson(globalThis.sessionStorage?.getItem("place") ?? ""));
+    // A page that is loaded anew stays where it was.
+    const place = toObject(parseJson(device.pageTexts.getItem(PLACE_KEY) ?? ""));
     if (kept) this.user.merge(pick(place, PLACE));
+    this.#known = kept ? { ...this.user.toSaved() } : {};
     device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
     this.#dropPassword();
   }
@@ -159,11 +161,10 @@ export class UserStore {
     const { serverURL, serverIndex } = this.user;
     this.#keepChoices();
     this.#tellChanges();
-    const place = pick({ ...this.user.toSaved() }, PLACE);
-    globalThis.sessionStorage?.setItem("place", JSON.stringify(place));
     try {
-      const [kept] = this.#shelf.read();
       const now = { ...this.user.toSaved() };
+      this.#device.pageTexts.setItem(PLACE_KEY, JSON.stringify(pick(now, PLACE)));
+      const [kept] = this.#shelf.read();
       const changed = kept ? withChanges({ ...kept.saved }, this.#known, now) : now;
       const recordId = kept?.recordId ?? this.user.recordId;
       this.#shelf.write({ recordId, toSaved: () => changed });

@@ -11,6 +11,8 @@ export interface Device {
   fetch(request: Request): Promise<Response>;
   /** Small texts, there at once. Writing throws where the storage is full or closed. */
   readonly texts: TextStorage;
+  /** Texts of this page alone, such as a browser's tab. They outlive its reload. */
+  readonly pageTexts: TextStorage;
   /** Another page of the client on this device, such as a browser's tab, has written a text. */
   readonly textChanges: Events<{ changed: [key: string] }>;
   /** Larger values by key, and values that outlive the texts. */

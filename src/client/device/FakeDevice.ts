@@ -32,6 +32,7 @@ export class FakeDevice implements Device {
     customViewScripts: ["charts.js"],
   };
   readonly texts: FakeTexts;
+  readonly pageTexts = new FakeTexts();
   readonly store: AsyncStore;
   secrets: SecretStore | undefined;
   readonly page = new FakePage();

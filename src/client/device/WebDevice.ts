@@ -37,7 +37,7 @@ declare global {
 /** The browser as the device. */
 export function webDevice(): Device {
   const store = asyncStore();
-  const texts = textStorage();
+  const texts = textStorage(() => localStorage);
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
     get pageWidth() {
@@ -53,6 +53,7 @@ export function webDevice(): Device {
     },
     fetch: (request) => fetch(request),
     texts,
+    pageTexts: textStorage(() => sessionStorage),
     textChanges: textChanges(),
     store,
     secrets: globalThis.isSecureContext ? sealedSecrets(store) : undefined,

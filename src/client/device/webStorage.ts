@@ -14,10 +14,10 @@ function ownPath(): string {
 }
 
 /** A browser that keeps nothing for this page throws as soon as the storage is named. */
-export function textStorage(): TextStorage {
+export function textStorage(open: () => Storage): TextStorage {
   const path = ownPath();
   try {
-    const texts = localStorage;
+    const texts = open();
     return {
       getItem: (key) => texts.getItem(path + key),
       setItem: (key, text) => texts.setItem(path + key, text),

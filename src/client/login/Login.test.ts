@@ -4,6 +4,7 @@ import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
 import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
+import type { Login } from "./Login.ts";
 
 /** A device with no server stored and none prescribed. */
 async function openSettings() {
@@ -299,6 +300,22 @@ test("a password that no longer works at the start is asked for anew", async () 
   expect(client.entrance.viewport.active).toBe("login");
   expect(client.login.page).toBe("mainLoginPage");
   expect(client.login.refusal).toBe(client.entrance.texts.INVALID_LOGIN);
+});
+
+test.each([
+  ["goes on by itself", () => {}, "home"],
+  ["leaves it to a user who has begun", (login: Login) => login.type({ password: "d" }), "login"],
+] as const)("a start while the server signs nobody in %s", async (_, act, page) => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.fail("authentication/login", { status: 503, times: 2 });
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.viewport.active).toBe("login");
+  act(client.login);
+  await vi.advanceTimersByTimeAsync(12_000);
+  await client.entered;
+  expect(client.entrance.viewport.active).toBe(page);
+  vi.useRealTimers();
 });
 
 test("an automatic sign-in waits for a slow theme four seconds at most", async () => {

@@ -1,6 +1,7 @@
 import { isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { isPassing } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
@@ -20,7 +21,7 @@ export class Login {
   /** Settles when the data set's rules for devices are in force. */
   #policy = Promise.resolve();
   #retry: Promise<void> | undefined;
-  /** The start goes on as soon as the server answers. */
+  /** The start goes on as soon as the server can sign somebody in, unless the user does something. */
   #isStartHeld = false;
   page: LoginPage = "mainLoginPage";
   /** What stands in the field for the server's address. */
@@ -66,8 +67,10 @@ export class Login {
     this.address = user.serverURL;
     if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
-    if (this.canBeAutomatic && !isFirstLogin && (await this.#signInAutomatically())) return;
+    const signIn: SignIn = isFirstLogin ? { ok: false } : await this.#signInAutomatically();
+    if (signIn.ok) return;
     this.#showFirstPage();
+    this.#isStartHeld = isForNow(signIn);
     // What is known to have failed shows at once, without a glimpse of the sign-in.
     if (!server.hasFailed) await connected;
     // Who went there meanwhile may be typing another address.
@@ -124,9 +127,11 @@ export class Login {
   type(typed: { readonly userName: string } | { readonly password: string }): void {
     Object.assign(this, typed);
     this.refusal = "";
+    this.#isStartHeld = false;
   }
 
   showSettingsDialog(): void {
+    this.#isStartHeld = false;
     this.refusal = "";
     this.address = this.#entrance.server.address;
     this.page = "loginSettingsPage";
@@ -163,6 +168,7 @@ export class Login {
 
   async loginButtonTapped(): Promise<void> {
     const { biometrics, server, session, texts } = this.#entrance;
+    this.#isStartHeld = false;
     this.refusal = "";
     await this.#wait(server.connected.then(() => this.#policy));
     if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
@@ -208,7 +214,7 @@ export class Login {
   /** Nobody has to start the client anew because the server could not be reached. */
   readonly #tryAgain = (): void => {
     const { server, viewport } = this.#entrance;
-    if (viewport.active !== "login" || !server.hasFailed) return;
+    if (viewport.active !== "login" || !(server.hasFailed || this.#isStartHeld)) return;
     this.#retry ??= server
       .tryAgain()
       .then(() => this.#goOn())
@@ -222,7 +228,10 @@ export class Login {
     // Who types another address meanwhile is not disturbed.
     const isWaiting = viewport.active === "login" && this.address === server.address;
     if (server.hasFailed || !this.#isStartHeld || !isWaiting) return;
-    if (!this.canBeAutomatic || !(await this.#signInAutomatically())) this.showLoginPage();
+    const signIn = await this.#signInAutomatically();
+    if (signIn.ok) return;
+    this.showLoginPage();
+    this.#isStartHeld = isForNow(signIn);
   }
 
   /** Who was looking at what is on the device goes on with that: a reload needs no line either. */
@@ -246,19 +255,19 @@ export class Login {
     }
   }
 
-  /** True once the user is in, or was taken elsewhere to get in. */
-  async #signInAutomatically(): Promise<boolean> {
+  async #signInAutomatically(): Promise<SignIn> {
+    if (!this.canBeAutomatic) return { ok: false };
     const { guard, mask, server, texts } = this.#entrance;
     const release = mask.show(texts.LOADING);
     try {
       await Promise.race([server.connected, patience()]);
       // Without any answer yet, a sign-in could keep the user waiting for minutes.
       if (server.status === "asking") {
-        if (this.#wasOffline) return false;
+        if (this.#wasOffline) return { ok: false };
         await server.connected;
       }
       await this.#policy;
-      if (server.status === "silent" || this.isRefused || !this.canRemember) return false;
+      if (server.status === "silent" || this.isRefused || !this.canRemember) return { ok: false };
       log.debug("Attempting reconnection from initLogin.");
       return this.#conclude(await guard.signInAgain());
     } finally {
@@ -266,10 +275,10 @@ export class Login {
     }
   }
 
-  #conclude(signIn: SignIn): boolean {
+  #conclude(signIn: SignIn): SignIn {
     if (signIn.ok) this.#keepChoices();
     else if (signIn.failure) this.refusal = describeRefusal(signIn.failure, this.#entrance.texts);
-    return signIn.ok;
+    return signIn;
   }
 
   #keepChoices(): void {
@@ -336,6 +345,10 @@ export class Login {
       return false;
     }
   }
+}
+
+function isForNow(signIn: SignIn): boolean {
+  return !signIn.ok && signIn.failure !== undefined && isPassing(signIn.failure);
 }
 
 function patience(): Promise<void> {

@@ -16,9 +16,8 @@ const readCredentials: Reader<Credentials> = readObject<Credentials>(
 );
 
 /**
- * The user name and password of the last sign-in. They belong to the server and data set that
- * accepted them and are given out for no other. Where the device can't keep a secret, they live as
- * long as the page.
+ * The password of who has signed in last, for each data set that accepted one; it is given out for no
+ * other. Where the device can't keep a secret, it lives as long as the page.
  */
 export class CredentialStore {
   readonly #secrets: SecretStore | undefined;
@@ -39,8 +38,12 @@ export class CredentialStore {
   }
 
   async keep(owner: string, credentials: Credentials): Promise<void> {
-    const others = await this.#readAll().catch(() => ({}));
-    const kept = JSON.stringify({ ...others, [owner]: credentials });
+    const before = await this.#readAll().catch(() => ({}));
+    // Nobody finds the password of who was here before.
+    const own = Object.entries(before).filter(
+      ([, kept]) => readCredentials(kept)?.userName === credentials.userName,
+    );
+    const kept = JSON.stringify({ ...Object.fromEntries(own), [owner]: credentials });
     // Given out from here until it is stored, so that nobody meets the one before.
     this.#unstored = kept;
     if (!this.#secrets) return;
@@ -52,8 +55,11 @@ export class CredentialStore {
     }
   }
 
+  /** By data set. Earlier clients kept one password, with its data set beside it. */
   async #readAll(): Promise<JsonObject> {
-    return toObject(parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? ""));
+    const kept = toObject(parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? ""));
+    const { owner, credentials } = kept;
+    return typeof owner === "string" ? { [owner]: credentials } : kept;
   }
 
   async forget(): Promise<void> {

@@ -198,6 +198,30 @@ test("a lost session is never renewed as the person who signed in in another tab
   await vi.waitFor(() => expect(buttonsOf(client)).toEqual(["login", "offline"]));
 });
 
+test("a page that is loaded anew stays at its data set and with its user, whatever other tabs do", async () => {
+  const { device, other, otherDevice, server } = await startTwoTabs();
+  const reload = async (page: typeof device) => {
+    const { client } = await openClient({ device: page, server });
+    await client.entered;
+    const { session, user } = client.entrance;
+    return { client, stands: [session.isLoggedIn, user.dataSetName, user.userName] };
+  };
+  await other.entrance.server.choose(DATA_SET.older);
+  await signIn(other, "demo");
+  const [first, older] = [other.entrance.server.dataSets[0], other.entrance.user.dataSetName];
+  expect((await reload(device)).stands).toEqual([true, first, "demo"]);
+  const second = await reload(otherDevice);
+  expect(second.stands).toEqual([true, older, "demo"]);
+
+  // Nobody else's password lets the first one in again.
+  await second.client.entrance.server.choose(DATA_SET.standard);
+  await signIn(second.client, "ines");
+  expect((await reload(device)).stands).toEqual([false, first, "demo"]);
+  expect((await reload(otherDevice)).stands).toEqual([true, first, "ines"]);
+  // A new tab begins where somebody signed in last.
+  expect((await reload(device.openTab())).stands).toEqual([true, first, "ines"]);
+});
+
 test("credentials that were cleared in one tab do not come back from the other", async () => {
   const { client, other, server } = await startTwoTabs();
   const cleared = client.login.clearLocalCache();

@@ -195,6 +195,17 @@ test("a single sign-on is renewed over a slow line, and after a look back at the
   expect(openWindow).toHaveBeenCalledTimes(2);
 });
 
+test("a server that starts anew and signs nobody in for a while gets its users back", async () => {
+  const { entrance, server } = await start();
+  server.fail("authentication/login", { status: 503, times: 3 });
+  server.expireSessions();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.session.isLoggedIn).toBe(false);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(entrance.session.isLoggedIn).toBe(true);
+  expect(entrance.messages.box).toBeUndefined();
+});
+
 test("a refused renewal leaves the user a way back", async () => {
   const { entrance, server } = await start();
   server.expireSessions();

@@ -2,7 +2,7 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import type { LoadMask } from "../../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
-import type { Connection, LostSession } from "../Connection.ts";
+import { type Connection, isPassing, type LostSession } from "../Connection.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { Viewport } from "../Viewport.ts";
@@ -241,10 +241,7 @@ export class SessionGuard {
     // A page that comes only now may ask something first. The notice must not take its place.
     const isAsked = messages.box !== undefined && messages.box !== box;
     // That says nothing of the session.
-    const { reason, status = 0 } = (!signIn.ok && signIn.failure) || {};
-    if (reason === "network" || (reason === "server" && (status >= 500 || status === 200))) {
-      this.#renewals = 0;
-    }
+    if (!signIn.ok && signIn.failure && isPassing(signIn.failure)) this.#renewals = 0;
     if (!signIn.ok) {
       void this.#askHowToGoOn();
     } else if (owesNotice && !isAsked) {

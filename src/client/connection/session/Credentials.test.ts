@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { FakeDevice } from "../../device/FakeDevice.ts";
+import { CredentialStore } from "./Credentials.ts";
+
+const credentials = { userName: "demo", password: "secret" };
+
+test("the password that an earlier client kept still serves", async () => {
+  const { secrets } = new FakeDevice(async () => Response.error());
+  await secrets?.set("credentials", JSON.stringify({ owner: "0 https://a.test", credentials }));
+  const store = new CredentialStore(secrets);
+  expect(await store.read("0 https://a.test")).toEqual(credentials);
+  expect(await store.read("1 https://a.test")).toBeUndefined();
+});
+
+test("each data set has its password, until somebody else signs in at any", async () => {
+  const store = new CredentialStore(undefined);
+  await store.keep("first", credentials);
+  await store.keep("second", { ...credentials, password: "other" });
+  expect(await store.read("first")).toEqual(credentials);
+  await store.keep("third", { userName: "ines", password: "ines" });
+  expect(await store.read("first")).toBeUndefined();
+  expect((await store.read("third"))?.userName).toBe("ines");
+});
