@@ -1,12 +1,13 @@
 import { Events } from "../../shared/core/Events.ts";
-import type { JsonObject } from "../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { readText } from "../../shared/core/readers.ts";
 import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
-import type { RequestFields } from "../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
@@ -300,8 +301,27 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Asks under the present steps and filters, and takes over all that the answer holds. */
-  ask(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
+  refresh(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
     return this.#updates.ask(...question);
+  }
+
+  /**
+   * Only asks: what could be changed about a widget, what a change would lead to. Nothing here changes
+   * by the answer. One that says what is wrong is a failure, whatever its status.
+   */
+  async ask<Data = JsonObject>(
+    fields: RequestFields,
+    { signal, ...options }: RequestOptions = {},
+  ): Promise<Answer<Data>> {
+    const answer = await this.#app.dashboards.ask<Data>(
+      { resource: "dashboard", action: "update", ...fields },
+      { ...options, signal: signal ? AbortSignal.any([signal, this.closed]) : this.closed },
+    );
+    if (!answer.ok && answer.reason !== "server") return answer;
+    const message = readText(toObject(answer.data).errorMessage) ?? "";
+    if (!answer.ok) return { ...answer, message: message || this.texts.UNEXPECTED_UNKNOWN_ERROR };
+    if (message === "") return answer;
+    return { ok: false, reason: "server", status: 200, message, data: answer.data };
   }
 
   /** An answer may still come that knows nothing of what the user does now. */

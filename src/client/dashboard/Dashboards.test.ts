@@ -300,7 +300,7 @@ test("after a reload the codes of chosen members are still those that were sent"
   const { current } = app.dashboards;
   expect(current?.filters[0]?.chosen).toEqual(members);
   prepare("update", { sid: "s1", filterList, widgets: [chart(4)] });
-  await current?.ask({});
+  await current?.refresh({});
   expect(current?.filters[0]?.chosen).toEqual(members);
   expect(decodeURIComponent(updates().at(-1)?.workspaceFilters ?? "")).toContain("S045");
 });

@@ -14,7 +14,6 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import type { MapLayerConfig } from "../../maps/MapLayerConfig.ts";
-import { askAhead } from "../../widget-dialogs/askAhead.ts";
 import type { MapSelection, MarkedPlace } from "../../widgets/MapSelection.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { drillIntoArea, filterByArea } from "../drill/areaSteps.ts";
@@ -79,8 +78,8 @@ export class SelectionPrompt implements PanelPage {
 
   /** Asks the server what lies there. False if there is nothing to show, as the user then knows. */
   async load(): Promise<boolean> {
-    const fields = { subAction: "getselectioninfo", ...this.#area };
-    const answer = await askAhead(this.#app, this.#dashboard, this.widget, fields);
+    const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#area };
+    const answer = await this.#dashboard.ask(fields);
     // Meanwhile, the user may have marked something else.
     if (this.#content.selection !== this.#selection) return false;
     if (!answer.ok) {

@@ -145,11 +145,8 @@ export class MemberSearch implements InteractionCard, PanelPage {
   async #ask(question: MemberQuestion, signal: AbortSignal): Promise<Answer<MemberPage>> {
     const { settings, text } = question;
     const { filterItem } = this.#purpose;
-    const { closed } = this.#dashboard;
-    const answer = await this.#app.dashboards.ask<SearchAnswer>(
+    const answer = await this.#dashboard.ask<SearchAnswer>(
       {
-        resource: "dashboard",
-        action: "update",
         ...this.#baseFields,
         widgetId: Number(filterItem?.widgetId ?? this.widget.id),
         filterItem: filterItem ? JSON.stringify(filterItem) : "",
@@ -158,7 +155,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
         isCaseSensitive: settings.caseSensitive,
         isHostCodeSearch: settings.viewBy === "1",
       },
-      { mask: false, signal: AbortSignal.any([signal, closed]) },
+      { mask: false, signal },
     );
     if (!answer.ok) return answer;
     const members = readMembers(answer.data?.memberSearchResults);

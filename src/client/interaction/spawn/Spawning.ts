@@ -95,17 +95,12 @@ export class Spawning {
     { source, spawnParams }: SpawnQuestion,
     pageSize: unknown,
   ): Promise<JsonObject | undefined> {
-    const { connection, dashboards, messages, texts } = this.#app;
-    const answer = await dashboards.ask<JsonObject>(
-      {
-        resource: "dashboard",
-        action: "update",
-        widgetId: source.id,
-        spawnParams: JSON.stringify(spawnParams),
-        ...(typeof pageSize === "number" && { pageSize }),
-      },
-      { signal: this.#dashboard.closed },
-    );
+    const { connection, messages, texts } = this.#app;
+    const answer = await this.#dashboard.ask({
+      widgetId: source.id,
+      spawnParams: JSON.stringify(spawnParams),
+      ...(typeof pageSize === "number" && { pageSize }),
+    });
     if (!answer.ok) {
       connection.showFailure(answer);
       return undefined;

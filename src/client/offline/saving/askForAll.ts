@@ -5,14 +5,14 @@ import { stateFields } from "../../dashboard/requestFields.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-type Ask = Dashboard["ask"];
+type Refresh = Dashboard["refresh"];
 
 /**
  * Has the server send what the open dashboard lacks to be whole: the other form of widgets that show a
  * chart or a grid, the data of those that have none yet, and grids with all the rows that the user has
  * opened since they came.
  */
-export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Ask> {
+export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refresh> {
   const { widgets, widgetStates } = dashboard;
   const missing = widgets.filter(
     (widget) => !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
@@ -25,15 +25,15 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Ask>
     ...stateFields(widgetStates),
   };
   /** What a server leaves out of many, it may still give alone. */
-  const askFor = async (wanted: readonly Widget[], ask: Ask): ReturnType<Ask> => {
-    const answer = await ask(fields, {}, { useLocalMode: true });
+  const askFor = async (wanted: readonly Widget[], refresh: Refresh): ReturnType<Refresh> => {
+    const answer = await refresh(fields, {}, { useLocalMode: true });
     if (!answer.ok) return answer;
     const told = new Set(answer.data.widgets?.map(({ id }) => Number(id)));
     const left = wanted.filter(({ id }) => !told.has(id));
     // Half a dashboard must not take the place of a whole one that was kept before.
     if (told.size === 0 && left.length > 0) return app.connection.noServer();
     const others = await Promise.all(
-      left.map(({ id }) => ask({ widgetId: id }, { mask: false }, { useLocalMode: true })),
+      left.map(({ id }) => refresh({ widgetId: id }, { mask: false }, { useLocalMode: true })),
     );
     const isWhole = others.every((other) => other.ok || other.reason === "server");
     return isWhole ? answer : app.connection.noServer();
@@ -42,21 +42,21 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Ask>
   // An answer brings one form of each widget.
   const turned = await askFor(widgets.filter(otherForm), askTurned(dashboard));
   if (!turned.ok || missing.length === 0) return turned;
-  const answer = await askFor(missing, dashboard.ask);
+  const answer = await askFor(missing, dashboard.refresh);
   // What they have by now is not on show.
   if (!answer.ok) for (const widget of missing) dashboard.outdate(widget);
   return answer;
 }
 
 /** Asks for the form that each widget does not show. No other request speaks of that. */
-function askTurned(dashboard: Dashboard): Ask {
+function askTurned(dashboard: Dashboard): Refresh {
   const { parameters, widgets } = dashboard;
   return (...question) => {
     const changes = widgets.map((widget) => {
       const mode = otherForm(widget);
       return parameters.begin(widget.id, mode ? { parameters: { mode } } : {});
     });
-    const asked = dashboard.ask(...question);
+    const asked = dashboard.refresh(...question);
     for (const change of changes) change.takeBack();
     return asked;
   };

@@ -8,7 +8,6 @@ import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { askAhead } from "../askAhead.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { type DateSetup, type ListedSetup, listDateSetups, readLists } from "./DateSetup.ts";
 import { SetupMenu } from "./SetupMenu.ts";
@@ -213,8 +212,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   #ask(dateSetup: JsonObject, options?: { readonly mask: false }) {
-    const fields = { dateSetup: JSON.stringify(dateSetup) };
-    return askAhead(this.#app, this.#dashboard, this.widget, fields, options);
+    const fields = { widgetId: this.widget.id, dateSetup: JSON.stringify(dateSetup) };
+    return this.#dashboard.ask(fields, options);
   }
 
   #read(answer: unknown): OpenSetup | undefined {

@@ -7,7 +7,6 @@ import type { Cube } from "../../connection/session/LoginResponse.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { askAhead } from "../askAhead.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
 import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
@@ -260,11 +259,14 @@ export class GroupsDialog implements WidgetDialog {
   #ask({ bys, cubeId }: GroupsState, fields = {}, mask = true): Promise<Answer<JsonObject>> {
     // An empty list would group the widget by nothing.
     const groupBys = bys === UNKNOWN_BYS ? null : JSON.stringify(generateGroupBysParam(bys));
-    return askAhead(
-      this.#app,
-      this.#dashboard,
-      this.widget,
-      { subAction: "groupBys", groupBys, cubeId: cubeId ?? null, ...fields },
+    return this.#dashboard.ask(
+      {
+        widgetId: this.widget.id,
+        subAction: "groupBys",
+        groupBys,
+        cubeId: cubeId ?? null,
+        ...fields,
+      },
       mask ? {} : { mask },
     );
   }

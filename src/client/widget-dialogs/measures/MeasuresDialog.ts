@@ -5,7 +5,6 @@ import type { Answer } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { canEditFilters } from "../../filters/canEditFilters.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { askAhead } from "../askAhead.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
 import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
@@ -153,7 +152,8 @@ export class MeasuresDialog implements WidgetDialog {
   async #tryOut(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
     const before = this.entries;
     this.entries = entries;
-    const answer = await askAhead(this.#app, this.#dashboard, this.widget, {
+    const answer = await this.#dashboard.ask({
+      widgetId: this.widget.id,
       subAction: "setMeasures",
       measures: JSON.stringify(this.#write(entries)),
       newVisibleMeasure: visible ? JSON.stringify(generateMeasureParams(visible)) : null,
@@ -163,9 +163,8 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   async #loadAvailable(): Promise<Answer<readonly AvailableMeasure[]>> {
-    const fields = { subAction: "getMeasures" };
-    const options = { mask: false } as const;
-    const answer = await askAhead(this.#app, this.#dashboard, this.widget, fields, options);
+    const fields = { widgetId: this.widget.id, subAction: "getMeasures" };
+    const answer = await this.#dashboard.ask(fields, { mask: false });
     return answer.ok ? { ok: true, data: buildAvailableMeasures(answer.data) } : answer;
   }
 }
