@@ -67,7 +67,7 @@ export class ChartContent {
 
   /** What the chart says of its form or, where it doesn't, the widget. */
   get info(): JsonObject {
-    return this.widget.getWidgetInfo() ?? this.widget.properties ?? {};
+    return this.widget.getWidgetInfo() ?? { ...this.widget.properties };
   }
 
   get isLegendHidden(): boolean {

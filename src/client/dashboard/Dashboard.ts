@@ -23,7 +23,7 @@ import { decodeFilters } from "../widgets/decodeMembers.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { createWidget } from "../widgets/mergeAnswer.ts";
-import type { DashboardLink, Widget } from "../widgets/Widget.ts";
+import type { Widget } from "../widgets/Widget.ts";
 import type {
   DashboardPreferences,
   Disabled,
@@ -32,6 +32,7 @@ import type {
   WidgetUpdate,
 } from "../widgets/WidgetHost.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import type { DashboardLink } from "../widgets/WidgetProperties.ts";
 import { applyUpdate } from "./applyUpdate.ts";
 import { arrange, describeStates } from "./arrange.ts";
 import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";

@@ -20,8 +20,9 @@ import {
 } from "../data-grid/rows/listRows.ts";
 import { decodePath, type MemberPath } from "../data-grid/rows/paths.ts";
 import { RowSelection, shareParent } from "../data-grid/rows/RowSelection.ts";
-import type { Widget, WidgetProperties } from "../widgets/Widget.ts";
+import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
+import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 import { ColumnSort } from "./ColumnSort.ts";
 import { generateFirstByListRequestParameter } from "./drillLevels.ts";
 import { canSpawnFrom, describeFocus } from "./focusedRow.ts";

@@ -1,5 +1,5 @@
 import type { GridRow } from "../data-grid/gridData.ts";
-import type { WidgetProperties } from "../widgets/Widget.ts";
+import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 
 /** Whether the members, or else the dates, stand side by side and not one below the other. */
 export function selectsColumns({ columnsGroupedBy, rowsGroupedBy }: WidgetProperties): boolean {

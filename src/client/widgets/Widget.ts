@@ -12,44 +12,14 @@ import {
   text,
   unsaved,
 } from "../../shared/core/records.ts";
-import type { SummarySettings } from "../data-grid/rows/listRows.ts";
 import { type KeyDimension, readKeyDimension } from "./keyDimension.ts";
-
-/** Display properties of a widget. The server sends more than are read here. */
-export interface WidgetProperties extends SummarySettings {
-  readonly mode?: "chart" | "grid" | "other";
-  readonly showChartType?: string;
-  readonly content?: string;
-  readonly widgetContent?: WidgetContentProperties;
-  readonly chartSeriesType?: string;
-  readonly customVisualizationOptions?: JsonObject;
-  readonly dynamicAxisScaling?: unknown;
-  readonly [name: string]: unknown;
-}
-
-/** How the links to other dashboards are shown. */
-interface WidgetContentProperties {
-  readonly isPinned?: boolean;
-  readonly showNavigationLinks?: boolean;
-  readonly contentTitle?: string;
-  /** Where older servers put the links. */
-  readonly dashboardLinks?: readonly DashboardLink[];
-}
+import type { DashboardLink, WidgetProperties } from "./WidgetProperties.ts";
 
 export interface WidgetContext {
   readonly isDrillDownAllowed?: boolean;
   /** Goes back to the server just as it came. What the client reads of it is `Widget.firstBy`. */
   readonly selectedFirstBy?: unknown;
   readonly [name: string]: unknown;
-}
-
-export interface DashboardLink {
-  readonly title?: string;
-  readonly name?: string;
-  readonly categoryId?: number;
-  readonly dashboardId?: string;
-  readonly url?: string;
-  readonly isInvalid?: boolean;
 }
 
 /** One widget of the open dashboard, as the server last described it. */
@@ -155,7 +125,7 @@ export class Widget extends recordOf({
       "chartSelectMode",
       "hideYAxis",
       "hideXAxis",
-    ];
+    ] as const;
     const fromProperties = names.map((name) => [name, this.properties?.[name]]);
     return { ...Object.fromEntries(fromProperties), ...structuredClone(withoutNulls(info)) };
   }

@@ -1,6 +1,7 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
-import { Widget, type WidgetContext, type WidgetProperties } from "./Widget.ts";
+import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
+import type { WidgetProperties } from "./WidgetProperties.ts";
 
 export interface MergeOptions {
   /** The rows that stand open are the client's: the answer only brings what was missing of them. */
@@ -34,7 +35,13 @@ export function createWidget(answer: JsonObject, parameters: WidgetParameters): 
 }
 
 /** What says where a widget stands and how its place looks. Its successor takes that over. */
-const OF_THE_PLACE = ["layoutConfig", "zIndex", "showBorder", "hideForPhone", "breakpoints"];
+const OF_THE_PLACE = [
+  "layoutConfig",
+  "zIndex",
+  "showBorder",
+  "hideForPhone",
+  "breakpoints",
+] as const;
 
 /** Makes the record of a widget that has become one of another type. */
 export function succeedWidget(
@@ -114,7 +121,7 @@ function withoutSelection(chart: unknown): unknown {
   return { ...chart, widgetInfo: { ...chart.widgetInfo, paging } };
 }
 
-function hasDynamicScaling(properties: JsonObject | undefined): boolean {
+function hasDynamicScaling(properties: object | undefined): boolean {
   return properties !== undefined && "dynamicAxisScaling" in properties;
 }
 

@@ -1,5 +1,5 @@
 import { isPointRecord, type PlotBand } from "../../../shared/charts/options.ts";
-import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type {
   WidgetChart,
@@ -19,7 +19,7 @@ const rangeColors = ["red", "yellow", "green"] as const;
 
 export type ColoredRanges = Readonly<Partial<Record<(typeof rangeColors)[number], ColoredRange>>>;
 
-function nameIn(properties: WidgetProperties, name: string): string {
+function nameIn(properties: WidgetProperties, name: keyof WidgetProperties): string {
   return String(properties[name] ?? "").toLowerCase();
 }
 

@@ -5,7 +5,7 @@ import type {
   SeriesOptions,
 } from "../../../shared/charts/options.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
-import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import type { ColoredRanges } from "../gauge/prepareGauge.ts";
 import type { ChartMember, TappedPlace, TappedPoint } from "../memberInfo.ts";
 import type { WidgetChart, WidgetValueAxis } from "../WidgetChart.ts";

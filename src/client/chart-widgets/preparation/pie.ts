@@ -1,5 +1,6 @@
 import { isPointRecord } from "../../../shared/charts/options.ts";
-import type { Widget, WidgetProperties } from "../../widgets/Widget.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
 import type { ChartSettings } from "./ChartKind.ts";
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { WidgetProperties } from "../../widgets/Widget.ts";
+import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import { readWidgetChart, type WidgetChart, type WidgetSeries } from "../WidgetChart.ts";
 import { chartKindOf } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";

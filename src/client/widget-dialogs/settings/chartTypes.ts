@@ -2,7 +2,8 @@ import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import type { App } from "../../app/App.ts";
 import { getPropertyMenuOptions } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import type { Widget, WidgetProperties } from "../../widgets/Widget.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 
 /** The forms that the chart of a widget can take, as long as it shows one. */
 export function listChartTypes({ session }: App, { kind, properties }: Widget): PickerOption[] {

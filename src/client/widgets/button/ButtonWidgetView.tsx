@@ -4,7 +4,7 @@ import { readAmount, readText, readWord } from "../../../shared/core/readers.ts"
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { readTextScale } from "../../../shared/ui/textScale.ts";
 import { imageAddress } from "../panes/addresses.ts";
-import type { WidgetProperties } from "../Widget.ts";
+import type { WidgetProperties } from "../WidgetProperties.ts";
 import type { WidgetContentProps } from "../widgetViews.ts";
 import { ButtonWidget } from "./ButtonWidget.ts";
 import { useWholeLines } from "./useWholeLines.ts";

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import type { DashboardLink, Widget } from "../Widget.ts";
+import type { Widget } from "../Widget.ts";
+import type { DashboardLink } from "../WidgetProperties.ts";
 import type { FrameHost } from "./FrameHost.ts";
 import "./dashboard-links.css";
 

@@ -1,5 +1,6 @@
-import type { DashboardLink, Widget } from "../Widget.ts";
+import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
+import type { DashboardLink } from "../WidgetProperties.ts";
 
 /** How far the server's data of a widget is that came without any. */
 export type LoadState = "loading" | { readonly failure: string };

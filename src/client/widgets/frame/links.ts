@@ -1,4 +1,5 @@
-import type { DashboardLink, Widget } from "../Widget.ts";
+import type { Widget } from "../Widget.ts";
+import type { DashboardLink } from "../WidgetProperties.ts";
 
 /** The links to other dashboards that a widget offers. */
 export function linksOf({ dashboardLinks, properties }: Widget): readonly DashboardLink[] {
