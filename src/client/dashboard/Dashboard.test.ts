@@ -358,7 +358,7 @@ test("what a later choice in the panel is about, no part of a map filters any mo
   }
   const [chosen, ...others] = sales.filters;
   if (!chosen) throw new Error("There are no filters.");
-  const filters = [chosen.selecting([{ value: "S-1" }]), ...others];
+  const filters = [chosen.selecting({ members: [{ value: "S-1" }] }), ...others];
   prepare("update", { errorMessage: "Not now" }, { sid: "s1", widgets: [chart(4)] });
   const left = () => sales.parameters.getWidgetParameter(4, "downLevels");
   await sales.update(undefined, { filters });

@@ -247,7 +247,9 @@ test.each([true, false])(
     server.setFeatures({ privateCollections });
     const { app, dashboard: sales } = await openSample("Sales Overview", { server });
     const filters = sales.filters.map((filter) =>
-      filter.title === "Region" ? filter.selecting([{ name: "Ireland", value: "R-1" }]) : filter,
+      filter.title === "Region"
+        ? filter.selecting({ members: [{ name: "Ireland", value: "R-1" }] })
+        : filter,
     );
     await sales.update(undefined, { filters });
     const [widget] = sales.widgets;

@@ -185,7 +185,7 @@ export class FilterChoice implements PanelPage {
     const members = this.members.map(({ hostCode, name }) => ({ name, value: hostCode }));
     const isAll = members.length === 0 && filter.isOld && filter.isOfMembers;
     const all = { name: texts.ALL_MEMBERS_NAME, value: ALL_MEMBERS };
-    return [filter.selecting(isAll ? [all] : members, this.isExcluded)];
+    return [filter.selecting({ members: isAll ? [all] : members, isExcluded: this.isExcluded })];
   }
 
   #makeQuestion(): AskForMembers {

@@ -10,32 +10,32 @@ import {
 } from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { Filter, FilterMember } from "../widgets/Filter.ts";
-import { listKeyed } from "./selections.ts";
+import type { Chosen, Filter, FilterMember } from "../widgets/Filter.ts";
+import { type ByPart, chosenIn, listKeyed, splitChosen } from "./selections.ts";
+
+interface KeptChoice extends Chosen {
+  /** Key and dimension: who is left out is told by these, whatever names the members. */
+  readonly keyText: string;
+}
 
 /** What is chosen in several filters, apart from any dashboard: this is what the server keeps. */
 export interface SelectionSet {
-  readonly members: MapOf<readonly FilterMember[]>;
-  /** By key and dimension, even where the server knows the members by the id of their filter. */
-  readonly excluded: MapOf<boolean>;
+  /** By the names by which the server's maps know filters. */
+  readonly chosen: MapOf<KeptChoice>;
   /** Undefined where the set says nothing of them. */
   readonly date: string | undefined;
   readonly equiv: string | undefined;
 }
 
-export const EMPTY_SET: SelectionSet = { members: {}, excluded: {}, date: "", equiv: "" };
+export const EMPTY_SET: SelectionSet = { chosen: {}, date: "", equiv: "" };
 
 /** Whom the given filters let pass. Their dates and prices are `readChoices`. */
 export function toSelectionSet(filters: readonly Filter[], features: Features): SelectionSet {
-  const keyed = listKeyed(filters, features);
-  return {
-    members: Object.fromEntries(
-      keyed.map(([key, { chosen, collection }]) => [key, collection ? [] : chosen]),
-    ),
-    excluded: Object.fromEntries(keyed.map(([, filter]) => [filter.keyText, filter.isExcluded])),
-    date: "",
-    equiv: "",
-  };
+  const chosen = listKeyed(filters, features).map(([key, filter]) => [
+    key,
+    { ...chosenIn(filter), keyText: filter.keyText },
+  ]);
+  return { chosen: Object.fromEntries(chosen), date: "", equiv: "" };
 }
 
 /** The chosen dates and prices of a dashboard. */
@@ -46,28 +46,36 @@ export function readChoices(filters: readonly Filter[]): Pick<SelectionSet, "dat
   };
 }
 
-/** The fields by which a set is kept. Servers without keys for filters want all of it in one. */
+/** The fields by which a set is kept. Servers without keys for filters want nearly all of it in one. */
 export function setFields(set: SelectionSet, features: Features): RequestFields {
-  const { date, equiv, excluded } = set;
-  const excludeMap = JSON.stringify(excluded);
+  const { chosen, date, equiv } = set;
   if (features.hasFeature("globalFilterSets")) {
-    return { filterSetSelections: writeMembers(set), excludeMap, date, equiv };
+    const maps = writeChosen(set, { members: "filterSetSelections", isExcluded: "excludeMap" });
+    return { ...maps, date, equiv };
   }
-  const selections = JSON.stringify({ dimension: encodeMembers(set), date, equiv });
-  return { selections, excludeMap, date: "", equiv: "" };
+  const byKey = Object.values(chosen).map((choice) => [choice.keyText, choice]);
+  const keyed = { ...set, chosen: Object.fromEntries(byKey) };
+  const members = splitChosen(chosen, encode, { members: "dimension", isExcluded: undefined });
+  return {
+    selections: JSON.stringify({ ...members, date, equiv }),
+    ...writeChosen(keyed, { members: undefined, isExcluded: "excludeMap" }),
+    date: "",
+    equiv: "",
+  };
 }
 
-export function writeMembers(set: SelectionSet): string {
-  return JSON.stringify(encodeMembers(set));
+/** What a set lets pass, as fields of a request. */
+export function writeChosen(
+  { chosen }: SelectionSet,
+  names: ByPart<string | undefined>,
+): RequestFields {
+  const maps = Object.entries(splitChosen(chosen, encode, names));
+  return Object.fromEntries(maps.map(([name, map]) => [name, JSON.stringify(map)]));
 }
 
 /** Each member is a JSON text within the JSON text for all. */
-function encodeMembers({ members }: SelectionSet): MapOf<readonly string[]> {
-  const entries = Object.entries(members).map(([key, list]) => [
-    key,
-    list.map(({ value, name }) => JSON.stringify({ value, name })),
-  ]);
-  return Object.fromEntries(entries);
+function encode({ value, name }: FilterMember): string {
+  return JSON.stringify({ value, name });
 }
 
 const readNamed = readObject<FilterMember>({ name: readWord, value: readWord, selected: readFlag });
@@ -87,30 +95,35 @@ const readAnswer = readObject({
   excludeMap: readExcluded,
 });
 
-/** An answer about a kept set has one of two forms, or both. Undefined if it has none. */
-export const readSelectionSet: Reader<SelectionSet> = (given) => {
+/**
+ * An answer about a kept set has one of two forms, or both. Undefined if it has none. Where the server
+ * doesn't know filters by key and dimension, `keyTexts` has these.
+ */
+export function readSelectionSet(
+  given: unknown,
+  keyTexts: MapOf<string> = {},
+): SelectionSet | undefined {
   const answer = readAnswer(given);
   if (!answer) return undefined;
   const { selections, dimensionSelections, equivSelection, dateSelection, excludeMap } = answer;
+  const lists = Object.entries(dimensionSelections ?? selections?.dimension ?? {});
+  const chosen = lists.map(([key, members]): [string, KeptChoice] => {
+    const keyText = keyTexts[key] ?? key;
+    return [key, { members, isExcluded: excludeMap?.[keyText] ?? false, keyText }];
+  });
   return {
-    members: dimensionSelections ?? selections?.dimension ?? {},
-    excluded: excludeMap ?? {},
+    chosen: Object.fromEntries(chosen),
     date: dateSelection ?? selections?.date,
     equiv: selections ? selections.equiv : equivSelection,
   };
-};
+}
 
 /** The first set, with what the second says of its own filters. */
 export function merge(set: SelectionSet, other: SelectionSet): SelectionSet {
-  return {
-    ...set,
-    members: { ...set.members, ...other.members },
-    excluded: { ...set.excluded, ...other.excluded },
-  };
+  return { ...set, chosen: { ...set.chosen, ...other.chosen } };
 }
 
 export function without(set: SelectionSet, keys: readonly string[]): SelectionSet {
-  const drop = <Value>(map: MapOf<Value>) =>
-    Object.fromEntries(Object.entries(map).filter(([key]) => !keys.includes(key)));
-  return { ...set, members: drop(set.members), excluded: drop(set.excluded) };
+  const left = Object.entries(set.chosen).filter(([key]) => !keys.includes(key));
+  return { ...set, chosen: Object.fromEntries(left) };
 }

@@ -1,8 +1,33 @@
 import { decodeJson, isObject } from "../../shared/core/json.ts";
+import type { MapOf } from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import type { Filter, FilterMember } from "../widgets/Filter.ts";
+import type { Chosen, Filter, FilterMember } from "../widgets/Filter.ts";
+
+/** Something for each part of what a filter lets pass, so that none is forgotten. */
+export type ByPart<Value> = { readonly [Part in keyof Chosen]: Value };
+
+/**
+ * What several filters let pass, as servers want it: each part in a map of its own, by the name that
+ * is given for it. What has none is not sent.
+ */
+export function splitChosen(
+  chosen: MapOf<Chosen>,
+  writeMember: (member: FilterMember) => unknown,
+  names: ByPart<string | undefined>,
+): MapOf<object> {
+  const split = (write: (chosen: Chosen) => unknown) =>
+    Object.fromEntries(Object.entries(chosen).map(([key, each]) => [key, write(each)]));
+  const maps: ByPart<object> = {
+    members: split(({ members }) => members.map(writeMember)),
+    isExcluded: split(({ isExcluded }) => isExcluded),
+  };
+  const parts = Object.keys(maps) as (keyof Chosen)[];
+  return Object.fromEntries(
+    parts.flatMap((part) => (names[part] ? [[names[part], maps[part]]] : [])),
+  );
+}
 
 /**
  * What is selected in the filters of a dashboard, as each of its requests carries it. The server's
@@ -52,17 +77,23 @@ export function isOfWidget({ group }: Filter): boolean {
 /** A filter that is missing here is taken from the dashboard; one without members lets all pass. */
 export function writeSelections(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
-  const keyed = listKeyed(filters, features);
+  const chosen = Object.fromEntries(
+    listKeyed(filters, features).map(([key, filter]) => [key, chosenIn(filter)]),
+  );
   const write = ({ name, value }: FilterMember) => (hasCollections ? { value, name } : value);
-  const membersOf = ({ chosen, collection }: Filter) => (collection ? [] : chosen.map(write));
   return {
-    dimension: Object.fromEntries(keyed.map(([key, filter]) => [key, membersOf(filter)])),
+    ...splitChosen(chosen, write, {
+      members: "dimension",
+      isExcluded: features.hasFeature("globalFilterSets") ? "isExcluded" : undefined,
+    }),
     date: filters.find(({ isOfDates }) => isOfDates)?.chosen[0]?.value,
     equiv: filters.find(({ isOfPrices }) => isOfPrices)?.chosen[0]?.value,
-    ...(features.hasFeature("globalFilterSets") && {
-      isExcluded: Object.fromEntries(keyed.map(([key, { isExcluded }]) => [key, isExcluded])),
-    }),
   };
+}
+
+/** The server knows who is in a collection. */
+export function chosenIn({ collection, passing }: Filter): Chosen {
+  return collection ? { ...passing, members: [] } : passing;
 }
 
 /** The filters for members, under the names by which the server's maps know them. */

@@ -11,6 +11,15 @@ export interface FilterMember {
   readonly selected?: boolean;
 }
 
+/** What a filter lets pass. Whoever sends or keeps it has to name each part. */
+export interface Chosen {
+  readonly members: readonly FilterMember[];
+  /** All others pass. */
+  readonly isExcluded: boolean;
+}
+
+export const ALL_PASS: Chosen = { members: [], isExcluded: false };
+
 /** What a filter for dates or price bases offers. Dates are plain texts. */
 export type FilterOption =
   | string
@@ -75,7 +84,7 @@ export class Filter extends recordOf({
   summarize(texts: Texts): string {
     if (this.isOfDates) return this.chosenDates;
     if (this.isOfPrices) return this.#chosenPrices;
-    const names = this.#passing;
+    const names = this.#chosenMembers;
     return this.isExcluded ? markExcluded(names, texts) : names;
   }
 
@@ -138,6 +147,10 @@ export class Filter extends recordOf({
     return parts.join(" ");
   }
 
+  get passing(): Chosen {
+    return { members: this.chosen, isExcluded: this.isExcluded };
+  }
+
   /** What is chosen, as the server named it. */
   get chosen(): readonly FilterMember[] {
     if (this.type === OLD_MEMBER_FILTER) return this.#namedOptions;
@@ -160,15 +173,15 @@ export class Filter extends recordOf({
 
   /** The same filter, which lets all members pass. */
   cleared(): Filter {
-    return this.selecting([]);
+    return this.selecting({ members: [] });
   }
 
-  /** The same filter with other members. */
-  selecting(members: readonly FilterMember[], isExcluded = this.isExcluded): Filter {
-    return new Filter({ ...this.toSaved(), ...this.#write(members, isExcluded) });
+  /** The same filter with another choice. What that doesn't say stays. */
+  selecting(chosen: Partial<Chosen>): Filter {
+    return new Filter({ ...this.toSaved(), ...this.#write({ ...this.passing, ...chosen }) });
   }
 
-  #write(members: readonly FilterMember[], isExcluded: boolean): object {
+  #write({ members, isExcluded }: Chosen): object {
     if (!this.isOld) return { members, isExclude: isExcluded };
     if (this.type === OLD_MEMBER_FILTER) {
       return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
@@ -198,7 +211,7 @@ export class Filter extends recordOf({
     });
   }
 
-  get #passing(): string {
+  get #chosenMembers(): string {
     if (this.selectedOptions) return this.#summaryOfOptions(this.#namedOptions);
     const isEmpty = !this.members?.length && this.type !== "collection";
     return isEmpty ? "" : this.displayText;

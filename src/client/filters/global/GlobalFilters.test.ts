@@ -5,7 +5,7 @@ import { loadTexts } from "../../../shared/text/texts.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { Filter } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
-import { readSelectionSet } from "../selectionSet.ts";
+import { EMPTY_SET, readSelectionSet } from "../selectionSet.ts";
 import { describeSet, readFilterNames } from "./summary.ts";
 
 const OVERVIEW = "&dashboard=Sales+Overview";
@@ -49,8 +49,12 @@ async function start(server?: SampleServer) {
       resource: "home",
       requestGlobalFilter: true,
     });
-    const { members = {}, date } = readSelectionSet(answer.ok && answer.data?.globalFilter) ?? {};
-    const names = Object.entries(members).map(([key, list]) => [key, list.map(({ name }) => name)]);
+    const set = readSelectionSet(answer.ok && answer.data?.globalFilter);
+    const { chosen, date } = set ?? EMPTY_SET;
+    const names = Object.entries(chosen).map(([key, { members }]) => [
+      key,
+      members.map(({ name }) => name),
+    ]);
     return { ...Object.fromEntries(names), ...(date && { date }) };
   };
   return { ...started, global, messages, open, openPanel, lock, kept };

@@ -14,7 +14,7 @@ import {
   setFields,
   toSelectionSet,
   without,
-  writeMembers,
+  writeChosen,
 } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";
 import { describeSet, type FilterNames, type GlobalFilterRow, readFilterNames } from "./summary.ts";
@@ -60,7 +60,7 @@ export class GlobalFilters {
 
   isLocked(filter: Filter): boolean {
     const [key] = this.#keysOf([filter]);
-    return this.isInUse && key !== undefined && Object.hasOwn(this.set?.members ?? {}, key);
+    return this.isInUse && key !== undefined && Object.hasOwn(this.set?.chosen ?? {}, key);
   }
 
   /** Gives the failure, if there is one; what was known before then stays. */
@@ -86,7 +86,7 @@ export class GlobalFilters {
       const set = isLocked
         ? merge(known, toSelectionSet(filters, features))
         : without(known, this.#keysOf(filters));
-      const isAnyLeft = Object.keys(set.members).length > 0;
+      const isAnyLeft = Object.keys(set.chosen).length > 0;
       this.#rememberNames(filters);
       if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, true)) {
         await this.#use(isAnyLeft);
@@ -139,7 +139,7 @@ export class GlobalFilters {
   }
 
   get #isAnyLocked(): boolean {
-    return this.isInUse && Object.keys(this.set?.members ?? {}).length > 0;
+    return this.isInUse && Object.keys(this.set?.chosen ?? {}).length > 0;
   }
 
   async #loadUnderMask(): Promise<void> {
@@ -211,9 +211,11 @@ export class GlobalFilters {
 export function globalFields(set: SelectionSet, filters: readonly Filter[]): RequestFields {
   const { date, equiv } = readChoices(filters);
   return {
-    globalFilterSetDimensions: writeMembers(set),
+    ...writeChosen(set, {
+      members: "globalFilterSetDimensions",
+      isExcluded: "globalFilterExcludeMap",
+    }),
     globalFilterSetEquiv: equiv || undefined,
     globalFilterSetDate: date || undefined,
-    globalFilterExcludeMap: JSON.stringify(set.excluded),
   };
 }

@@ -6,7 +6,7 @@ import {
   readText,
 } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
-import { ALL_MEMBERS, type FilterMember } from "../../widgets/Filter.ts";
+import { ALL_MEMBERS, type Chosen, type FilterMember } from "../../widgets/Filter.ts";
 import { readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
@@ -50,8 +50,8 @@ export function describeSet(
   names: MapOf<FilterNames>,
   texts: Texts,
 ): readonly GlobalFilterRow[] {
-  const rows = Object.entries(set.members).flatMap(([key, members]) =>
-    describeFilter(key, members, set.excluded[key] ?? false, names[key] ?? {}),
+  const rows = Object.entries(set.chosen).flatMap(([key, chosen]) =>
+    describeFilter(key, chosen, names[key] ?? {}),
   );
   return [
     ...rows,
@@ -62,8 +62,7 @@ export function describeSet(
 
 function describeFilter(
   key: string,
-  members: readonly FilterMember[],
-  isExcluded: boolean,
+  { members, isExcluded }: Chosen,
   { keyDimName, collectionDisplayText }: FilterNames,
 ): readonly GlobalFilterRow[] {
   const dim = keyDimName ? lastPart(keyDimName, ".") : lastPart(key, " ");

@@ -3,6 +3,7 @@ import type { App } from "../../app/App.ts";
 import type { Failure } from "../../connection/Connection.ts";
 import { askFilterSets } from "../askFilterSets.ts";
 import { readSelectionSet, type SelectionSet, setFields } from "../selectionSet.ts";
+import { listKeyed } from "../selections.ts";
 import { isSameName, readAnsweredId, readSavedSets, type SavedSet } from "./readSavedSets.ts";
 
 const TROUBLE = {
@@ -59,7 +60,7 @@ export class SavedSets {
       filterSetName: set.name,
       ...this.#place({ filterSetId: set.id ?? -1 }),
     });
-    const selections = answer.ok ? readSelectionSet(answer.data) : undefined;
+    const selections = answer.ok ? readSelectionSet(answer.data, this.#keyTexts) : undefined;
     if (selections) this.openedName = set.name;
     else this.#tell("load", answer.ok ? undefined : answer);
     return selections;
@@ -110,6 +111,12 @@ export class SavedSets {
   #place(ids: { readonly [field: string]: number }) {
     const isKeyed = this.#app.features.hasFeature("globalFilterSets");
     return isKeyed ? ids : { dashboardId: this.#dashboardId };
+  }
+
+  get #keyTexts() {
+    const { dashboards, features } = this.#app;
+    const keyed = listKeyed(dashboards.current?.filters ?? [], features);
+    return Object.fromEntries(keyed.map(([key, { keyText }]) => [key, keyText]));
   }
 
   get #dashboardId(): string | undefined {

@@ -1,5 +1,5 @@
 import type { Features } from "../../connection/Features.ts";
-import { Filter } from "../../widgets/Filter.ts";
+import { ALL_PASS, type Chosen, Filter } from "../../widgets/Filter.ts";
 import { readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";
@@ -14,11 +14,11 @@ export function loadSet(
   const known = new Set(keys.values());
   // Older servers filter a dashboard by nothing but what it offers.
   const missing = features.hasFeature("privateCollections")
-    ? Object.keys(set.members).filter((key) => !known.has(key))
+    ? Object.entries(set.chosen).filter(([key]) => !known.has(key))
     : [];
   return [
     ...filters.map((filter) => load(filter, keys.get(filter), set)),
-    ...missing.map((key) => add(key, set)),
+    ...missing.map(([key, chosen]) => add(key, chosen)),
   ];
 }
 
@@ -26,26 +26,25 @@ function load(filter: Filter, key: string | undefined, set: SelectionSet): Filte
   const { isOfDates, isOfPrices, isOld } = filter;
   if (isOfDates) return set.date === undefined ? filter : choose(filter, set.date);
   if (isOfPrices) return set.equiv || isOld ? choose(filter, set.equiv ?? "") : filter;
-  const members = key === undefined ? undefined : set.members[key];
-  if (key === undefined || (!members && !isOld)) return filter;
-  return filter.selecting(members ?? [], set.excluded[filter.keyText] ?? false);
+  const chosen = key === undefined ? undefined : set.chosen[key];
+  if (key === undefined || (!chosen && !isOld)) return filter;
+  return filter.selecting(chosen ?? ALL_PASS);
 }
 
 function choose(filter: Filter, value: string): Filter {
-  return filter.selecting(value === "" ? [] : [{ name: value, value }]);
+  return filter.selecting({ members: value === "" ? [] : [{ name: value, value }] });
 }
 
 /** The dashboard has no such filter yet. */
-function add(key: string, { excluded, members }: SelectionSet): Filter {
+function add(key: string, chosen: Chosen): Filter {
   const { keyId, dimId, collection } = readFilterKey(key);
-  return new Filter({
+  const added = new Filter({
     type: collection ? "collection" : "tempCollection",
     group: "workspace",
     identifier: key,
     keyId,
     dimId,
-    members: members[key],
-    isExclude: excluded[key],
     collection: collection && { ...collection, keyDimension: { keyId, dimId } },
   });
+  return added.selecting(chosen);
 }

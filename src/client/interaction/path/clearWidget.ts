@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { isOfWidget, writeSelections } from "../../filters/selections.ts";
-import { Filter } from "../../widgets/Filter.ts";
+import { ALL_PASS, Filter } from "../../widgets/Filter.ts";
 import { describeKeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
@@ -43,7 +43,7 @@ function withoutMembers(filter: Filter): readonly Filter[] {
   const { collection, isOfMembers, permissions } = filter;
   if (permissions?.edit === false && !permissions.remove) return [filter];
   if (collection) return [];
-  return [isOfMembers ? filter.selecting([], false) : filter];
+  return [isOfMembers ? filter.selecting(ALL_PASS) : filter];
 }
 
 /** The dashboard's own filters, without the members of these key dimensions. */

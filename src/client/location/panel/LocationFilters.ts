@@ -54,7 +54,9 @@ export class LocationFilters {
     const { locationFilters = {} } = this.#app.user;
     const filters = items.map((item) => new Filter(item)).filter(({ isOfMembers }) => isOfMembers);
     this.choices = filters.map((filter) =>
-      this.#offer(filter.selecting(locationFilters[filter.keyText] ?? chosenIn(filter))),
+      this.#offer(
+        filter.selecting({ members: locationFilters[filter.keyText] ?? chosenIn(filter) }),
+      ),
     );
   }
 
