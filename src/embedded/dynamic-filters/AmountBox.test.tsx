@@ -1,11 +1,11 @@
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { AmountBox } from "./AmountBox.tsx";
 
-function Box() {
-  const [value, setValue] = useState("12,345");
+function Box({ start = "12,345" }) {
+  const [value, setValue] = useState(start);
   return <AmountBox label="Value" value={value} onChange={setValue} />;
 }
 
@@ -45,4 +45,16 @@ test("commas are in the way of no key", async () => {
   // A second sign is none, and leaves the cursor where it was.
   await userEvent.keyboard("-7");
   await expect.element(box).toHaveValue("1,745");
+});
+
+test("a page with a decimal comma parts thousands by points", async () => {
+  vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: "," });
+  await render(<Box start="12.345" />);
+  const box = page.getByRole("textbox", { name: "Value" });
+  await box.click();
+  await userEvent.keyboard("{Home}{ArrowRight}99{End},5");
+  await expect.element(box).toHaveValue("1.992.345,5");
+  await userEvent.keyboard("{Control>}a{/Control}0.125");
+  await expect.element(box).toBeInvalid();
+  vi.unstubAllGlobals();
 });

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { TextBox } from "../controls/fields/TextBox.tsx";
-import { findMistake, readTyped } from "./criteria/amounts.ts";
+import { findMistake, groupSign, readTyped } from "./criteria/amounts.ts";
 
 type Props = {
   value: string;
@@ -14,7 +14,7 @@ type Props = {
 /** A number that is shown with its thousands apart while it is typed. */
 export function AmountBox({ value, label, explainedBy, onChange }: Props) {
   const box = useRef<HTMLInputElement>(null);
-  /** How many characters stand behind the cursor, commas aside. */
+  /** How many characters stand behind the cursor, those between thousands aside. */
   const behind = useRef<number>(undefined);
   /** What the next change brings along. */
   const added = useRef("");
@@ -23,7 +23,7 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
     if (!input || behind.current === undefined) return;
     let place = value.length;
     for (let left = behind.current; left > 0 && place > 0; place--) {
-      if (value[place - 1] !== ",") left--;
+      if (value[place - 1] !== groupSign()) left--;
     }
     input.setSelectionRange(place, place);
     behind.current = undefined;
@@ -33,7 +33,7 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
     added.current = "";
     if (typed === undefined) return;
     const cursor = box.current?.selectionStart ?? text.length;
-    behind.current = text.slice(cursor).replaceAll(",", "").length;
+    behind.current = text.slice(cursor).replaceAll(groupSign(), "").length;
     onChange(typed);
   };
   const mistake = findMistake(value);
@@ -46,7 +46,7 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
       aria-describedby={mistake ? explainedBy : undefined}
       value={value}
       isInvalid={mistake !== undefined}
-      onKeyDown={mistake === "SEPARATOR_MISPLACED" ? undefined : skipComma}
+      onKeyDown={mistake === "NUMBER_UNCLEAR" ? undefined : skipGroupSign}
       // What is taken back later moves the cursor.
       onBeforeInput={(event) => {
         const { selectionStart, selectionEnd } = event.currentTarget;
@@ -61,11 +61,12 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
   );
 }
 
-/** One of our commas that is deleted comes back at once, so the key takes the digit beyond it. */
-function skipComma({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>): void {
+/** What we put between thousands comes back at once, so a key that deletes takes the digit beyond it. */
+function skipGroupSign({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>): void {
   const { selectionStart: place, selectionEnd, value } = input;
   if (place === null || place !== selectionEnd) return;
-  if (key === "Backspace" && value[place - 1] === ",")
+  if (key === "Backspace" && value[place - 1] === groupSign())
     input.setSelectionRange(place - 1, place - 1);
-  if (key === "Delete" && value[place] === ",") input.setSelectionRange(place + 1, place + 1);
+  if (key === "Delete" && value[place] === groupSign())
+    input.setSelectionRange(place + 1, place + 1);
 }

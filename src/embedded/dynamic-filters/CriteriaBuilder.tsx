@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useId, useLayoutEffect, useRef } from "react";
+import { format } from "../../shared/text/texts.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
@@ -8,6 +9,7 @@ import { IconButton } from "../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { AmountBox } from "./AmountBox.tsx";
 import { findChoice, listOperators, PARAMETERS } from "./choices.ts";
+import { showAmount } from "./criteria/amounts.ts";
 import { findRuleMistake, isRange, type Rule, withOperator } from "./criteria/Formula.ts";
 import { type Figure, figureForm } from "./criteria/forms.ts";
 import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
@@ -148,7 +150,7 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row, onDelet
       />
       {mistake && (
         <p id={mistakeId} className="cb-error-message">
-          {texts[mistake]}
+          {format(texts[mistake], showAmount("12345.6"))}
         </p>
       )}
       {isMarked && (

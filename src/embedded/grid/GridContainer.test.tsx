@@ -150,9 +150,13 @@ test("keys open members, and a digit begins to edit a figure that may be", async
   expect(onEdited.mock.calls.map(([place, value]) => [place.line.row.rowId, value])).toEqual([
     ["r1", 7],
   ]);
+  await userEvent.keyboard("0,500{Enter}");
+  await expect.element(page.getByRole("textbox")).toBeInvalid();
+  await userEvent.keyboard("{Control>}a{/Control}(9){Enter}");
+  expect(onEdited.mock.lastCall?.[1]).toBe(-9);
   await userEvent.keyboard("8{Escape}");
   await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
-  expect(onEdited).toHaveBeenCalledTimes(1);
+  expect(onEdited).toHaveBeenCalledTimes(2);
   expect(document.activeElement).toBe(scroller);
   expect(grid.rows.lines[1]?.row?.own).toBe("5");
 });

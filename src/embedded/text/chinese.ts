@@ -57,7 +57,7 @@ export const chinese: Record<TextKey, string> = {
   NOTIFICATION: "通知",
   UNKNOWN_ERROR: "未知错误",
   NUMBER_MISSING: "请输入一个数字。",
-  SEPARATOR_MISPLACED: "逗号分隔千位，句点分隔小数，例如 12,345.6。",
+  NUMBER_UNCLEAR: "无法识别为数字。请按 {0} 的形式输入。",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "添加图像",

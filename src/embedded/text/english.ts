@@ -55,7 +55,7 @@ export const english = {
   NOTIFICATION: "Notification",
   UNKNOWN_ERROR: "Unknown error",
   NUMBER_MISSING: "A number is needed.",
-  SEPARATOR_MISPLACED: "Commas part thousands, and a point the decimals, as in 12,345.6.",
+  NUMBER_UNCLEAR: "This can't be read as a number. Write it as in {0}.",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Add Image",

@@ -57,8 +57,7 @@ export const french: Record<TextKey, string> = {
   NOTIFICATION: "Notification",
   UNKNOWN_ERROR: "Erreur inconnue",
   NUMBER_MISSING: "Un nombre est nécessaire.",
-  SEPARATOR_MISPLACED:
-    "Les virgules séparent les milliers, et un point les décimales, comme dans 12,345.6.",
+  NUMBER_UNCLEAR: "Ce n’est pas lisible comme nombre. Écrivez-le ainsi : {0}",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Ajouter une image",

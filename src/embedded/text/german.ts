@@ -57,7 +57,7 @@ export const german: Record<TextKey, string> = {
   NOTIFICATION: "Benachrichtigung",
   UNKNOWN_ERROR: "Unbekannter Fehler",
   NUMBER_MISSING: "Hier fehlt eine Zahl.",
-  SEPARATOR_MISPLACED: "Kommas trennen Tausender, ein Punkt die Nachkommastellen, wie in 12,345.6.",
+  NUMBER_UNCLEAR: "Das lässt sich nicht als Zahl lesen. Bitte so schreiben: {0}",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Bild hinzufügen",

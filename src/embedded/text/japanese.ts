@@ -57,7 +57,7 @@ export const japanese: Record<TextKey, string> = {
   NOTIFICATION: "通知",
   UNKNOWN_ERROR: "不明なエラー",
   NUMBER_MISSING: "数値を入力してください。",
-  SEPARATOR_MISPLACED: "千の位はカンマで、小数はピリオドで、12,345.6 のように区切ります。",
+  NUMBER_UNCLEAR: "数値として読み取れません。{0} のように入力してください。",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "画像の追加",

@@ -51,3 +51,8 @@ function askForTexts(texts: object): Readonly<Record<string, string | null>> {
 export function getResourceText(key: string): string {
   return globalThis.RESOURCES?.[key] ?? "";
 }
+
+/** What parts whole numbers from their decimals on this page. */
+export function getDecimalSign(): string {
+  return getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
+}

@@ -57,8 +57,7 @@ export const portuguese: Record<TextKey, string> = {
   NOTIFICATION: "Notificação",
   UNKNOWN_ERROR: "Erro desconhecido",
   NUMBER_MISSING: "É necessário um número.",
-  SEPARATOR_MISPLACED:
-    "As vírgulas separam os milhares, e um ponto as casas decimais, como em 12,345.6.",
+  NUMBER_UNCLEAR: "Isto não pode ser lido como número. Escreva assim: {0}",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Adicionar imagem",

@@ -57,8 +57,7 @@ export const spanish: Record<TextKey, string> = {
   NOTIFICATION: "Notificación",
   UNKNOWN_ERROR: "Error desconocido",
   NUMBER_MISSING: "Se necesita un número.",
-  SEPARATOR_MISPLACED:
-    "Las comas separan los millares, y un punto los decimales, como en 12,345.6.",
+  NUMBER_UNCLEAR: "No se puede leer como número. Escríbalo así: {0}",
 
   // Image manager
   IMAGE_MANAGER_UPLOAD_IMAGE: "Añadir imagen",

@@ -3,10 +3,10 @@ import { look } from "./look.ts";
 import type { ChartOptions, ColorAxisOptions, GradientStops, PointOptions } from "./options.ts";
 import { isPointRecord } from "./options.ts";
 import { hideOverlappingLabels } from "./overlap.ts";
-import { formatValues } from "./plot/axes/valueLabels.ts";
 import { type Range, rangeOf } from "./range.ts";
 import type { ChartInput } from "./scene.ts";
 import type { Lettering, Shape } from "./shapes.ts";
+import { formatValues } from "./template.ts";
 import { fontOf, shorten } from "./text.ts";
 import { roundStep } from "./ticks.ts";
 

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { formatValues } from "./plot/axes/valueLabels.ts";
-import { fillTemplate } from "./template.ts";
+import { fillTemplate, formatValues } from "./template.ts";
 
 const point = { name: "North", y: 12345.678, none: null };
 

@@ -1,3 +1,5 @@
+import { exact, numberFormat, writeNumbers } from "../core/numbers.ts";
+
 export interface TemplateContext {
   readonly [name: string]: unknown;
 }
@@ -10,9 +12,6 @@ export interface Writing {
 
 const MOST_DECIMALS = 20;
 
-/** By locale and pattern: making one takes a browser long. */
-const formats = new Map<string, Intl.NumberFormat>();
-
 function valueAt(context: unknown, path: string): unknown {
   return path.split(".").reduce<unknown>((value, name) => {
     if (typeof value !== "object" || value === null || !Object.hasOwn(value, name))
@@ -23,19 +22,22 @@ function valueAt(context: unknown, path: string): unknown {
 
 /** Reads ",.1f": one decimal, and thousands apart. */
 function formatOf(pattern: string, locale: string): Intl.NumberFormat | undefined {
-  const key = `${locale} ${pattern}`;
-  const known = formats.get(key);
-  if (known) return known;
   const [, comma, decimals = "0"] = /^(,?)(?:\.(\d+))?f$/.exec(pattern) ?? [];
   if (comma === undefined) return undefined;
   const digits = Math.min(Number(decimals), MOST_DECIMALS);
-  const format = new Intl.NumberFormat(locale, {
+  return numberFormat(locale, {
     useGrouping: comma !== "",
     minimumFractionDigits: digits,
     maximumFractionDigits: digits,
   });
-  formats.set(key, format);
-  return format;
+}
+
+/** All its digits and nothing between them: it may be a year. */
+function writeWhole(value: unknown, locale: string): string {
+  if (typeof value !== "number") return String(value);
+  return numberFormat(locale, { useGrouping: false, maximumFractionDigits: MOST_DECIMALS }).format(
+    exact(value),
+  );
 }
 
 /**
@@ -45,7 +47,7 @@ function formatOf(pattern: string, locale: string): Intl.NumberFormat | undefine
 export function fillTemplate(
   template: string,
   context: TemplateContext,
-  { locale, write = String }: Writing,
+  { locale, write = (value) => writeWhole(value, locale) }: Writing,
 ): string {
   return template.replace(/\{([^{}]*)\}/g, (_, place: string) => {
     const [, path = "", pattern] = /^([\w.]+)(?::(.*))?$/.exec(place) ?? [];
@@ -56,4 +58,22 @@ export function fillTemplate(
       ? (formatOf(pattern, locale)?.format(value) ?? "")
       : write(value);
   });
+}
+
+/** Numbers as an axis writes them, each in the template if there is one. */
+export function formatValues(
+  values: readonly number[],
+  locale: string,
+  template?: string,
+): string[] {
+  const texts = writeNumbers(values, locale);
+  if (!template) return texts;
+  return texts.map((text, index) =>
+    fillTemplate(template, { value: values[index] }, { locale, write: () => text }),
+  );
+}
+
+/** A number that stands by itself, as its axis would write it. */
+export function formatValue(value: number, locale: string, template?: string): string {
+  return formatValues([value], locale, template).join("");
 }

@@ -1,16 +1,9 @@
+import { exact } from "../core/numbers.ts";
 import type { Range } from "./range.ts";
 
-/** As many digits as a number keeps whatever was calculated with fractions. */
-const SAFE_DIGITS = 14;
 const ROUND_STEPS = [1, 2, 2.5, 5, 10];
 /** Numbers that differ by less than this share are meant to be the same. */
 const TOLERANCE = 1e-10;
-
-/** The value without the noise that calculating with fractions leaves: 0.30000000000000004. */
-export function exact(value: number): number {
-  // Adding zero turns -0 into 0.
-  return Number(value.toPrecision(SAFE_DIGITS)) + 0;
-}
 
 /** The next 1, 2, 2.5 or 5 times a power of ten. */
 export function roundStep(step: number): number {

@@ -1,5 +1,7 @@
+import { numberFormat } from "../../../shared/core/numbers.ts";
+
 /** Numbers as charts write them. Some servers send texts. */
 export function writeFigure(value: unknown, format: Intl.NumberFormatOptions = {}): string {
   if (typeof value !== "number") return String(value ?? "");
-  return value.toLocaleString(document.documentElement.lang || undefined, format);
+  return numberFormat(document.documentElement.lang || undefined, format).format(value);
 }

@@ -1,6 +1,10 @@
-import { expect, test } from "vitest";
-import { findMistake, groupThousands, readTyped } from "./amounts.ts";
+import { afterEach, expect, test } from "vitest";
+import { findMistake, readTyped } from "./amounts.ts";
 import { Formula, findRuleMistake, makeRule, withOperator } from "./Formula.ts";
+
+afterEach(() => {
+  globalThis.RESOURCES = undefined;
+});
 
 const sales = { nodeType: "variable", id: "{{<:Sales:><:17:><:this:><:this:>}}" };
 const plan = { nodeType: "variable", id: '{{<:Plan "A & B" <b>:><:2:><:last:><:last:>}}' };
@@ -77,7 +81,7 @@ test.each([
   ["12a", undefined],
 ])("%s is shown as %s", (text, shown) => {
   expect(readTyped(text)).toBe(shown);
-  if (shown) expect(groupThousands(shown)).toBe(shown);
+  if (shown) expect(readTyped(shown)).toBe(shown);
 });
 
 test.each([
@@ -87,7 +91,7 @@ test.each([
   ["1.234.567", "1.234.5678"],
   ["1.234.567,8", "1.234.567,89"],
 ])("separators in odd places make no other number: %s", (text, next) => {
-  expect([readTyped(text), findMistake(text)]).toEqual([text, "SEPARATOR_MISPLACED"]);
+  expect([readTyped(text), findMistake(text)]).toEqual([text, "NUMBER_UNCLEAR"]);
   expect(readTyped(next, text, next.at(-1))).toBe(next);
 });
 
@@ -95,4 +99,44 @@ test.each(["", "-", "."])("%j is no value yet", (value) => {
   const rule = makeRule("17", "Sales");
   expect(findRuleMistake({ ...rule, value })).toBe("NUMBER_MISSING");
   expect(findRuleMistake({ ...rule, operator: "between", max: value })).toBe("NUMBER_MISSING");
+});
+
+/** What a key after the other makes of it, and what is stored then. */
+function type(text: string) {
+  let shown = "";
+  for (const key of text) shown = readTyped(shown + key, shown, key) ?? shown;
+  const [rule] = [{ ...makeRule("17", "Sales"), value: shown }];
+  const mistake = findRuleMistake(rule);
+  const { operands } = new Formula().write(true, [rule]) as { operands: ReturnType<typeof over>[] };
+  return mistake ?? operands[0]?.right.value;
+}
+
+test.each([
+  ["0.125", "0.125", "NUMBER_UNCLEAR"],
+  ["0,500", "NUMBER_UNCLEAR", "0.500"],
+  ["1.5", "1.5", "NUMBER_UNCLEAR"],
+  ["0,5", "NUMBER_UNCLEAR", "0.5"],
+  ["1.234", "1.234", "1,234"],
+  ["1.234,5", "NUMBER_UNCLEAR", "1,234.5"],
+  ["1 234", "1,234", "1,234"],
+  ["(12)", "-12", "-12"],
+  ["−3", "-3", "-3"],
+  ["12 %", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
+  ["€5", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
+])("%s in a rule is %s with a decimal point, and %s with a comma", (text, withPoint, withComma) => {
+  expect(type(text)).toBe(withPoint);
+  globalThis.RESOURCES = { NUMBER_DECIMAL_SEPARATOR: "," };
+  expect(type(text)).toBe(withComma);
+});
+
+test("a rule is shown with the signs of the page, and stored with the same ones everywhere", () => {
+  globalThis.RESOURCES = { NUMBER_DECIMAL_SEPARATOR: "," };
+  const stored = { nodeType: "And", operands: [over("1,234.5"), over(0.25)] };
+  const { isAnd, rules, write } = readAll(stored);
+  expect(rules.map(({ value }) => value)).toEqual(["1.234,5", "0,25"]);
+  expect(write(isAnd, rules)).toEqual(stored);
+  const changed = rules.map((rule) => ({ ...rule, operator: "equal" }));
+  expect(write(isAnd, changed)).toMatchObject({
+    operands: [{ right: { value: "1,234.5" } }, { right: { value: "0.25" } }],
+  });
 });

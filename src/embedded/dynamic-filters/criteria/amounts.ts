@@ -1,31 +1,49 @@
-/** What can become a number while it is typed. */
-const TYPED = /^-?[\d,.]*$/;
+import { groupSignFor, groupThousands, readWritten } from "../../../shared/core/numbers.ts";
+import { getDecimalSign } from "../../text/pageTexts.ts";
 
-/** With commas between the thousands of its whole part. */
-export function groupThousands(text: string): string {
-  const [whole = "", ...decimals] = text.replaceAll(",", "").split(".");
-  return [whole.replace(/\B(?=(\d{3})+$)/g, ","), ...decimals].join(".");
+/** Digits and what parts them, which may become a number while it is typed. */
+const DIGITS = /^-?[\d,.]*$/;
+/** Can't be part of a number. */
+const FOREIGN = /\p{L}|\d\s*[-−–]/u;
+
+/** A stored number, such as "1,234.5", with the signs of the page. */
+export function showAmount(stored: string): string {
+  return groupThousands(stored.replaceAll(",", ""), getDecimalSign());
 }
 
-/** Somebody may have taken commas for points, or the reverse, which would make another number of it. */
-function hasOddSeparator(text: string): boolean {
-  const isMisplaced = text !== groupThousands(text) || /^-?0/.test(text);
-  return (text.includes(",") && isMisplaced) || text.split(".").length > 2;
+/** The reverse. What is no number stays as it was typed. */
+export function storeAmount(shown: string): string {
+  const read = readWritten(shown, getDecimalSign());
+  return read ? groupThousands(read.plain) : shown;
+}
+
+export function groupSign(): string {
+  return groupSignFor(getDecimalSign());
+}
+
+/** With the thousands apart, whatever parted them before. */
+function regroup(text: string): string {
+  const decimalSign = getDecimalSign();
+  const plain = text.replaceAll(groupSign(), "").replaceAll(decimalSign, ".");
+  return groupThousands(plain, decimalSign);
 }
 
 /**
- * What was typed or pasted, as it is shown; undefined for what can't be part of a number. Our own
- * commas follow the digits. Those that came with the `added` text stay where they are.
+ * What was typed or pasted, as it is shown; undefined for what can't be part of a number. Our own signs
+ * between thousands follow the digits. Those that came with the `added` text stay where they are.
  */
 export function readTyped(text: string, before = "", added = text): string | undefined {
-  const trimmed = text.trim();
-  if (!TYPED.test(trimmed)) return undefined;
-  const hasOwnCommas = added.includes(",") || hasOddSeparator(before);
-  return hasOwnCommas && hasOddSeparator(trimmed) ? trimmed : groupThousands(trimmed);
+  const typed = text.trim().replace(/^[−–]/, "-");
+  if (FOREIGN.test(typed)) return undefined;
+  const mistake = findMistake(typed);
+  if (!DIGITS.test(typed)) return mistake ? typed : showAmount(storeAmount(typed));
+  const hasOwnSigns = added.includes(groupSign()) || findMistake(before) === "NUMBER_UNCLEAR";
+  return hasOwnSigns && mistake === "NUMBER_UNCLEAR" ? typed : regroup(typed);
 }
 
 /** Why a text is no number, as the key of its explanation. A sign or a point alone is none yet. */
-export function findMistake(text: string): "NUMBER_MISSING" | "SEPARATOR_MISPLACED" | undefined {
+export function findMistake(text: string): "NUMBER_MISSING" | "NUMBER_UNCLEAR" | undefined {
   if (!/\d/.test(text)) return "NUMBER_MISSING";
-  return hasOddSeparator(text) ? "SEPARATOR_MISPLACED" : undefined;
+  // Somebody may have taken commas for points, or the reverse, which would make another number of it.
+  return readWritten(text, getDecimalSign())?.unit === "" ? undefined : "NUMBER_UNCLEAR";
 }

@@ -1,6 +1,7 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { writePlain } from "../../../shared/core/numbers.ts";
 import { readText } from "../../../shared/core/readers.ts";
-import { groupThousands } from "./amounts.ts";
+import { showAmount, storeAmount } from "./amounts.ts";
 
 /** One part of a formula: what it is to a user, and how it is kept. */
 export interface Form<Value> {
@@ -40,13 +41,11 @@ export const figureForm: Form<Figure> = {
   }),
 };
 
-const AMOUNT = new Intl.NumberFormat("en-US", { maximumFractionDigits: 20 });
-
+/** A number with the signs of the page. It is stored with commas between its thousands everywhere. */
 const amountForm: Form<string> = {
-  // Tiny and huge ones would otherwise have an exponent.
   read: ({ value }) =>
-    typeof value === "number" ? AMOUNT.format(value) : groupThousands(readText(value) ?? ""),
-  write: (value) => ({ nodeType: "number", value }),
+    showAmount(typeof value === "number" ? writePlain(value) : (readText(value) ?? "")),
+  write: (value) => ({ nodeType: "number", value: storeAmount(value) }),
 };
 
 /** An end of a range that is missing is 1. */

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
-import { type EditStart, isClear, keepSigns, readEdit } from "./numericEdit.ts";
+import { type EditStart, isClear, readEdit } from "./numericEdit.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {
@@ -8,7 +8,7 @@ type Props = {
   start: EditStart;
   /** What the cell shows. */
   shown: unknown;
-  separator: string;
+  decimalSign: string;
   /** Where the cell lies, in pixels of the grid. */
   place: { readonly left: number; readonly top: number; readonly width: number };
   /** Without a value, nothing was changed. */
@@ -16,7 +16,7 @@ type Props = {
 };
 
 /** Lies over a cell while its figure is changed. Enter and Tab hand it out, Escape gives up. */
-export function NumericCellEditor({ label, start, shown, separator, place, onEnd }: Props) {
+export function NumericCellEditor({ label, start, shown, decimalSign, place, onEnd }: Props) {
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     const { current } = field;
@@ -25,13 +25,16 @@ export function NumericCellEditor({ label, start, shown, separator, place, onEnd
     else current?.setSelectionRange(start.text.length, start.text.length);
   }, [start]);
   const read = () => field.current?.value ?? "";
-  const finish = () => onEnd(readEdit(read(), shown, separator));
+  const finish = () => onEnd(readEdit(read(), shown, decimalSign));
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation();
-    if (event.key === "Escape") onEnd();
-    else if (event.key !== "Enter" && event.key !== "Tab") return;
-    else if (isClear(read(), separator)) finish();
-    else field.current?.setAttribute("aria-invalid", "true");
+    const { key } = event;
+    const isLetter = /^\p{L}$/u.test(key) && !event.ctrlKey && !event.metaKey;
+    if (key === "Escape") onEnd();
+    else if (key === "Enter" || key === "Tab") {
+      if (isClear(read(), shown, decimalSign)) finish();
+      else field.current?.setAttribute("aria-invalid", "true");
+    } else if (!isLetter) return;
     event.preventDefault();
   };
   return (
@@ -42,12 +45,7 @@ export function NumericCellEditor({ label, start, shown, separator, place, onEnd
       inputMode="decimal"
       style={place}
       defaultValue={start.text}
-      onInput={({ currentTarget }) => {
-        const { value } = currentTarget;
-        const kept = keepSigns(value);
-        currentTarget.removeAttribute("aria-invalid");
-        if (kept !== value) currentTarget.value = kept;
-      }}
+      onInput={({ currentTarget }) => currentTarget.removeAttribute("aria-invalid")}
       onKeyDown={onKeyDown}
       onBlur={finish}
     />

@@ -60,16 +60,47 @@ test.each([
   expect(readEdit(text, before, ".")).toBe(value);
 });
 
-test("a comma separates digits where that is the custom", () => {
-  expect(readEdit("1,5", "2,5", ",")).toBe(1.5);
-  expect(readEdit("1234,5", "1.234,5", ",")).toBeUndefined();
-  expect(["1,5", "1.5", "1,234.5", "1.234,5", ""].map((text) => isClear(text, "."))).toEqual([
-    false,
-    true,
-    true,
-    false,
-    true,
-  ]);
+/** What is handed out, where it can be told. */
+function edit(text: string, shown: unknown, decimalSign: string) {
+  return isClear(text, shown, decimalSign) ? readEdit(text, shown, decimalSign) : "refused";
+}
+
+test.each([
+  ["0.125", 0.125, "refused"],
+  ["0,500", "refused", 0.5],
+  ["1.5", 1.5, "refused"],
+  ["0,5", "refused", 0.5],
+  ["1.234", 1.234, 1234],
+  ["1.234,5", "refused", 1234.5],
+  ["1,234,567", 1234567, "refused"],
+  ["1 234", 1234, 1234],
+  ["12 34", "refused", "refused"],
+  ["(12)", -12, -12],
+  ["−3", -3, -3],
+  ["12-", "refused", "refused"],
+  ["12 %", "refused", "refused"],
+  ["€5", "refused", "refused"],
+  ["1e3", "refused", "refused"],
+  ["", undefined, undefined],
+])("%s in a cell is %s with a decimal point, and %s with a comma", (text, withPoint, withComma) => {
+  expect(edit(text, "7", ".")).toBe(withPoint);
+  expect(edit(text, "7", ",")).toBe(withComma);
+});
+
+test.each([
+  ["(€1,234.50)", ".", "-1234.50"],
+  ["−1.234,5 %", ",", "-1234,5"],
+  ["-$12", ".", "-12"],
+  ["Rs.500", ".", "500"],
+  [-0.125, ",", "-0,125"],
+  ["n/a", ".", ""],
+])("an edit of %s goes on with its sign", (shown, decimalSign, text) => {
+  expect(startEdit(shown, decimalSign)?.text).toBe(text);
+  expect(readEdit(text, shown, decimalSign)).toBeUndefined();
+});
+
+test("the unit of a figure may be repeated", () => {
+  expect([edit("12 %", "11 %", "."), edit("€5", "(€4)", ",")]).toEqual([12, 5]);
 });
 
 test("small charts leave gaps, find their points, and survive what is no chart", () => {

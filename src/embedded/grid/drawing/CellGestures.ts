@@ -1,5 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { getResourceText } from "../../text/pageTexts.ts";
+import { getDecimalSign } from "../../text/pageTexts.ts";
 import { type EditStart, startEdit } from "../cells/numericEdit.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -26,11 +26,6 @@ export class CellGestures {
     observeFields(this);
   }
 
-  /** Between the digits of whole numbers and those behind them. */
-  get separator(): string {
-    return getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
-  }
-
   click(event: MouseEvent): void {
     const { target, shiftKey } = event;
     const place = target instanceof Element && this.#panes.find(target);
@@ -51,7 +46,7 @@ export class CellGestures {
   /** Tells whether the cell can be edited, and the key begins that. Without one, it was a click. */
   beginEdit(at: GridPlace, cell: Element, key?: string): boolean {
     const shown = at.line.row?.[at.def.colId];
-    const start = this.#grid.canEdit(at) ? startEdit(shown, this.separator, key) : undefined;
+    const start = this.#grid.canEdit(at) ? startEdit(shown, getDecimalSign(), key) : undefined;
     if (!start) return false;
     this.edit = { at, start, place: this.#measure(cell) };
     return true;

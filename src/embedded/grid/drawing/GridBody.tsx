@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { getDecimalSign } from "../../text/pageTexts.ts";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { NumericCellEditor } from "../cells/NumericCellEditor.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
@@ -86,7 +87,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           label={edit.at.def.headerName}
           start={edit.start}
           shown={edit.at.line.row?.[edit.at.def.colId]}
-          separator={gestures.separator}
+          decimalSign={getDecimalSign()}
           place={edit.place}
           onEnd={gestures.endEdit}
         />

@@ -1,5 +1,7 @@
-/** With a comma between groups of three digits; empty for what is no number. */
+import { groupThousands } from "../../../shared/core/numbers.ts";
+import { getDecimalSign } from "../../text/pageTexts.ts";
+
+/** With its thousands apart; empty for what is no number. */
 export function formatCount(value: number): string {
-  if (!Number.isFinite(value)) return "";
-  return String(Math.trunc(value)).replace(/\B(?=(\d{3})+$)/g, ",");
+  return Number.isFinite(value) ? groupThousands(String(Math.trunc(value)), getDecimalSign()) : "";
 }

@@ -367,6 +367,20 @@ describe("data labels", () => {
     expect(labelsOf(dataLabels, axis)).toEqual(expected);
   });
 
+  test("points without a text say what their axis would", () => {
+    const data = [0.1 + 0.2, 1_250_000, -7];
+    const labelsIn = (locale: string) =>
+      draw(
+        {
+          yAxis: [{ labels: { format: "{value} €" } }],
+          series: [{ data, dataLabels: { enabled: true, allowOverlap: true } }],
+        },
+        { locale },
+      ).labels.map(({ label }) => label.text);
+    expect(labelsIn("en")).toEqual(["0.3 €", "1.25M €", "-7 €"]);
+    expect(labelsIn("de")[0]).toBe("0,3 €");
+  });
+
   test.each([
     [390, 190, [3_000_000, 2_800_000, 40_000]],
     [195, 190, [3_000_000, -1_234_500, 40_000]],

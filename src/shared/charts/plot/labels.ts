@@ -1,7 +1,7 @@
 import { deepMergeIf } from "../merge.ts";
 import type { DataLabelFilter, DataLabelOptions, ValueAxisOptions } from "../options.ts";
 import { isPointRecord } from "../options.ts";
-import { fillTemplate } from "../template.ts";
+import { fillTemplate, formatValue } from "../template.ts";
 import { type Font, fontOf, type MeasureText } from "../text.ts";
 import type { Series } from "./series.ts";
 
@@ -19,7 +19,7 @@ export interface PointLabel {
   readonly isOnFloor: boolean;
 }
 
-type LabelledAxis = Pick<ValueAxisOptions, "autoMin" | "min">;
+type LabelledAxis = Pick<ValueAxisOptions, "autoMin" | "min" | "labels">;
 
 export interface LabelSettings {
   readonly family: string;
@@ -80,7 +80,7 @@ function textOf(
   options: DataLabelOptions,
   series: Series,
   index: number,
-  isForced: boolean,
+  axis: LabelledAxis | undefined,
   locale: string,
 ): string {
   const point = series.data[index];
@@ -90,8 +90,9 @@ function textOf(
     const context = { point: { y, ...fields }, series: { name: series.name } };
     return fillTemplate(options.format, context, { locale });
   }
-  if (y === 0 && !isForced && !fields.forceMinLabel) return "";
-  return fields.description ?? (Number.isNaN(y) ? "" : String(y));
+  if (y === 0 && !liesOnFloor(axis, y) && !fields.forceMinLabel) return "";
+  if (fields.description !== undefined) return fields.description;
+  return Number.isNaN(y) ? "" : formatValue(y, locale, axis?.labels?.format);
 }
 
 /** The labels of a series' points that are switched on and have something to say. */
@@ -108,7 +109,7 @@ export function readLabels(
   const labelAt = (index: number, options: DataLabelOptions): PointLabel[] => {
     const y = series.ys[index] ?? Number.NaN;
     const isOnFloor = liesOnFloor(axis, y);
-    const text = textOf(options, series, index, isOnFloor, locale);
+    const text = textOf(options, series, index, axis, locale);
     if (!text) return [];
     const font = fontOf(family, size, options.style);
     const padding = options.padding ?? 0;

@@ -4,6 +4,7 @@ import type { AxisOptions, ChartOptions, MemberAxisOptions, ValueAxisOptions } f
 import type { Range } from "../range.ts";
 import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
+import { formatValues } from "../template.ts";
 import { type Font, fontOf, type MeasureText } from "../text.ts";
 import { categoriesOf } from "./axes/categories.ts";
 import { layOutDates, layOutNumbers } from "./axes/continuousAxis.ts";
@@ -12,7 +13,6 @@ import type { MainAxis, MainAxisInput, MemberView } from "./axes/mainAxis.ts";
 import { layOutMeasure } from "./axes/measureAxis.ts";
 import { layOutMembers } from "./axes/memberAxis.ts";
 import { valueAxesOf } from "./axes/reach.ts";
-import { formatValues } from "./axes/valueLabels.ts";
 import { scaleValueAxes } from "./axes/valueScale.ts";
 import { type PointLabel, readLabels } from "./labels.ts";
 import {

@@ -1,5 +1,6 @@
 import { hideOverlappingLabels } from "../../overlap.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
+import { formatValues } from "../../template.ts";
 import { lineHeight } from "../../text.ts";
 import { roundStep, ticksWithin } from "../../ticks.ts";
 import { isColumn, type Series } from "../series.ts";
@@ -13,7 +14,6 @@ import {
   toPixels,
 } from "./mainAxis.ts";
 import { labelDates, periodTickPositioner, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
-import { formatValues } from "./valueLabels.ts";
 
 const NUMBER_INTERVAL_PX = 100;
 /** Labels closer than this read as one. */

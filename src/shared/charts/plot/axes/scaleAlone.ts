@@ -1,5 +1,6 @@
+import { exact } from "../../../core/numbers.ts";
 import type { Range } from "../../range.ts";
-import { exact, stepsFrom, stepsUpTo, ticksWithin } from "../../ticks.ts";
+import { stepsFrom, stepsUpTo, ticksWithin } from "../../ticks.ts";
 import { costOfTicks, roundStepsFrom, type Step, wantedTicks } from "./roundSteps.ts";
 import {
   givenInterval,

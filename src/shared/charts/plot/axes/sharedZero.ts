@@ -1,4 +1,5 @@
-import { exact, stepsFrom, ticksWithin } from "../../ticks.ts";
+import { exact } from "../../../core/numbers.ts";
+import { stepsFrom, ticksWithin } from "../../ticks.ts";
 import { costOfTicks, roundStepsFrom, type Step, wantedTicks } from "./roundSteps.ts";
 import { scaleAlone } from "./scaleAlone.ts";
 import {

@@ -1,7 +1,7 @@
 import { look } from "../../look.ts";
-import { formatValues } from "../../plot/axes/valueLabels.ts";
 import type { ChartInput } from "../../scene.ts";
 import type { Box, Shape } from "../../shapes.ts";
+import { formatValues } from "../../template.ts";
 import type { Circle } from "../circle.ts";
 import { fontFor, keepInside } from "../frame.ts";
 import type { Reading } from "./scale.ts";

@@ -7,9 +7,9 @@ import {
   type SeriesOptions,
   type ValueAxisOptions,
 } from "../../options.ts";
-import { formatValues } from "../../plot/axes/valueLabels.ts";
 import type { Range } from "../../range.ts";
 import type { ChartInput } from "../../scene.ts";
+import { formatValues } from "../../template.ts";
 import { roundStep, ticksWithin } from "../../ticks.ts";
 import { fillOf } from "./status.ts";
 

@@ -1,6 +1,7 @@
 import { type Color, defaultColors } from "../../colors.ts";
 import { isPointRecord, type SeriesOptions } from "../../options.ts";
 import type { ChartInput } from "../../scene.ts";
+import { formatValue } from "../../template.ts";
 
 /** One part of a whole. */
 export interface Part {
@@ -21,7 +22,7 @@ function labelsOf({ dataLabels }: SeriesOptions) {
 }
 
 /** The parts that can be seen. What is zero or less is no part of anything. */
-export function readParts({ options, hidden }: ChartInput): Part[] {
+export function readParts({ options, hidden, locale = "en" }: ChartInput): Part[] {
   const [series = {}] = options.series ?? [];
   const palette = options.colors?.length ? options.colors : defaultColors;
   const off = hidden?.get(0);
@@ -43,7 +44,9 @@ export function readParts({ options, hidden }: ChartInput): Part[] {
       color: point.color ?? palette[index % palette.length] ?? defaultColors[0],
       isPulledOut: point.sliced === true,
       name: labels?.nameLabelsEnabled ? String(point.name ?? "") : "",
-      value: labels?.enabled ? String(point.dataLabelString ?? point.description ?? size) : "",
+      value: labels?.enabled
+        ? String(point.dataLabelString ?? point.description ?? formatValue(size, locale))
+        : "",
     };
   });
 }
