@@ -20,6 +20,8 @@ const page = worker.registration.scope;
 /** A host may have several clients, each below a path of its own. */
 const CACHES = `orvane-client ${page} `;
 const CACHE = CACHES + __VERSION__;
+/** How caches were called before they named a path. No worker that still serves a page reads them. */
+const EARLIER_CACHE = /^orvane-client [\da-f]{12}$/;
 const branding = __BRANDING__.map((file) => page + file);
 const FOLDER = `${page}assets/`;
 
@@ -28,7 +30,7 @@ worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
 // By now no page runs that an older worker has served. One that was opened before there was any worker
 // needs this one too: the rest of its files may be gone from the host, or out of reach, at any time.
 worker.addEventListener("activate", (event) => {
-  event.waitUntil(dropOtherVersions().then(() => worker.clients.claim()));
+  event.waitUntil(dropOlderVersions().then(() => worker.clients.claim()));
 });
 
 worker.addEventListener("fetch", (event) => {
@@ -83,10 +85,12 @@ async function fetchVersion(): Promise<void> {
   }
 }
 
-async function dropOtherVersions(): Promise<void> {
+/** A newer one may be arriving, and is not this worker's to judge. */
+async function dropOlderVersions(): Promise<void> {
   const versions = await listVersions();
-  const others = versions.slice(0, Math.max(0, versions.indexOf(CACHE)));
-  await Promise.all(others.map((name) => caches.delete(name)));
+  const older = versions.slice(0, Math.max(0, versions.indexOf(CACHE)));
+  const earlier = (await caches.keys()).filter((name) => EARLIER_CACHE.test(name));
+  await Promise.all([...older, ...earlier].map((name) => caches.delete(name)));
 }
 
 /** The oldest first. */

@@ -1,30 +1,13 @@
-import {
-  cpSync,
-  existsSync,
-  mkdtempSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
-import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
-import { extname, join } from "node:path";
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { BrowserContextOptions, Page } from "playwright";
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { english } from "../src/shared/text/english.ts";
-import { buildOnce } from "./buildOnce.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
+import { renameRelease, startHost, type WebHost } from "./webHost.ts";
 
 const TIMEOUT_MS = 60_000;
-const TYPES: { readonly [ending: string]: string } = {
-  ".css": "text/css",
-  ".html": "text/html",
-  ".js": "text/javascript",
-  ".svg": "image/svg+xml",
-};
 
 /** Shows one of the views as soon as it is asked to. */
 const VIEWER = `<div id="view" style="height: 400px"></div>
@@ -38,44 +21,30 @@ const VIEWER = `<div id="view" style="height: 400px"></div>
 </script>`;
 
 let built: BuiltClient;
-let host: Server;
-let origin: string;
-const folder = mkdtempSync(join(tmpdir(), "orvane-host-"));
+let host: WebHost;
 
 beforeAll(async () => {
   built = await buildClient();
-  host = createServer(({ url = "" }, response) => {
-    const { pathname } = new URL(url, "http://host");
-    const file = join(folder, pathname.endsWith("/") ? `${pathname}index.html` : pathname);
-    if (!existsSync(file)) return void response.writeHead(404).end();
-    // No more than plain hosts say. Browsers don't ask again soon for what has been there for years.
-    response.setHeader("last-modified", new Date(0).toUTCString());
-    response.setHeader("content-type", TYPES[extname(file)] ?? "application/octet-stream");
-    response.end(readFileSync(file));
-  });
-  await new Promise<void>((resolve) => host.listen(0, "localhost", resolve));
-  origin = `http://localhost:${(host.address() as AddressInfo).port}`;
 }, TIMEOUT_MS);
-afterAll(async () => {
-  host?.close();
-  await built?.close();
-  rmSync(folder, { recursive: true, force: true });
+afterAll(() => built?.close());
+beforeEach(async () => {
+  host = await startHost();
 });
+afterEach(() => host.close());
 
 /** Puts the build below a path of the host, with the address of the sample server. */
 async function install(path: string): Promise<string> {
-  const at = join(folder, path);
-  const filter = (file: string) => !file.endsWith(".map");
-  cpSync(await buildOnce(), at, { recursive: true, filter });
+  const address = await host.install(path);
+  const at = join(host.folder, path);
   const loginSettings = { serverUrl: `${built.address}server`, serverIndex: 0 };
   writeFileSync(join(at, "managed-settings.json"), JSON.stringify({ loginSettings }));
   writeFileSync(join(at, "viewer.html"), VIEWER);
-  return `${origin}${path}`;
+  return address;
 }
 
 /** Puts a build whose files have other names in the place of the one before. */
 function update(path: string, files: string, page: string): void {
-  const at = join(folder, path);
+  const at = join(host.folder, path);
   renameSync(join(at, files), join(at, "newer"));
   const names = readFileSync(join(at, page), "utf8").replaceAll(`${files}/`, "newer/");
   writeFileSync(join(at, page), names);
@@ -146,11 +115,62 @@ test("two clients of one host open without a line, each in the language of its o
   await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   host.close();
-  host.closeAllConnections();
   const browser = await page.context().newCDPSession(page);
   await browser.send("Network.clearBrowserCache");
   for (const [index, name] of ["Username", "Benutzername"].entries()) {
     await page.goto(addresses[index] ?? "");
     await page.getByRole("textbox", { name }).waitFor();
   }
+});
+
+test("after updates that come while the client is open and closed, it still opens without a line", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const path = "/apps/orvane/";
+  const address = await install(path);
+  const release = async (name: string) => {
+    rmSync(join(host.folder, path), { recursive: true });
+    await install(path);
+    renameRelease(join(host.folder, path), name);
+  };
+  // Lies beside the client, so that the worker doesn't wait for it.
+  writeFileSync(join(host.folder, "beside.html"), "");
+  const beside = await openPage(`${host.origin}/beside.html`);
+  const listKept = () =>
+    beside.evaluate(async () =>
+      (await caches.keys()).map((name) => name.split(" ").at(-1) ?? "").sort(),
+    );
+  const keeps = (names: string[]) => expect.poll(listKept).toEqual(names);
+  // A release whose caches named no path has left this.
+  await beside.evaluate(() => caches.open("orvane-client 0123456789ab").then(() => undefined));
+  const client = await beside.context().newPage();
+  await client.goto(address);
+  await client.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  const kept = await listKept();
+  const findUpdate = () =>
+    client.evaluate(async () => {
+      await (await navigator.serviceWorker.ready).update();
+    });
+
+  await release("second");
+  await findUpdate();
+  await keeps([...kept, "second"]);
+  await expect
+    .poll(() => client.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting))
+    .toBe(true);
+  await release("third");
+  const [file = ""] = readdirSync(join(host.folder, path, "assets"));
+  const finish = host.stall(`${path}assets/${file}`);
+  await findUpdate();
+  await keeps([...kept, "second", "third"]);
+  await client.close();
+  await keeps(["second", "third"]);
+  finish();
+  await keeps(["third"]);
+
+  host.close();
+  const browser = await beside.context().newCDPSession(beside);
+  await browser.send("Network.clearBrowserCache");
+  await beside.goto(address);
+  await beside.getByRole("textbox", { name: "Username" }).waitFor();
 });
