@@ -9,9 +9,10 @@ import { type MergeOptions, mergeAnswer, succeedWidget } from "../widgets/mergeA
 import type { Widget } from "../widgets/Widget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
+import { AnswerOrder } from "./AnswerOrder.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
-import { RefusedFilters } from "./RefusedFilters.ts";
+import { FilterOrder } from "./FilterOrder.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
 export interface Updated {
@@ -23,7 +24,7 @@ export interface Updated {
 
 /** What was asked, and under what circumstances. */
 interface Question {
-  /** Counts questions. */
+  /** Its place among all questions. */
   readonly order: number;
   readonly merge: MergeOptions;
   readonly filters: readonly Filter[];
@@ -37,39 +38,17 @@ interface FilterChange {
   readonly before: readonly Filter[];
 }
 
-/** A change that the server did not take. What was asked meanwhile told of it all the same. */
-interface Refused {
-  readonly first: number;
-  readonly last: number;
-  /** Undefined for a change of the whole dashboard. */
-  readonly widgetId: number | undefined;
-}
-
 /**
  * The one road by which an open dashboard changes: a question to the server, and whatever it
- * answers, taken over whole.
+ * answers, taken over whole as far as it still counts.
  */
 export class Updates {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #loads: WidgetLoads;
-  /** Counts questions, so that no answer replaces what a later question has brought. */
-  #asked = 0;
-  readonly #answered = new Map<number, number>();
-  /** The newest question that was answered. */
-  #heard = 0;
-  /** The present filters, and the question by which they came: older ones know nothing of them. */
-  #filters: { readonly list: readonly Filter[]; readonly since: number } = { list: [], since: 0 };
-
+  readonly #order = new AnswerOrder();
+  readonly #filters = new FilterOrder();
   #waiting = 0;
-  /** The steps and filters of the last question that was answered. */
-  #known: string | undefined;
-  /** The last question whose lost answer may have told which widgets are out of date. */
-  #missed = 0;
-  /** Figures that were asked for before this question are out of date. */
-  #freshFrom = 0;
-  #refused: readonly Refused[] = [];
-  readonly #refusedFilters = new RefusedFilters();
 
   constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
     this.#app = app;
@@ -83,16 +62,17 @@ export class Updates {
 
   /** The server has just described the dashboard. */
   begin(): void {
-    this.#known = this.#present;
+    this.#order.know(this.#present);
   }
 
+  /** The steps and filters that questions tell now. */
   get #present(): string {
     return JSON.stringify(this.#dashboard.steps);
   }
 
   /** The newest question. */
   get asked(): number {
-    return this.#asked;
+    return this.#order.asked;
   }
 
   /**
@@ -102,35 +82,28 @@ export class Updates {
   refuse(first: number, widgetId: number | undefined, { filters, before }: FilterChange): void {
     const isOfAll = filters !== before;
     if (isOfAll) this.#takeBack(filters, before);
-    this.#refused = [
-      ...this.#refused,
-      { first, last: this.#asked, widgetId: isOfAll ? undefined : widgetId },
-    ];
-    this.#outdate(({ id }, order) => this.#isRefused(id, order));
+    this.#order.refuse(first, isOfAll ? undefined : widgetId);
+    this.#outdate(({ id }) => this.#order.showsRefused(id));
     this.#loads.loadVisible();
   }
 
   /** All figures have changed with this question, of which its answer may bring only some. */
-  outdateBefore(order: number): void {
-    if (order <= this.#freshFrom) return;
-    this.#freshFrom = order;
-    this.#outdate((widget, answered) => answered < order && !typeOf(widget).isSelfContained);
+  outdateBefore(question: number): void {
+    if (!this.#order.renewFrom(question)) return;
+    this.#outdate((widget) => this.#order.isOld(widget.id) && !typeOf(widget).isSelfContained);
   }
 
-  /** `isOver` tells it of a widget and the question that has brought its figures. */
-  #outdate(isOver: (widget: Widget, order: number) => boolean): void {
-    for (const widget of this.#dashboard.widgets) {
-      if (isOver(widget, this.#answered.get(widget.id) ?? 0)) this.#loads.outdate(widget);
-    }
+  #outdate(isOver: (widget: Widget) => boolean): void {
+    for (const widget of this.#dashboard.widgets.filter(isOver)) this.#loads.outdate(widget);
   }
 
   /** Answers that are still to come don't bring the refused filters back. */
-  #takeBack(filters: readonly Filter[], before: readonly Filter[]): void {
-    this.#refusedFilters.refuse(filters, before);
-    const list = this.#refusedFilters.find(this.#dashboard.filters);
-    if (list === this.#dashboard.filters) return;
-    this.#dashboard.filters = list;
-    this.#filters = { list, since: this.#asked + 1 };
+  #takeBack(refused: readonly Filter[], before: readonly Filter[]): void {
+    const { filters } = this.#dashboard;
+    const holding = this.#filters.refuse(refused, before, filters);
+    if (holding === filters) return;
+    this.#dashboard.filters = holding;
+    this.#filters.tell(holding, this.asked + 1);
   }
 
   async ask(
@@ -139,32 +112,33 @@ export class Updates {
     merge: MergeOptions = {},
   ): Promise<Updated | Failure> {
     if (this.#dashboard.isOffline) return this.#refuseOffline();
-    const order = ++this.#asked;
-    const { closed, complete, filters, parameters } = this.#dashboard;
+    const order = this.#order.ask();
+    const { filters, parameters } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
     const present = this.#present;
-    const question = { order, merge, filters, told: new Map(steps) };
-    if (filters !== this.#filters.list) this.#filters = { list: filters, since: order };
-    this.#waiting += 1;
-    const answer = readRefusal(
-      readDashboard(
-        await this.#app.connection.requestData(
-          complete({ resource: "dashboard", action: "update", ...fields }),
-          { ...options, signal: closed },
-        ),
-      ),
-      merge,
-    );
-    this.#waiting -= 1;
+    this.#filters.tell(filters, order);
+    const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
-      if (answer.reason === "network" && present !== this.#known) this.#missed = this.#asked;
+      if (answer.reason === "network") this.#order.lose(present);
       return answer;
     }
-    this.#known = present;
-    if (answer.data) this.#take(answer.data, question);
-    const isNews = (widgetId: number) =>
-      this.#isNews(widgetId, order) && !this.#isOver(widgetId, order);
+    this.#order.know(present);
+    if (answer.data) this.#take(answer.data, { order, merge, filters, told: new Map(steps) });
+    const isNews = (widgetId: number) => this.#order.isNews(widgetId, order);
     return { ok: true, isNews, data: answer.data ?? {} };
+  }
+
+  async #send(
+    fields: RequestFields,
+    options: RequestOptions,
+    merge: MergeOptions,
+  ): Promise<Answer<DashboardResponse>> {
+    const { closed, complete } = this.#dashboard;
+    const asked = complete({ resource: "dashboard", action: "update", ...fields });
+    this.#waiting += 1;
+    const answer = await this.#app.connection.requestData(asked, { ...options, signal: closed });
+    this.#waiting -= 1;
+    return readRefusal(readDashboard(answer), merge);
   }
 
   #refuseOffline(): Failure {
@@ -173,26 +147,16 @@ export class Updates {
   }
 
   #take(response: DashboardResponse, question: Question): void {
-    const { order } = question;
     const dashboard = this.#dashboard;
     if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
     runInAction(() => {
-      if (order >= this.#heard) this.#takeHandle(response);
-      this.#heard = Math.max(this.#heard, order);
-      if (order >= this.#filters.since) {
-        const before = dashboard.filters;
-        dashboard.readFilters(response);
-        const { filters } = dashboard;
-        if (filters !== before) {
-          this.#filters = { list: filters, since: order };
-          this.#refusedFilters.noteAnswer(filters, question.filters);
-        }
-      }
+      if (this.#order.hear(question.order)) this.#takeHandle(response);
+      this.#takeFilters(response, question);
       for (const widget of response.widgets ?? []) {
         if (!isFilterWidget(widget)) this.#takeWidget(dashboard.decode(widget), question);
       }
     });
-    if (this.#missed > 0) this.outdateBefore(this.#missed + 1);
+    this.outdateBefore(this.#order.trustedFrom);
     dashboard.entry.remember();
     // Whoever has asked may add a step of its own first, which the next questions are to tell.
     setTimeout(() => {
@@ -210,41 +174,39 @@ export class Updates {
     dashboard.sid = sid;
   }
 
+  #takeFilters(response: DashboardResponse, { filters: told, order }: Question): void {
+    if (!this.#filters.isKnownTo(order)) return;
+    const dashboard = this.#dashboard;
+    const before = dashboard.filters;
+    dashboard.readFilters(response);
+    const { filters } = dashboard;
+    if (filters !== before) this.#filters.noteAnswer(filters, told, order);
+  }
+
   #takeWidget(answer: JsonObject, { order, merge, told }: Question): void {
-    const { layout, parameters, widgets } = this.#dashboard;
+    const { parameters, widgets } = this.#dashboard;
     const id = Number(answer.id);
     const widget = widgets.find((each) => each.id === id);
-    if (!widget || !this.#isNews(id, order)) return;
+    if (!widget) return;
     // Rows for those that were just opened say nothing of all others.
-    if (!merge.keepExpansions) this.#answered.set(id, order);
-    if (this.#isOver(id, order)) return void this.#loads.outdate(widget);
-    if (!answer.type || answer.type === widget.type) {
-      mergeAnswer(widget, answer, parameters, merge);
-      if (!merge.keepExpansions) this.#loads.note(widget, answer.isLoaded !== false);
-      settleButton(widget, told.get(id) ?? [], parameters);
-      return;
-    }
-    this.#dashboard.interaction.forget(widget);
+    const hasAll = !merge.keepExpansions;
+    const verdict = this.#order.take(id, order, hasAll);
+    if (verdict === "outdated") this.#loads.outdate(widget);
+    if (verdict !== "current") return;
+    if (answer.type && answer.type !== widget.type) return void this.#succeed(widget, answer);
+    mergeAnswer(widget, answer, parameters, merge);
+    if (hasAll) this.#loads.note(widget, answer.isLoaded !== false);
+    settleButton(widget, told.get(id) ?? [], parameters);
+  }
+
+  /** The widget has become one of another type. */
+  #succeed(widget: Widget, answer: JsonObject): void {
+    const { interaction, layout, parameters, widgets } = this.#dashboard;
+    interaction.forget(widget);
     const successor = succeedWidget(widget, answer, parameters);
     this.#loads.note(successor, answer.isLoaded !== false);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
-  }
-
-  /** The answer to this question tells of a widget as it is no more. */
-  #isOver(id: number, order: number): boolean {
-    return order < this.#freshFrom || this.#isRefused(id, order);
-  }
-
-  #isRefused(id: number, order: number): boolean {
-    return this.#refused.some(
-      ({ first, last, widgetId }) =>
-        first <= order && order <= last && (widgetId === undefined || widgetId === id),
-    );
-  }
-
-  #isNews(widgetId: number, order: number): boolean {
-    return order >= (this.#answered.get(widgetId) ?? 0);
   }
 }
 

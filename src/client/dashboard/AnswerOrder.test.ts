@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import { AnswerOrder } from "./AnswerOrder.ts";
+
+const [ONE, OTHER] = [1, 2];
+
+/** What comes of three questions about a widget, of which the last answer to come is judged. */
+test.each<[string, (order: AnswerOrder) => unknown, string]>([
+  ["in their order", (order) => order.take(ONE, 2, true), "current"],
+  ["after a later one", (order) => order.take(ONE, 3, true), "late"],
+  ["after a later one about another widget", (order) => order.take(OTHER, 3, true), "current"],
+  ["after one that only brought rows", (order) => order.take(ONE, 3, false), "current"],
+  ["after all figures have changed", (order) => order.renewFrom(3), "outdated"],
+  ["with the change of all figures", (order) => order.renewFrom(2), "current"],
+  ["after a change of it was refused", (order) => order.refuse(1, ONE), "outdated"],
+  ["after a later change was refused", (order) => order.refuse(3, ONE), "current"],
+  ["after a change of another widget was refused", (order) => order.refuse(1, OTHER), "current"],
+  ["after a change of all was refused", (order) => order.refuse(2, undefined), "outdated"],
+])("an answer that comes %s", (_, happen, verdict) => {
+  const order = new AnswerOrder();
+  for (let asked = 0; asked < 3; asked += 1) order.ask();
+  happen(order);
+  expect(order.isNews(ONE, 2)).toBe(verdict === "current");
+  expect(order.take(ONE, 2, true)).toBe(verdict);
+});
+
+test("a refused change is in what the questions after it have brought, until the next one", () => {
+  const order = new AnswerOrder();
+  const [before, change, meanwhile] = [order.ask(), order.ask(), order.ask()];
+  order.take(ONE, before, true);
+  order.take(OTHER, meanwhile, true);
+  order.refuse(change, undefined);
+  expect([ONE, OTHER].map((id) => order.showsRefused(id))).toEqual([false, true]);
+  expect(order.take(OTHER, order.ask(), true)).toBe("current");
+  expect(order.showsRefused(OTHER)).toBe(false);
+});
+
+test("a lost answer to something new leaves no figures from before to be trusted", () => {
+  const order = new AnswerOrder();
+  order.know("as opened");
+  order.ask();
+  order.lose("as opened");
+  expect(order.trustedFrom).toBe(0);
+  const lost = order.ask();
+  order.lose("one step more");
+  expect(order.trustedFrom).toBe(lost + 1);
+  expect(order.renewFrom(order.trustedFrom)).toBe(true);
+  expect(order.isOld(ONE)).toBe(true);
+  order.take(ONE, order.ask(), true);
+  expect(order.isOld(ONE)).toBe(false);
+  expect(order.renewFrom(order.trustedFrom)).toBe(false);
+});
+
+test("only the newest answer so far speaks for the whole dashboard", () => {
+  const order = new AnswerOrder();
+  expect([1, 3, 2, 3, 4].map((question) => order.hear(question))).toEqual([
+    true,
+    true,
+    false,
+    true,
+    true,
+  ]);
+});

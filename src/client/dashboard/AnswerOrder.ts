@@ -1,0 +1,118 @@
+/** A change that the server did not take. What was asked meanwhile told of it all the same. */
+interface Refused {
+  readonly first: number;
+  readonly last: number;
+  /** Undefined for a change of the whole dashboard. */
+  readonly widgetId: number | undefined;
+}
+
+/**
+ * What is to be done with an answer about a widget: a later question has brought more ("late"), what
+ * it tells is over and must be asked for again ("outdated"), or it counts.
+ */
+type Verdict = "late" | "outdated" | "current";
+
+/**
+ * Tells which answers still count. Questions about the open dashboard are counted as they are asked;
+ * answers come in any order, or never.
+ */
+export class AnswerOrder {
+  #asked = 0;
+  /** The newest question that was answered. */
+  #heard = 0;
+  /** For each widget, the newest question that has brought it. Those from the start have none. */
+  readonly #brought = new Map<number, number>();
+  /** Figures that were asked for before this question are out of date. */
+  #freshFrom = 0;
+  #refused: readonly Refused[] = [];
+  /** What the last question that was answered had told. */
+  #known: string | undefined;
+  /** A lost answer may have told which widgets are out of date: from here on, nothing was missed. */
+  #trustedFrom = 0;
+
+  /** The newest question. */
+  get asked(): number {
+    return this.#asked;
+  }
+
+  /** Counts one more question. */
+  ask(): number {
+    this.#asked += 1;
+    return this.#asked;
+  }
+
+  /** The server knows that much by now, and has told what follows from it. */
+  know(told: string): void {
+    this.#known = told;
+  }
+
+  /** The answer to a question that told this was lost on its way. */
+  lose(told: string): void {
+    if (told !== this.#known) this.#trustedFrom = this.#asked + 1;
+  }
+
+  /** Takes note of an answer. False if a later question was answered before. */
+  hear(question: number): boolean {
+    if (question < this.#heard) return false;
+    this.#heard = question;
+    return true;
+  }
+
+  /**
+   * Judges what the answer to this question tells of a widget. One that only brings more rows for
+   * what the widget shows says nothing of how old that is.
+   */
+  take(widgetId: number, question: number, hasAll: boolean): Verdict {
+    if (question < this.#broughtBy(widgetId)) return "late";
+    if (hasAll) this.#brought.set(widgetId, question);
+    return this.#isOver(widgetId, question) ? "outdated" : "current";
+  }
+
+  /** The answer to this question tells how the widget is, and none to a later one has told more. */
+  isNews(widgetId: number, question: number): boolean {
+    return question >= this.#broughtBy(widgetId) && !this.#isOver(widgetId, question);
+  }
+
+  /** A change was refused of which all questions since `first` told. Without a widget, it was one of all. */
+  refuse(first: number, widgetId: number | undefined): void {
+    this.#refused = [...this.#refused, { first, last: this.#asked, widgetId }];
+  }
+
+  /** What the widget shows tells of a change that was refused. */
+  showsRefused(widgetId: number): boolean {
+    return this.#isRefused(widgetId, this.#broughtBy(widgetId));
+  }
+
+  /** With this question, all figures have changed. False if that was known. */
+  renewFrom(question: number): boolean {
+    if (question <= this.#freshFrom) return false;
+    this.#freshFrom = question;
+    return true;
+  }
+
+  /** The first question after the last lost answer that had something to tell. */
+  get trustedFrom(): number {
+    return this.#trustedFrom;
+  }
+
+  /** The figures of the widget have changed since it came. */
+  isOld(widgetId: number): boolean {
+    return this.#broughtBy(widgetId) < this.#freshFrom;
+  }
+
+  #broughtBy(widgetId: number): number {
+    return this.#brought.get(widgetId) ?? 0;
+  }
+
+  /** The answer to this question tells of the widget as it is no more. */
+  #isOver(widgetId: number, question: number): boolean {
+    return question < this.#freshFrom || this.#isRefused(widgetId, question);
+  }
+
+  #isRefused(widgetId: number, question: number): boolean {
+    return this.#refused.some(
+      ({ first, last, widgetId: id }) =>
+        first <= question && question <= last && (id === undefined || id === widgetId),
+    );
+  }
+}
