@@ -1,7 +1,6 @@
 import { Events } from "../../shared/core/Events.ts";
-import { isObject } from "../../shared/core/json.ts";
 import type { Page } from "../device/Device.ts";
-import { positionOf } from "../shell/Routes.ts";
+import type { HistoryState } from "../device/HistoryState.ts";
 import { LINK } from "./links/parseLink.ts";
 
 /**
@@ -14,7 +13,7 @@ export class OwnHistory implements Page {
   readonly #owner: string | undefined;
   readonly #findInner: () => (() => void) | undefined;
   /** The entry of the page on show. */
-  #shown: { readonly state: unknown; readonly hash: string };
+  #shown: { readonly state: HistoryState | null; readonly hash: string };
 
   /** `findInner` gives the way back from what is open within the page on show, if anything is. */
   constructor(
@@ -39,16 +38,16 @@ export class OwnHistory implements Page {
     return this.#page.hash;
   }
 
-  get state(): unknown {
+  get state(): HistoryState | null {
     return this.#page.state;
   }
 
-  push(state: unknown, hash: string): void {
+  push(state: HistoryState | null, hash: string): void {
     this.#page.push(this.#sign(state), hash);
     this.#shown = { state: this.state, hash: this.hash };
   }
 
-  replace(state: unknown, hash: string): void {
+  replace(state: HistoryState | null, hash: string): void {
     this.#page.replace(this.#sign(state), hash);
     this.#shown = { state: this.state, hash: this.hash };
   }
@@ -61,8 +60,8 @@ export class OwnHistory implements Page {
     this.#page.reload();
   }
 
-  #sign(state: unknown): unknown {
-    return isObject(state) && this.#owner ? { ...state, owner: this.#owner } : state;
+  #sign(state: HistoryState | null): HistoryState | null {
+    return state && this.#owner ? { ...state, owner: this.#owner } : state;
   }
 
   readonly #onMoved = (): void => {
@@ -72,7 +71,7 @@ export class OwnHistory implements Page {
       return;
     }
     const goBackInside = this.#findInner();
-    if (goBackInside && positionOf(this.state) === (positionOf(this.#shown.state) ?? 0) - 1) {
+    if (goBackInside && this.state?.page === (this.#shown.state?.page ?? 0) - 1) {
       // The page itself stays, and its entry comes first: what closes may have to be remembered there.
       this.#page.push(this.#shown.state, this.#shown.hash);
       goBackInside();
@@ -89,9 +88,9 @@ export class OwnHistory implements Page {
    */
   #passOver(): void {
     const { hash, state } = this.#page;
-    const owner = isObject(state) ? state.owner : undefined;
+    const { owner, page = 0 } = state ?? {};
     if (owner === undefined || owner === this.#owner) return;
-    if (hash.startsWith("#offline")) this.replace({ page: positionOf(state) ?? 0 }, hash);
+    if (hash.startsWith("#offline")) this.replace({ page }, hash);
     else this.replace({ page: 0 }, "");
   }
 }

@@ -111,7 +111,7 @@ export class Catalogue {
   /** Opens a folder or dashboard of a list that is scrolled so far. */
   open(entry: Entry, scrollTop: number): void {
     const { dashboards, routes } = this.#app;
-    routes.replaceState({ ...stateOf(routes), scrollTop });
+    routes.replaceState({ ...routes.state, scrollTop });
     if (entry.isFolder) this.goTo(entry.path);
     else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
   }
@@ -137,7 +137,7 @@ export class Catalogue {
   /** Searches all folders, and remembers where the user was. */
   search(text: string): void {
     const { routes } = this.#app;
-    const { searchedFrom = routes.route || "home" } = stateOf(routes);
+    const { searchedFrom = routes.route || "home" } = routes.state;
     if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, { searchedFrom });
   }
 
@@ -170,7 +170,7 @@ export class Catalogue {
     const { routes } = this.#app;
     const wasSearching = this.listing.searched !== undefined;
     this.field.close();
-    if (wasSearching) routes.go(stateOf(routes).searchedFrom ?? "dashboards");
+    if (wasSearching) routes.go(routes.state.searchedFrom ?? "dashboards");
     else this.goTo(parentOf(this.path));
   }
 
@@ -196,7 +196,7 @@ export class Catalogue {
 
   #show(found: Omit<Listing, "number" | "scrollTop">): void {
     const { pages, routes } = this.#app;
-    const { scrollTop = 0 } = stateOf(routes);
+    const { scrollTop = 0 } = routes.state;
     this.listing = {
       ...found,
       number: this.listing.number + 1,
@@ -216,12 +216,8 @@ export class Catalogue {
 }
 
 /** What the history remembers of a list. */
-interface ListState {
+export interface ListState {
   readonly scrollTop?: number;
   /** The route to which the user returns from the results of a search. */
   readonly searchedFrom?: string;
-}
-
-function stateOf({ state }: App["routes"]): ListState {
-  return (state ?? {}) as ListState;
 }

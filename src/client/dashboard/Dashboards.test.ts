@@ -190,6 +190,15 @@ test.each([
   expect(before.closed.aborted).toBe(false);
 });
 
+test("who signs in to a dashboard that does not open learns why, and has the first page", async () => {
+  const server = new SampleServer();
+  server.fail("dashboard/open", { body: { errorMessage: "Not yours" } });
+  const { app } = await startClient({ server, hash: `#dashboards/${ID}` });
+  await expect.poll(() => app.messages.box?.message).toBe("Not yours");
+  expect(app.pages.shown).toBe("homeTab");
+  expect(app.routes.current).toBe("home");
+});
+
 test("an address that can't be read gives a message and a page", async () => {
   const { app } = await startDashboards({ hash: "#dashboards/%" });
   await settle();

@@ -10,12 +10,7 @@ import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard, type Opening } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
-import {
-  type DashboardHistoryState,
-  decodeParameters,
-  readHistoryState,
-  withoutHandle,
-} from "./historyState.ts";
+import { type DashboardState, decodeParameters, withoutHandle } from "./historyState.ts";
 import {
   type DashboardToOpen,
   fieldsToName,
@@ -108,7 +103,7 @@ export class Dashboards {
 
   /** Shows a dashboard that is kept on this device. */
   showCopy(copy: DashboardResponse, opening: Opening): void {
-    const before = readHistoryState(this.#app.routes.state);
+    const before = this.#app.routes.state;
     this.#open(
       new Dashboard(this.#app, copy, {
         ...opening,
@@ -146,8 +141,8 @@ export class Dashboards {
     this.current = undefined;
   }
 
-  #readState(): DashboardHistoryState {
-    const state = readHistoryState(this.#app.routes.state);
+  #readState(): DashboardState {
+    const { state } = this.#app.routes;
     const { id } = state.saved?.copy?.names ?? {};
     return id && this.#relaid.has(id) ? withoutHandle(state) : state;
   }
@@ -155,7 +150,7 @@ export class Dashboards {
   /** Gives nothing when the user turns away from the question that may come first. */
   async #askFor(
     wanted: DashboardToOpen,
-    before: DashboardHistoryState,
+    before: DashboardState,
     spawn: Spawn | undefined,
   ): Promise<Answer<DashboardResponse> | undefined> {
     const { connection, pages } = this.#app;
@@ -199,7 +194,7 @@ export class Dashboards {
   }
 
   /** Asks for a dashboard as the user left it. */
-  #fieldsToReturn(wanted: DashboardToOpen, before: DashboardHistoryState): RequestFields {
+  #fieldsToReturn(wanted: DashboardToOpen, before: DashboardState): RequestFields {
     return {
       resource: "dashboard",
       action: "update",
@@ -223,7 +218,7 @@ export class Dashboards {
   #make(
     wanted: DashboardToOpen,
     response: DashboardResponse,
-    before: DashboardHistoryState,
+    before: DashboardState,
     spawn: Spawn | undefined,
   ): Dashboard | undefined {
     const layout = previewedLayout(wanted) ?? response.layout;
@@ -246,7 +241,7 @@ export class Dashboards {
     }
   }
 
-  #show(dashboard: Dashboard, response: DashboardResponse, before: DashboardHistoryState): void {
+  #show(dashboard: Dashboard, response: DashboardResponse, before: DashboardState): void {
     const { messages, texts, viewport } = this.#app;
     viewport.isOfflineMode = false;
     this.#open(dashboard);
@@ -265,7 +260,7 @@ export class Dashboards {
   /** Why the server's answer is no dashboard that one could show. */
   #refusalIn(
     answer: Answer<DashboardResponse>,
-    before: DashboardHistoryState,
+    before: DashboardState,
     spawn: Spawn | undefined,
   ): string | undefined {
     if (!answer.ok) return answer.message;
@@ -299,7 +294,7 @@ export class Dashboards {
 }
 
 /** Under another handle the server has begun with what was saved, and has done all of it once more. */
-function repeatsSaved({ saved, sid }: DashboardHistoryState, response: DashboardResponse): boolean {
+function repeatsSaved({ saved, sid }: DashboardState, response: DashboardResponse): boolean {
   return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;
 }
 

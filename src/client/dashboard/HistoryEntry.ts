@@ -1,13 +1,7 @@
 import type { App } from "../app/App.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import {
-  decodeParameters,
-  encodeParameters,
-  pageOf,
-  type SavedState,
-  stepsSince,
-} from "./historyState.ts";
+import { decodeParameters, encodeParameters, type SavedState, stepsSince } from "./historyState.ts";
 
 /** Safari lets a page write to its history a hundred times in half a minute. Typing takes more. */
 const TYPING_STEP_MS = 500;
@@ -33,7 +27,7 @@ export class HistoryEntry {
 
   begin(): void {
     const { device, routes } = this.#app;
-    this.#page = pageOf(routes.state);
+    this.#page = routes.state.page;
     device.life.on("pause", () => this.remember(), this.#dashboard.closed);
     this.remember();
   }
@@ -63,7 +57,7 @@ export class HistoryEntry {
     this.#typing = undefined;
     const { routes } = this.#app;
     const { closed, editor, interaction, sid, steps, widgetStates } = this.#dashboard;
-    if (closed.aborted || pageOf(routes.state) !== this.#page) return;
+    if (closed.aborted || routes.state.page !== this.#page) return;
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
     routes.replaceState({

@@ -1,12 +1,11 @@
 import { decodeJson } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
-import type { HistoryState } from "../shell/Routes.ts";
 import type { DownLevel, WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
 /** What the history remembers of a dashboard, so that going back finds it as it was left. */
-export interface DashboardHistoryState {
+export interface DashboardState {
   /** What the user did to the widgets and filters, as requests carry it. */
   readonly dbParams?: RequestFields;
   readonly widgetState?: readonly WidgetState[];
@@ -36,26 +35,13 @@ export interface SavedState {
   };
 }
 
-export function readHistoryState(state: unknown): DashboardHistoryState {
-  return typeof state === "object" && state !== null ? state : {};
-}
-
-/** The position of the entry that has this state; one that the client did not make has none yet. */
-export function pageOf(state: unknown): number {
-  return (state as Partial<HistoryState> | null | undefined)?.page ?? 0;
-}
-
 /** Widget parameters as requests carry them: encoded once more than the form that holds them. */
 export function encodeParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));
 }
 
 /** What opens the dashboard anew when its handle can't be used, as it was or else as it was saved. */
-export function withoutHandle({
-  sid: _,
-  saved,
-  ...state
-}: DashboardHistoryState): DashboardHistoryState {
+export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
   if (!saved) return state;
   const { widgets } = state.dbParams ?? {};
   const later = stepsSince(decodeParameters(saved.widgets), decodeParameters(widgets));

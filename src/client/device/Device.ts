@@ -1,5 +1,6 @@
 import type { Events } from "../../shared/core/Events.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
+import type { HistoryState } from "./HistoryState.ts";
 
 /** What the client needs of the device that it runs on. Features see nothing else of it. */
 export interface Device {
@@ -134,9 +135,10 @@ export interface Page {
   readonly address: string;
   /** The part of the address after "#", as it stands there. */
   readonly hash: string;
-  readonly state: unknown;
-  push(state: unknown, hash: string): void;
-  replace(state: unknown, hash: string): void;
+  /** Null where the user has typed the address. */
+  readonly state: HistoryState | null;
+  push(state: HistoryState | null, hash: string): void;
+  replace(state: HistoryState | null, hash: string): void;
   back(): void;
   reload(): void;
   /** The user, or `back`, went to another entry of the history, or changed the hash. */

@@ -16,6 +16,7 @@ import type {
   SignInWindow,
   SystemDescription,
 } from "./Device.ts";
+import type { HistoryState } from "./HistoryState.ts";
 
 type Fetch = (request: Request) => Promise<Response>;
 
@@ -186,23 +187,23 @@ class FakePage implements Page {
   readonly moved = new Events<{ moved: [] }>();
   address = "https://client.test/";
   reloads = 0;
-  #entries: { state: unknown; hash: string }[] = [{ state: null, hash: "" }];
+  #entries: { state: HistoryState | null; hash: string }[] = [{ state: null, hash: "" }];
   #position = 0;
 
   get hash(): string {
     return this.#entries[this.#position]?.hash ?? "";
   }
 
-  get state(): unknown {
-    return this.#entries[this.#position]?.state;
+  get state(): HistoryState | null {
+    return this.#entries[this.#position]?.state ?? null;
   }
 
-  push(state: unknown, hash: string): void {
+  push(state: HistoryState | null, hash: string): void {
     this.#position += 1;
     this.#entries = [...this.#entries.slice(0, this.#position), { state: copy(state), hash }];
   }
 
-  replace(state: unknown, hash: string): void {
+  replace(state: HistoryState | null, hash: string): void {
     // An empty hash takes the query away, too.
     if (hash === "") this.address = "https://client.test/";
     this.#entries[this.#position] = { state: copy(state), hash };

@@ -15,6 +15,7 @@ import type {
   SignInWindow,
 } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
+import type { HistoryState } from "./HistoryState.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 import { webPush } from "./webPush.ts";
 import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
@@ -122,7 +123,7 @@ function browserPage(): Page {
       return location.hash;
     },
     get state() {
-      return history.state;
+      return isObject(history.state) ? history.state : null;
     },
     push: (state, hash) => history.pushState(state, "", addressWith(hash)),
     replace: replaceEntry,
@@ -138,7 +139,7 @@ function addressWith(hash: string): string {
 }
 
 /** Browsers refuse it to a page that does it too often. What it remembers is then a little older. */
-function replaceEntry(state: unknown, hash: string): void {
+function replaceEntry(state: HistoryState | null, hash: string): void {
   try {
     history.replaceState(state, "", addressWith(hash));
   } catch (error) {

@@ -1,4 +1,3 @@
-import { isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { isPassing } from "../connection/Connection.ts";
@@ -324,7 +323,7 @@ export class Login {
   readonly #forgetPage = (): void => {
     const { device, session, viewport } = this.#entrance;
     const { page } = device;
-    const isOwned = isObject(page.state) && page.state.owner !== undefined;
+    const isOwned = page.state?.owner !== undefined;
     if (isOwned && !session.visit && viewport.active === "login") page.replace({ page: 0 }, "");
   };
 

@@ -1,17 +1,6 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Page } from "../device/Device.ts";
-
-/** What an entry of the history remembers. */
-export interface HistoryState {
-  /** The entry's position, counted from the client's first page. */
-  readonly page: number;
-}
-
-/** The position of the entry that has this state; one that the client did not make has none. */
-export function positionOf(state: unknown): number | undefined {
-  const { page } = (state ?? {}) as Partial<HistoryState>;
-  return typeof page === "number" ? page : undefined;
-}
+import { type HistoryState, type PageState, pageStateOf } from "../device/HistoryState.ts";
 
 /** Runs a route with what stands behind its name and a slash, as it stands in the address. */
 export type RouteHandler = (argument: string) => void;
@@ -41,7 +30,7 @@ export class Routes {
     this.#leave = leave;
     this.#handlers = new Map(Object.entries(handlers));
     observeFields(this, { isAtStart: false, isRemembered: false, route: false, state: false });
-    if (this.#position === undefined) page.replace({ page: 0 } satisfies HistoryState, page.hash);
+    if (this.#position === undefined) page.replace({ page: 0 }, page.hash);
     page.moved.on("moved", this.#onMoved, signal);
   }
 
@@ -51,18 +40,13 @@ export class Routes {
   }
 
   /** The remembered state of the page on show. */
-  get state(): unknown {
-    return this.#page.state;
+  get state(): HistoryState {
+    return this.#page.state ?? {};
   }
 
   /** The entry knows how the user left its page, and not only where it stands. */
   get isRemembered(): boolean {
-    const {
-      page: _,
-      owner: __,
-      ...others
-    } = (this.state ?? {}) as { page?: unknown; owner?: unknown };
-    return Object.keys(others).length > 0;
+    return Object.keys(pageStateOf(this.state)).length > 0;
   }
 
   /** The address as `go` takes it. */
@@ -71,7 +55,7 @@ export class Routes {
   }
 
   /** Goes to a route such as `dashboards/<id>`; the page before stays in the history. */
-  go(route: string, state: object = {}): void {
+  go(route: string, state: PageState = {}): void {
     this.#leave(() => {
       this.push(route, state);
       this.run();
@@ -80,7 +64,7 @@ export class Routes {
 
   /** Goes to a route in place of the one on show. */
   redirect(route: string): void {
-    this.#page.replace({ page: this.#position ?? 0 } satisfies HistoryState, `#${route}`);
+    this.#page.replace({ page: this.#position ?? 0 }, `#${route}`);
     this.run();
   }
 
@@ -91,22 +75,19 @@ export class Routes {
   }
 
   /** Adds an entry for what is on show already. */
-  push(route: string, state: object = {}): void {
+  push(route: string, state: PageState = {}): void {
     if (`#${route}` === this.#page.hash) {
       this.replaceState(state);
       return;
     }
-    this.#page.push(
-      { ...state, page: (this.#position ?? 0) + 1 } satisfies HistoryState,
-      `#${route}`,
-    );
+    this.#page.push({ ...state, page: (this.#position ?? 0) + 1 }, `#${route}`);
     this.#look();
   }
 
   /** Remembers more of the page on show, for when the user comes back to it. */
-  replaceState(state: object): void {
+  replaceState(state: PageState): void {
     const { hash } = this.#page;
-    this.#page.replace({ ...state, page: this.#position ?? 0 } satisfies HistoryState, hash);
+    this.#page.replace({ ...state, page: this.#position ?? 0 }, hash);
   }
 
   /** Never leaves the client: on its first page nothing happens. */
@@ -126,8 +107,7 @@ export class Routes {
   readonly #onMoved = (): void => {
     // An address that the user typed makes an entry without any state, after the one on show.
     if (this.#position === undefined) {
-      const state: HistoryState = { page: this.#reached + 1 };
-      this.#page.replace(state, this.#page.hash);
+      this.#page.replace({ page: this.#reached + 1 }, this.#page.hash);
     }
     this.run();
   };
@@ -139,6 +119,6 @@ export class Routes {
   }
 
   get #position(): number | undefined {
-    return positionOf(this.#page.state);
+    return this.state.page;
   }
 }

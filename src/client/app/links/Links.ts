@@ -44,10 +44,6 @@ interface LinkOptions {
 }
 
 /** What an entry of the history remembers while nobody is signed in. */
-interface WaitingState {
-  readonly location?: StoredLocation;
-}
-
 /** Where a link leads, seen from where the user is. */
 type Target = "here" | "dataSet" | "server" | "unknown";
 
@@ -132,7 +128,7 @@ export class Links {
    */
   readonly takeWaitingLocation = (): void => {
     const { page } = this.#entrance.device;
-    const { location, ...state } = { ...(page.state as WaitingState | null) };
+    const { location, ...state } = { ...page.state };
     if (!location) return;
     page.replace(state, page.hash);
     this.#applyLocation(location);
@@ -144,7 +140,7 @@ export class Links {
     const { device, session, store, user } = this.#entrance;
     if (!session.isLoggedIn) {
       const { hash, state } = device.page;
-      device.page.replace({ ...(state as object), location } satisfies WaitingState, hash);
+      device.page.replace({ ...state, location }, hash);
       return;
     }
     user.enableLocationService = true;
