@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { compose } from "../../shared/charts/compose.ts";
-import { readSeries } from "../../shared/charts/plot/series.ts";
+import { readSeries } from "../../shared/charts/plot/read.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";

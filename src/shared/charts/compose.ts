@@ -1,5 +1,5 @@
 import { composePlot } from "./plot/compose.ts";
-import { plotTypes } from "./plot/series.ts";
+import { plotTypeNames } from "./plot/read.ts";
 import { composeRound, roundTypes } from "./round/compose.ts";
 import type { Compose } from "./scene.ts";
 import { composeTiles } from "./tiles/compose.ts";
@@ -8,7 +8,7 @@ const DEFAULT_TYPE = "line";
 
 /** Who composes a chart, by the type of its first series. */
 const composers = new Map<string, Compose>([
-  ...plotTypes.map((type) => [type, composePlot] as const),
+  ...plotTypeNames.map((type) => [type, composePlot] as const),
   ["treemap", composeTiles],
   ...roundTypes.map((type) => [type, composeRound] as const),
 ]);

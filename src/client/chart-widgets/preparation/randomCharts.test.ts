@@ -165,7 +165,7 @@ function leavesRoom({ positions, options }: PlacedValueAxis): boolean {
 function isZeroShared({ layout: { values, series } }: Plot): boolean {
   const custom = values.filter(({ options }) => options.autoTickInterval === false);
   const standing = values.filter((_, index) =>
-    series.some(({ yAxis, type }) => yAxis === index && type === "column"),
+    series.some(({ yAxis, type }) => yAxis === index && type.hasColumns),
   );
   const [first, second] = standing;
   const fixed = values.filter(isFixed);

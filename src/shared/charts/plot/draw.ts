@@ -4,46 +4,16 @@ import type { AxisOptions } from "../options.ts";
 import type { Box, Shape } from "../shapes.ts";
 import { fontOf } from "../text.ts";
 import { type Layout, layOut, type PlotInput } from "./layout.ts";
-import { drawArea } from "./marks/area.ts";
 import { blockBoxes } from "./marks/blocks.ts";
-import { columnBoxes, columnSlots, drawColumns } from "./marks/column.ts";
+import { columnBoxes, columnSlots } from "./marks/column.ts";
 import { drawLabels, type PlacedLabel, placeLabels } from "./marks/dataLabel.ts";
-import { drawLine } from "./marks/line.ts";
 import { drawMainAxis } from "./marks/mainAxis.ts";
-import { drawMarkers, markerReach } from "./marks/marker.ts";
 import { drawMarkingLabels, drawMarkings } from "./marks/plotMarkings.ts";
-import { drawPoints, pointRadius } from "./marks/points.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
 import { drawGrid, drawValueAxes } from "./marks/valueAxis.ts";
-import { drawConnectors, drawCuts } from "./marks/waterfall.ts";
 import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
-import type { SeriesType } from "./series.ts";
 
 type Boxes = readonly (Box | undefined)[];
-
-/** How the points of each type of series are drawn. */
-const marks: { readonly [type in SeriesType]: (placed: PlacedSeries, boxes: Boxes) => Shape[] } = {
-  line: (placed) => [...drawLine(placed), ...drawMarkers(placed)],
-  area: (placed) => [...drawArea(placed), ...drawMarkers(placed)],
-  column: drawColumns,
-  waterfall: (placed, boxes) => [
-    ...drawConnectors(placed, boxes),
-    ...drawColumns(placed, boxes),
-    ...drawCuts(placed, boxes),
-  ],
-  points: drawPoints,
-  blocks: drawColumns,
-};
-
-/** Areas lie behind columns, and those behind lines. */
-const levels: { readonly [type in SeriesType]: number } = {
-  area: 0,
-  column: 1,
-  waterfall: 1,
-  blocks: 1,
-  line: 2,
-  points: 2,
-};
 
 /** Strokes along the plot's edge are not cut. */
 const OVERHANG = 6;
@@ -62,7 +32,7 @@ export interface Plot {
 }
 
 function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
-  const level = ({ series }: PlacedSeries) => series.options.zIndex ?? levels[series.type];
+  const level = ({ series }: PlacedSeries) => series.options.zIndex ?? series.type.level;
   return placed.toSorted((one, other) => level(one) - level(other));
 }
 
@@ -78,7 +48,7 @@ function anchorAt(
   if (boxes) return boxes[index];
   const [one = 0, other = 0] = [along[index], across[index]];
   const [left, top] = isInverted ? [other, one] : [one, other];
-  const reach = placed.series.type === "points" ? pointRadius(placed) : markerReach(placed.series);
+  const reach = placed.series.type.reach(placed.series);
   return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
 }
 
@@ -159,7 +129,7 @@ export function drawPlot(input: PlotInput): Plot {
     ...drawValueAxes(layout),
     ...framed(
       layout,
-      series.flatMap((placed) => marks[placed.series.type](placed, boxes.get(placed) ?? [])),
+      series.flatMap((placed) => placed.series.type.draw(placed, boxes.get(placed) ?? [])),
     ),
     ...drawMarkings(layout, true),
     ...drawMarkingLabels(layout),

@@ -5,6 +5,7 @@ import { type PlacedName, placeNames } from "./marks/mainAxis.ts";
 import { placedBands } from "./marks/plotMarkings.ts";
 import { isOnScrollbar } from "./marks/scrollbar.ts";
 import { isInSight, type PlacedSeries } from "./place.ts";
+import { standsOnZero } from "./series.ts";
 
 /** Pixels that a finger may miss by. */
 const REACH = 22;
@@ -38,7 +39,7 @@ function isInArea(
   onMain: number,
   onValue: number,
 ): boolean {
-  if (series.type !== "area") return false;
+  if (!standsOnZero(series)) return false;
   const from = along[index] ?? Number.NaN;
   const isAhead = (onMain - from) * ((along[index + 1] ?? Number.NaN) - from) > 0;
   const next = isAhead ? index + 1 : index - 1;

@@ -119,7 +119,7 @@ export function readLabels(
   };
   return series.data.flatMap((point, index) => {
     const y = series.ys[index] ?? Number.NaN;
-    if (Number.isNaN(y) && series.type !== "waterfall") return [];
+    if (Number.isNaN(y) && series.type.stacking !== "steps") return [];
     const own = isPointRecord(point) ? point : undefined;
     return recordsOf(own?.dataLabels, ofSeries)
       .filter(({ enabled, filter }) => enabled && passes(filter, { y, ...own }))

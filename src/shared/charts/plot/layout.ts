@@ -25,7 +25,9 @@ import {
   titleFont,
   titleRoom,
 } from "./margins.ts";
-import { readSeries, type Series, stackSeries } from "./series.ts";
+import { readSeries } from "./read.ts";
+import type { Series } from "./series.ts";
+import { stackSeries } from "./stacks.ts";
 
 const WIDEST_TITLE = 70;
 /** From this one on, only what could cost a value its place still counts. */
@@ -132,8 +134,7 @@ function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
 function layOutMainAxis(input: MainAxisInput): MainAxis {
   const categories = categoriesOf(input.options);
   if (categories?.names.length) return layOutMembers(input, categories);
-  if (input.series.some(({ type }) => type === "points" || type === "blocks"))
-    return layOutMeasure(input);
+  if (input.series.some(({ type }) => type.comparesMeasures)) return layOutMeasure(input);
   return input.options.type === "datetime" ? layOutDates(input) : layOutNumbers(input);
 }
 

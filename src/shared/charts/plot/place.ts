@@ -1,7 +1,7 @@
 import type { Range } from "../range.ts";
 import { bottom } from "../shapes.ts";
 import type { Layout, PlacedValueAxis } from "./layout.ts";
-import { isColumn, type Series } from "./series.ts";
+import type { Series } from "./series.ts";
 
 /** Turns values of an axis into pixels of the chart. */
 export interface Scaling {
@@ -82,7 +82,7 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
     const { stack, xs, ys } = series;
     const place = (values: readonly number[]) => {
       const pixels = scaled(values, value.scaling);
-      return isColumn(series) ? clamped(pixels, value.scaling, value.axis) : pixels;
+      return series.type.hasColumns ? clamped(pixels, value.scaling, value.axis) : pixels;
     };
     return {
       series,

@@ -3,7 +3,7 @@ import { type Range, rangeOf, union } from "../../range.ts";
 import { formatValues } from "../../template.ts";
 import { lineHeight } from "../../text.ts";
 import { roundStep, ticksWithin } from "../../ticks.ts";
-import { isColumn, type Series } from "../series.ts";
+import type { Series } from "../series.ts";
 import { dropOf, turnedSize } from "./labelsBelow.ts";
 import {
   keepInside,
@@ -37,7 +37,7 @@ function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointR
   const soft = [softMin, softMax].filter((value) => typeof value === "number");
   const ends = series.map(({ xs }) => rangeOf([xs[0] ?? Number.NaN, xs.at(-1) ?? Number.NaN]));
   const data = union(...ends, rangeOf(soft)) ?? { min: 0, max: 1 };
-  const columns = series.filter(isColumn);
+  const columns = series.filter(({ type }) => type.hasColumns);
   const pointRange = columns.length > 0 ? closest(columns) : 0;
   const range = {
     min: (min ?? data.min) - pointRange / 2,

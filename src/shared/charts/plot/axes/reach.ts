@@ -2,7 +2,6 @@ import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import type { PointLabel } from "../labels.ts";
 import { columnSlots, crowdedSeries } from "../marks/column.ts";
-import { markerReach } from "../marks/marker.ts";
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
 
@@ -47,7 +46,7 @@ const SMALLEST_STEPS = 0.25;
 
 /** Between two large totals, the steps are what matters: the axis then leaves out zero. */
 function leavesOutZero({ type, stack }: Series): boolean {
-  const levels = type === "waterfall" && stack ? rangeOf(stack.to) : undefined;
+  const levels = type.stacking === "steps" && stack ? rangeOf(stack.to) : undefined;
   return (
     levels !== undefined && levels.min > 0 && levels.max - levels.min < levels.max * SMALLEST_STEPS
   );
@@ -65,9 +64,10 @@ function dataOf(series: Series): Range | undefined {
 /** What stands beyond the end of its column, or over its point. */
 function needsAt(label: PointLabel, isLying: boolean, isUpright: boolean): Need[] {
   const { series, index, options, width, height, isOnFloor } = label;
-  if (series.stack || series.type === "points" || options.inside) return [];
+  if (series.stack || series.type.labels === "beside" || options.inside) return [];
   const value = series.ys[index] ?? 0;
-  const extent = (isLying || isUpright ? width : height) + LABEL_DISTANCE + markerReach(series);
+  const extent =
+    (isLying || isUpright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
   const isBelow = value < 0 && !isOnFloor && standsOnZero(series);
   return [{ value, extent, isBelow, ...(isUpright && { inner: extent + LABEL_DISTANCE }) }];
 }
@@ -94,7 +94,7 @@ function needsOf(axis: number, input: ReachInput, upright: ReadonlySet<Series>):
 
 /** Areas stand on zero unless the axis says otherwise. Columns always do: the lowest would be gone. */
 function startsAtZero({ scaleAtZero }: ValueAxisOptions, series: readonly Series[]): boolean {
-  if (series.some(({ type }) => type === "column")) return true;
+  if (series.some(({ type }) => type.standsOnZero === "always")) return true;
   return scaleAtZero ?? series.some((one) => standsOnZero(one) && !leavesOutZero(one));
 }
 

@@ -1,6 +1,8 @@
+import { isPointRecord, type PointOptions } from "../../options.ts";
 import type { Box } from "../../shapes.ts";
 import type { Layout } from "../layout.ts";
 import { mainScaling, type PlacedSeries, scale } from "../place.ts";
+import { type Stretches, toValue } from "../series.ts";
 
 /** From this size on, a block leaves a gap to the next one. */
 const LEAST_FOR_GAP = 4;
@@ -26,4 +28,15 @@ export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefin
     const [top, height] = stretch(y[0] ?? 0, y[1] ?? 0);
     return { left, top, width, height };
   });
+}
+
+/** Each block reaches from one value to another along both axes. */
+export function readBlocks(data: readonly PointOptions[]) {
+  const read = (name: "xmin" | "xmax" | "ymin" | "ymax") =>
+    data.map((point) => toValue(isPointRecord(point) ? point[name] : undefined));
+  const sides = { from: read("xmin"), to: read("xmax") };
+  const stack = { from: read("ymin"), to: read("ymax") };
+  const middles = ({ from, to }: Stretches) =>
+    from.map((start, index) => (start + (to[index] ?? Number.NaN)) / 2);
+  return { xs: middles(sides), ys: middles(stack), sides, stack };
 }

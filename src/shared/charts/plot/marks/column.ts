@@ -2,7 +2,7 @@ import { type Color, solid } from "../../colors.ts";
 import { type Box, type Shape, writePixel } from "../../shapes.ts";
 import type { PointLabel } from "../labels.ts";
 import type { PlacedSeries } from "../place.ts";
-import { isColumn, pointColor, type Series } from "../series.ts";
+import { pointColor, type Series } from "../series.ts";
 
 const GROUP_PADDING = 0.14;
 const POINT_PADDING = 0.04;
@@ -19,7 +19,7 @@ export interface ColumnSlot {
 
 /** Stacked series share a place, those without grouping stand behind each other in the middle. */
 function placeKey({ yAxis, stack, index, type }: Series): string {
-  return stack && type === "column" ? `stack ${yAxis}` : `series ${index}`;
+  return stack && type.stacking === "piled" ? `stack ${yAxis}` : `series ${index}`;
 }
 
 function slotFor({ options }: Series, slot: number, place: number, count: number): ColumnSlot {
@@ -36,7 +36,7 @@ function slotFor({ options }: Series, slot: number, place: number, count: number
 export function columnSlots(
   placed: readonly Pick<PlacedSeries, "series" | "slot">[],
 ): Map<Series, ColumnSlot> {
-  const columns = placed.filter(({ series }) => isColumn(series));
+  const columns = placed.filter(({ series }) => series.type.hasColumns);
   const grouped = columns.filter(({ series }) => series.options.grouping !== false);
   const places = [...new Set(grouped.map(({ series }) => placeKey(series)))];
   return new Map(
@@ -99,7 +99,9 @@ export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefin
     // A gradient runs over the shape that it fills, so each column is one of its own.
     const key = typeof color === "string" ? color : String(index);
     const path = paths.get(key) ?? { color, d: "" };
-    path.d += pathOf(bases && series.type === "column" ? withSeam(box, placed.isInverted) : box);
+    path.d += pathOf(
+      bases && series.type.stacking === "piled" ? withSeam(box, placed.isInverted) : box,
+    );
     paths.set(key, path);
   });
   const { borderWidth = 0, borderColor } = series.options;

@@ -13,7 +13,7 @@ import {
 import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
-import { isColumn, pointColor, type Series, standsOnZero } from "../series.ts";
+import { pointColor, type Series, standsOnZero } from "../series.ts";
 import { type ColumnSlot, crowdedSeries } from "./column.ts";
 import { placePointLabels } from "./pointLabels.ts";
 
@@ -101,7 +101,7 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
   const wantsInside = options.inside ?? isSegment;
   const fits = isWithin(label, anchor);
   // A piece of a stack has a neighbour where its label would stand.
-  if (wantsInside && !fits && isSegment && series.type !== "waterfall") return undefined;
+  if (wantsInside && !fits && isSegment && series.type.stacking !== "steps") return undefined;
 
   const isInside = wantsInside && fits;
   const usual = isInside
@@ -113,7 +113,7 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
     left: wanted.left + (options.x ?? 0),
     top: wanted.top + (options.y ?? 0),
   };
-  if (layout.isInverted && !isInside && isColumn(series) && !isBesideNames(layout, moved)) {
+  if (layout.isInverted && !isInside && series.type.hasColumns && !isBesideNames(layout, moved)) {
     return placeInEnd(label, anchor);
   }
   const mayLeavePlot = options.overflow === "none" || options.crop === false;
@@ -220,7 +220,7 @@ function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[
   const countOf = (all: readonly { readonly series: Series }[], series: Series) =>
     all.filter((label) => label.series === series).length;
   const partly = new Set(
-    labels.flatMap(({ series }) => (series.type === "blocks" ? [series] : [])),
+    labels.flatMap(({ series }) => (series.type.labels === "at ends, all or none" ? [series] : [])),
   );
   for (const series of partly) {
     const shown = placed.map(({ label }) => label);
@@ -237,7 +237,7 @@ export function placeLabels(
 ): PlacedLabel[] {
   const crowded = crowdedSeries(layout.labels, slots, layout.isInverted);
   const placed = layout.labels.flatMap((label) => {
-    const anchor = label.series.type === "points" ? undefined : anchorOf(label);
+    const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
     if (!anchor) return [];
     const place = crowded.has(label.series) ? placeUpright : placeLabel;
     return place(layout, label, anchor) ?? [];

@@ -62,7 +62,7 @@ export function placePointLabels(
   anchorOf: (label: PointLabel) => Box | undefined,
 ): PlacedLabel[] {
   const anchored = layout.labels.flatMap((label) => {
-    const point = label.series.type === "points" ? anchorOf(label) : undefined;
+    const point = label.series.type.labels === "beside" ? anchorOf(label) : undefined;
     return point ? [{ label, point }] : [];
   });
   const points = new Obstacles(anchored.map(({ point }) => point));

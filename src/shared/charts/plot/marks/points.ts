@@ -1,7 +1,7 @@
 import { solid } from "../../colors.ts";
 import { type Shape, writePixel } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
-import { pointColor } from "../series.ts";
+import { pointColor, type Series } from "../series.ts";
 import { symbolPath } from "./marker.ts";
 
 const RADIUS = 5;
@@ -13,7 +13,7 @@ const MOST_IN_PATH = 250;
 /** Smaller points have no room for a rim. */
 const LEAST_WITH_RIM = 4;
 
-export function pointRadius({ series }: PlacedSeries): number {
+export function pointRadius(series: Series): number {
   const { radius } = series.options.marker ?? {};
   const crowding = Math.sqrt(Math.max(series.data.length / MOST_LARGE, 1));
   return radius ?? Math.max(RADIUS / crowding, LEAST_RADIUS);
@@ -30,7 +30,7 @@ function outlineOf(symbol: string, radius: number) {
 export function drawPoints(placed: PlacedSeries): Shape[] {
   const { series, along, across, isInverted } = placed;
   const { symbol = "circle", lineColor = "#ffffff" } = series.options.marker ?? {};
-  const radius = pointRadius(placed);
+  const radius = pointRadius(series);
   const outline = outlineOf(symbol, radius);
   const starts = new Map<string, string[]>();
   for (let index = 0; index < across.length; index++) {

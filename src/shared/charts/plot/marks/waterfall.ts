@@ -1,10 +1,11 @@
 import { look } from "../../look.ts";
 import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
+import { drawColumns } from "./column.ts";
 import { dashOf } from "./line.ts";
 
 /** Lines that carry the end of each step over to the next. */
-export function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
+function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   let d = "";
   for (let index = 1; index < boxes.length; index++) {
     const [from, to] = [boxes[index - 1], boxes[index]];
@@ -22,7 +23,7 @@ export function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | unde
 }
 
 /** Two slits across a column that does not start at zero. */
-export function drawCuts(
+function drawCuts(
   { series, isCut, isInverted }: PlacedSeries,
   boxes: readonly (Box | undefined)[],
 ): Shape[] {
@@ -36,4 +37,13 @@ export function drawCuts(
     return slit(12) + slit(16);
   });
   return [{ kind: "path", d: d.join(""), stroke: "#ffffff", strokeWidth: 2 }];
+}
+
+/** Columns that lead from one total to the next. */
+export function drawSteps(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
+  return [
+    ...drawConnectors(placed, boxes),
+    ...drawColumns(placed, boxes),
+    ...drawCuts(placed, boxes),
+  ];
 }

@@ -1,0 +1,98 @@
+import type { ColorScale } from "../colorScale.ts";
+import { defaultColors } from "../colors.ts";
+import { deepMergeIf } from "../merge.ts";
+import {
+  type ChartOptions,
+  isPointRecord,
+  type PointOptions,
+  type SeriesOptions,
+} from "../options.ts";
+import type { SwitchedOff } from "../scene.ts";
+import { categoriesOf } from "./axes/categories.ts";
+import { type PlotType, type Series, toValue } from "./series.ts";
+import { steps } from "./stacks.ts";
+import { plotTypes } from "./types.ts";
+
+const types = new Map(
+  Object.values(plotTypes).flatMap((type) => type.names.map((name) => [name, type] as const)),
+);
+
+/** The types of series that can stand in a plot, as options name them. */
+export const plotTypeNames: readonly string[] = [...types.keys()];
+
+function typeOf(name = "line"): PlotType {
+  const type = types.get(name);
+  if (!type) throw new Error(`A series of the type "${name}" has no place in a plot.`);
+  return type;
+}
+
+/** Without an x, a point stands at its place in the list, but nowhere along the axis of a measure. */
+function readPoints(data: readonly PointOptions[], isMeasured: boolean) {
+  const xs = new Array<number>(data.length);
+  const ys = new Array<number>(data.length);
+  for (let index = 0; index < data.length; index++) {
+    const point = data[index];
+    const place = isMeasured ? Number.NaN : index;
+    if (isPointRecord(point)) {
+      xs[index] = point.x ?? place;
+      ys[index] = toValue(point.y);
+    } else if (typeof point === "object" && point !== null) {
+      xs[index] = point[0] ?? place;
+      ys[index] = toValue(point[1]);
+    } else {
+      xs[index] = index;
+      ys[index] = toValue(point);
+    }
+    // What has no place has no value to fit, either.
+    if (Number.isNaN(xs[index])) ys[index] = Number.NaN;
+  }
+  return { xs, ys };
+}
+
+/** Columns are coloured by value only where the whole chart is meant to be. */
+function isColored({ type }: SeriesOptions, { chart }: ChartOptions): boolean {
+  return type === "coloredColumn" ? chart?.type === type : typeOf(type).comparesMeasures;
+}
+
+/** Points that are switched off keep their place, without a value. */
+function withoutHidden(
+  { data, xs, ys }: Pick<Series, "data" | "xs" | "ys">,
+  hidden: ReturnType<SwitchedOff["get"]>,
+): Pick<Series, "data" | "xs" | "ys"> {
+  if (!hidden || hidden === "all") return { data, xs, ys };
+  return {
+    data: data.map((point, index) => (hidden.has(index) ? null : point)),
+    xs,
+    ys: ys.map((value, index) => (hidden.has(index) ? Number.NaN : value)),
+  };
+}
+
+export function readSeries(
+  options: ChartOptions,
+  hidden?: SwitchedOff,
+  scale?: ColorScale,
+): Series[] {
+  const palette = options.colors?.length ? options.colors : defaultColors;
+  const axisCount = Math.max(options.yAxis?.length ?? 0, 1);
+  const isMeasured = !categoriesOf(options.xAxis?.[0] ?? {})?.names.length;
+  return (options.series ?? []).map((given, index) => {
+    const { data = [], ...own } = given;
+    const { plotOptions = {} } = options;
+    const type = typeOf(own.type);
+    const read = type.read?.(data) ?? readPoints(data, isMeasured && type.comparesMeasures);
+    const points = { ...read, ...withoutHidden({ data, ...read }, hidden?.get(index)) };
+    const ofType = plotOptions[type.names[0]] ?? {};
+    const series = {
+      ...points,
+      ...(scale && isColored(own, options) && { colors: data.map(scale.colorOf) }),
+      index,
+      type,
+      name: own.name ?? "",
+      color: own.color ?? palette[index % palette.length] ?? defaultColors[0],
+      options: deepMergeIf(own, ofType, plotOptions.series ?? {}),
+      visible: own.visible !== false && hidden?.get(index) !== "all",
+      yAxis: Math.min(own.yAxis ?? 0, axisCount - 1),
+    };
+    return type.stacking === "steps" ? { ...series, stack: steps(points) } : series;
+  });
+}

@@ -1,0 +1,86 @@
+import { type ChartOptions, isPointRecord } from "../options.ts";
+import type { Series, Stretches } from "./series.ts";
+
+/** Each step starts where the one before ended; a sum starts at zero again. */
+export function steps({ ys, data }: Pick<Series, "ys" | "data">): Stretches {
+  let total = 0;
+  const from: number[] = [];
+  const to: number[] = [];
+  data.forEach((point, index) => {
+    const isSum = isPointRecord(point) && point.isSum === true;
+    const value = ys[index] ?? Number.NaN;
+    from.push(isSum ? 0 : total);
+    if (!isSum && !Number.isNaN(value)) total += value;
+    to.push(isSum || !Number.isNaN(value) ? total : Number.NaN);
+  });
+  return { from, to };
+}
+
+function isStacked({ options, type }: Series): boolean {
+  const isWanted = options.stacking === "normal" || options.stacking === "percent";
+  return isWanted && type.stacking === "piled";
+}
+
+/** Series of one kind on one axis stand on each other. */
+function stackKey({ type, yAxis }: Series): string {
+  return `${type.names[0]} ${yAxis}`;
+}
+
+/** Sums of the absolute values at each x. */
+function totals(members: readonly Series[]): Map<number, number> {
+  const sums = new Map<number, number>();
+  for (const { xs, ys } of members) {
+    xs.forEach((x, index) => {
+      sums.set(x, (sums.get(x) ?? 0) + Math.abs(ys[index] || 0));
+    });
+  }
+  return sums;
+}
+
+function pile(members: readonly Series[]): Map<Series, Stretches> {
+  const sums = members[0]?.options.stacking === "percent" ? totals(members) : undefined;
+  // Columns below zero hang from it, while areas flow into each other.
+  const above = new Map<number, number>();
+  const below = new Map<number, number>();
+  const piled = members.map((series) => {
+    const { hasColumns } = series.type;
+    const ends = series.xs.map((x, index) => {
+      const value = series.ys[index] ?? Number.NaN;
+      const height = sums ? (value / (sums.get(x) || 1)) * 100 : value;
+      const pile = hasColumns && value < 0 ? below : above;
+      const from = pile.get(x) ?? 0;
+      const to = from + (height || 0);
+      pile.set(x, to);
+      return { from, to: hasColumns && Number.isNaN(height) ? Number.NaN : to };
+    });
+    const stack = { from: ends.map(({ from }) => from), to: ends.map(({ to }) => to) };
+    return [series, stack] as const;
+  });
+  return new Map(piled);
+}
+
+/** The order in which series stand beside and upon each other. */
+function inOrder(series: readonly Series[]): Series[] {
+  const place = ({ options, index }: Series) => options.index ?? index;
+  return series.toSorted((one, other) => place(one) - place(other));
+}
+
+/** Piles up the visible series that are stacked. The last stands on the axis, unless it says so. */
+export function stackSeries(all: readonly Series[], options: ChartOptions): Series[] {
+  const groups = new Map<string, Series[]>();
+  for (const series of inOrder(all)) {
+    if (!series.visible || !isStacked(series)) continue;
+    const key = stackKey(series);
+    groups.set(key, [...(groups.get(key) ?? []), series]);
+  }
+  const stacks = new Map<Series, Stretches>();
+  for (const members of groups.values()) {
+    const axis = options.yAxis?.[members[0]?.yAxis ?? 0];
+    const ordered = axis?.reversedStacks === false ? members : members.toReversed();
+    for (const [series, stack] of pile(ordered)) stacks.set(series, stack);
+  }
+  return all.map((series) => {
+    const stack = stacks.get(series);
+    return stack ? { ...series, stack } : series;
+  });
+}

@@ -1,0 +1,79 @@
+import { drawArea } from "./marks/area.ts";
+import { readBlocks } from "./marks/blocks.ts";
+import { drawColumns } from "./marks/column.ts";
+import { drawLine } from "./marks/line.ts";
+import { drawMarkers, markerReach } from "./marks/marker.ts";
+import { drawPoints, pointRadius } from "./marks/points.ts";
+import { drawSteps } from "./marks/waterfall.ts";
+import type { PlotType } from "./series.ts";
+
+/** All that can be drawn along two axes. */
+export const plotTypes: { readonly [type: string]: PlotType } = {
+  line: {
+    names: ["line"],
+    draw: (placed) => [...drawLine(placed), ...drawMarkers(placed)],
+    level: 2,
+    reach: markerReach,
+    hasColumns: false,
+    standsOnZero: "never",
+    stacking: "piled",
+    comparesMeasures: false,
+    labels: "at ends",
+  },
+  area: {
+    names: ["area"],
+    draw: (placed) => [...drawArea(placed), ...drawMarkers(placed)],
+    level: 0,
+    reach: markerReach,
+    hasColumns: false,
+    standsOnZero: "usually",
+    stacking: "piled",
+    comparesMeasures: false,
+    labels: "at ends",
+  },
+  column: {
+    names: ["column", "bar", "coloredColumn"],
+    draw: drawColumns,
+    level: 1,
+    reach: markerReach,
+    hasColumns: true,
+    standsOnZero: "always",
+    stacking: "piled",
+    comparesMeasures: false,
+    labels: "at ends",
+  },
+  waterfall: {
+    names: ["waterfall"],
+    draw: drawSteps,
+    level: 1,
+    reach: markerReach,
+    hasColumns: true,
+    standsOnZero: "usually",
+    stacking: "steps",
+    comparesMeasures: false,
+    labels: "at ends",
+  },
+  points: {
+    names: ["scatter"],
+    draw: drawPoints,
+    level: 2,
+    reach: pointRadius,
+    hasColumns: false,
+    standsOnZero: "never",
+    stacking: "none",
+    comparesMeasures: true,
+    labels: "beside",
+  },
+  blocks: {
+    names: ["orvaneBlock"],
+    draw: drawColumns,
+    level: 1,
+    reach: markerReach,
+    hasColumns: false,
+    standsOnZero: "never",
+    stacking: "none",
+    comparesMeasures: true,
+    labels: "at ends, all or none",
+    read: readBlocks,
+  },
+};
