@@ -101,7 +101,7 @@ test("who sees one widget at a time gets one, unless something was changed", asy
   const loaded = async (more: Form = {}) => {
     const fields = { requestSingleLayout: true, widgetIds: "[2,3]", ...more };
     const { widgets } = await update(dashboard, fields);
-    return widgets.filter(({ isLoaded }) => isLoaded).map(({ id }) => id);
+    return widgets.filter(({ isLoaded }) => isLoaded).map(({ id }) => Number(id));
   };
   expect(await loaded()).toEqual([2]);
   expect(await loaded({ requestSingleLayout: false, isSingleLayout: false })).toEqual([2, 3]);

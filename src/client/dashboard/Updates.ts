@@ -5,7 +5,7 @@ import type { Answer, Failure, RequestFields, RequestOptions } from "../connecti
 import { isFilterWidget } from "../filters/readFilters.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
-import { type MergeOptions, mergeAnswer, succeedWidget } from "../widgets/mergeAnswer.ts";
+import { type MergeOptions, takeAnswer } from "../widgets/mergeAnswer.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
@@ -193,17 +193,16 @@ export class Updates {
     const verdict = this.#order.take(id, order, hasAll);
     if (verdict === "outdated") this.#loads.outdate(widget);
     if (verdict !== "current") return;
-    if (answer.type && answer.type !== widget.type) return void this.#succeed(widget, answer);
-    mergeAnswer(widget, answer, parameters, merge);
+    const successor = takeAnswer(widget, answer, parameters, merge);
+    if (successor !== widget) return void this.#replace(widget, successor, answer);
     if (hasAll) this.#loads.note(widget, answer.isLoaded !== false);
     settleButton(widget, told.get(id) ?? [], parameters);
   }
 
   /** The widget has become one of another type. */
-  #succeed(widget: Widget, answer: JsonObject): void {
-    const { interaction, layout, parameters, widgets } = this.#dashboard;
+  #replace(widget: Widget, successor: Widget, answer: JsonObject): void {
+    const { interaction, layout, widgets } = this.#dashboard;
     interaction.forget(widget);
-    const successor = succeedWidget(widget, answer, parameters);
     this.#loads.note(successor, answer.isLoaded !== false);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);

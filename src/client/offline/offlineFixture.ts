@@ -12,8 +12,8 @@ export const IDS = {
 };
 
 /** A signed-in client with ways to save dashboards on the device, and to look at what is there. */
-export async function startOffline() {
-  const started = await startClient();
+export async function startOffline(dataSet = 0) {
+  const started = await startClient({ dataSet });
   const { app } = started;
 
   const open = async (id = IDS.overview): Promise<Dashboard> => {
@@ -54,8 +54,14 @@ export async function startOffline() {
       }),
     );
 
+  const sync = async (saved: SavedDashboards) => {
+    saved.startChoosing("sync");
+    saved.chooseAll();
+    await saved.finish();
+  };
+
   const updates = () => started.server.requestsFor("dashboard/update").map(({ fields }) => fields);
-  return { ...started, open, place, save, look, read, updates };
+  return { ...started, open, place, save, look, read, sync, updates };
 }
 
 export function namesIn(folders: readonly OfflineFolder[]): Record<string, readonly string[]> {

@@ -43,25 +43,25 @@ const OF_THE_PLACE = [
   "breakpoints",
 ] as const;
 
-/** Makes the record of a widget that has become one of another type. */
-export function succeedWidget(
-  { properties = {} }: Widget,
+/**
+ * Takes an answer over into a widget's record, or into that of its successor if it has become one of
+ * another type. Gives the record that counts from now on.
+ */
+export function takeAnswer(
+  widget: Widget,
   answer: JsonObject,
   parameters: WidgetParameters,
+  options?: MergeOptions,
 ): Widget {
-  return createWidget({ ...answer, properties: succeed(properties, answer) }, parameters);
-}
-
-function succeed(before: WidgetProperties, answer: JsonObject): WidgetProperties {
-  return { ...placeIn(before), ...withoutNulls(toObject(answer.properties)) };
-}
-
-/** The properties that a widget has after an answer, for who keeps its record as the server sent it. */
-export function renewProperties(before: JsonObject, answer: JsonObject): WidgetProperties {
-  const widget = new Widget({ ...before, chartDirty: undefined });
-  const { properties = {} } = widget;
-  if (before.type !== answer.type) return succeed(properties, answer);
-  return isObject(answer.properties) ? mergeProperties(widget, answer, {}) : properties;
+  if (answer.type && answer.type !== widget.type) {
+    const properties = {
+      ...placeIn(widget.properties ?? {}),
+      ...withoutNulls(toObject(answer.properties)),
+    };
+    return createWidget({ ...answer, properties }, parameters);
+  }
+  mergeAnswer(widget, answer, parameters, options);
+  return widget;
 }
 
 function placeIn(properties: WidgetProperties): WidgetProperties {
@@ -69,7 +69,7 @@ function placeIn(properties: WidgetProperties): WidgetProperties {
   return Object.fromEntries(kept.map((name) => [name, properties[name]]));
 }
 
-/** Takes an answer over into a widget's record. What the answer does not mention stays. */
+/** What the answer does not mention stays. */
 export function mergeAnswer(
   widget: Widget,
   given: JsonObject,

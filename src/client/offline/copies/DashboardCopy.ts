@@ -6,6 +6,7 @@ import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
 import type { Dashboard, Opening } from "../../dashboard/Dashboard.ts";
 import type { DashboardResponse, WidgetState } from "../../dashboard/DashboardResponse.ts";
 import { encodeSelections, isOfDashboard, writeSelections } from "../../filters/selections.ts";
+import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 
 /**
@@ -25,12 +26,7 @@ export function describeCopy(
   return {
     ...description,
     sid: dashboard.sid ?? null,
-    // Both forms have just been worked out, and no fresher one can be had offline.
-    widgets: dashboard.widgets.map((widget) => ({
-      ...widget.toSaved(),
-      chartDirty: false,
-      gridDirty: false,
-    })),
+    widgets: dashboard.widgets.map(describeWidget),
     dashboardInfo,
     ...(filterList && { filterList }),
     preferences: { ...description.preferences, ...preferences },
@@ -43,6 +39,11 @@ export function describeCopy(
     savedFrom: app.entrance.server.key,
     ...describeSession(app),
   };
+}
+
+/** Both forms of it have just been worked out, and no fresher one can be had offline. */
+export function describeWidget(widget: Widget): JsonObject {
+  return { ...widget.toSaved(), chartDirty: false, gridDirty: false };
 }
 
 /** What a copy needs of the present session to look the same without one, and when that was. */

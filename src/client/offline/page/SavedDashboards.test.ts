@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, SERVER } from "../../../../tests/startClient.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
@@ -72,30 +73,26 @@ test("only what is chosen is deleted, and only after the answer Yes", async () =
 });
 
 test("steps that the server has saved with a dashboard are not told again when it is synced", async () => {
-  const { look, open, save, updates } = await startOffline();
+  const { look, open, save, sync, updates } = await startOffline();
   const dashboard = await open(IDS.quarter);
   await dashboard.update(dashboard.widgets[0], { downLevel: { isUplevel: true } });
   dashboard.takeSaved({ id: IDS.quarter });
   await save(dashboard, "Cellar", "One");
   const saved = await look("Cellar");
-  saved.startChoosing("sync");
-  saved.chooseAll();
-  await saved.finish();
+  await sync(saved);
   const sent = updates().at(-1);
   expect(sent?.subAction).toBe("offlineSync");
   expect(decodeURIComponent(sent?.widgets ?? "")).not.toContain("isUplevel");
 });
 
 test("each dashboard is synced as itself, and one that is refused keeps its figures", async () => {
-  const { app, look, open, read, server, updates } = await startFilled();
+  const { app, look, open, read, server, sync, updates } = await startFilled();
   await open(IDS.quarter);
   const saved = await look("Cellar");
   const before = await read(saved);
   server.forgetRequests();
   server.fail("dashboard/update", { status: 200, body: { errorMessage: "Not this one." } });
-  saved.startChoosing("sync");
-  saved.chooseAll();
-  await saved.finish();
+  await sync(saved);
 
   const sent = updates().map(({ id, widgetIds }) => ({ id, widgetIds }));
   expect(sent.slice(0, before.length)).toEqual(
@@ -114,14 +111,15 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
 });
 
-test("after a sync, each widget still has its chart and its grid", async () => {
-  const { look, open, read, save } = await startOffline();
+test.each([
+  ["a server", 0],
+  ["one that says no more than it has to", DATA_SET.strict],
+])("after a sync with %s, each widget still has its chart and its grid", async (_, dataSet) => {
+  const { look, open, read, save, sync } = await startOffline(dataSet);
   await save(await open(), "Cellar", "Mine");
   const saved = await look("Cellar");
   const [before] = await read(saved);
-  saved.startChoosing("sync");
-  saved.chooseAll();
-  await saved.finish();
+  await sync(saved);
   const [after] = await read(saved);
   expect(after.savedAt > before.savedAt).toBe(true);
   const forms = ({ widgets }: typeof before) =>
@@ -135,7 +133,7 @@ test("after a sync, each widget still has its chart and its grid", async () => {
 });
 
 test("a sync brings what has changed, and leaves the rest as it was", async () => {
-  const { look, open, read, save, server } = await startOffline();
+  const { look, open, read, save, server, sync } = await startOffline();
   const dashboard = await open();
   const place = { layoutConfig: [{ breakpointName: "mobile" }] };
   dashboard.widgets[0]?.merge({ properties: place });
@@ -150,9 +148,7 @@ test("a sync brings what has changed, and leaves the rest as it was", async () =
     ],
   };
   server.fail("dashboard/update", { status: 200, body });
-  saved.startChoosing("sync");
-  saved.chooseAll();
-  await saved.finish();
+  await sync(saved);
   const [{ savedAt, widgets }] = await read(saved);
   const [renewed, ...kept] = widgets;
   // Most figures are as old as before.

@@ -1,4 +1,4 @@
-import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
@@ -8,8 +8,7 @@ import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
 import { encodeSelections } from "../../filters/selections.ts";
 import { writeLocations } from "../../location/Locations.ts";
-import { renewProperties } from "../../widgets/mergeAnswer.ts";
-import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
+import { type WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import {
   type DashboardCopy,
   describeSession,
@@ -22,6 +21,7 @@ import { fetchPicture } from "../copies/fetchPicture.ts";
 import { otherForm } from "../saving/askForAll.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
+import { renewWidgets } from "./renewWidgets.ts";
 
 /** Fetches the present figures of a kept dashboard. False if it keeps its old ones. */
 export async function syncCopy(
@@ -95,7 +95,9 @@ async function keep(
   answer: DashboardResponse,
   others: readonly JsonObject[],
 ): Promise<void> {
-  const widgets = renewWidgets(copy.widgets ?? [], answer.widgets ?? [], others);
+  const parameters = new WidgetParameters(parametersOf(copy));
+  const widgets = renewWidgets(copy.widgets ?? [], answer.widgets ?? [], others, parameters);
+  const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const preferences = { ...copy.preferences, ...answer.preferences };
   const [{ imageUrl, pictures }, kept] = await Promise.all([
     fetchPicture(app, answer.imageUrl),
@@ -112,6 +114,10 @@ async function keep(
     ...kept,
     preferences,
     widgets,
+    appliedParameters: {
+      ...toObject(copy.appliedParameters),
+      widgets: Object.fromEntries(entries),
+    },
     imageUrl: pictures.size > 0 ? imageUrl : copy.imageUrl,
     ...session,
     savedAt,
@@ -132,43 +138,4 @@ async function keep(
       pictures,
     };
   });
-}
-
-/** Widgets that one of the answers leaves out, or brings without data, stay as they were. */
-function renewWidgets(
-  kept: readonly JsonObject[],
-  sent: readonly JsonObject[],
-  others: readonly JsonObject[],
-): readonly JsonObject[] {
-  const before = new Map(kept.map((widget) => [Number(widget.id), widget]));
-  const turned = new Map(others.map((widget) => [Number(widget.id), widget]));
-  const fresh = new Map(
-    sent.flatMap((each) => {
-      const id = Number(each.id);
-      const other = turned.get(id);
-      return other ? [[id, renew(before.get(id), each, other)] as const] : [];
-    }),
-  );
-  return [
-    ...kept.map((widget) => {
-      const renewed = fresh.get(Number(widget.id));
-      return renewed && (renewed.isLoaded !== false || !widget.isLoaded) ? renewed : widget;
-    }),
-    ...[...fresh.values()].filter(({ id }) => !before.has(Number(id))),
-  ];
-}
-
-/** The other answer adds only what this one says nothing of, which is the form that is not on show. */
-function renew(before: JsonObject = {}, answer: JsonObject, other: JsonObject): JsonObject {
-  const sent = withoutNulls(answer);
-  return {
-    ...other,
-    ...sent,
-    message: sent.message,
-    context: { ...toObject(other.context), ...toObject(sent.context) },
-    properties: renewProperties(before, answer),
-    isLoaded: answer.isLoaded !== false && other.isLoaded !== false,
-    chartDirty: false,
-    gridDirty: false,
-  };
 }

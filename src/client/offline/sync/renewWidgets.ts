@@ -1,0 +1,66 @@
+import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
+import { isFilterWidget } from "../../filters/readFilters.ts";
+import { createWidget, takeAnswer } from "../../widgets/mergeAnswer.ts";
+import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
+import { describeWidget } from "../copies/DashboardCopy.ts";
+
+/** What must not outlive the figures that it came with. */
+const OF_THE_FIGURES = [
+  "chart",
+  "grid",
+  "swapGrid",
+  "expandedGrid",
+  "rangeGrid",
+  "geoData",
+  "chartDirty",
+  "gridDirty",
+];
+
+/**
+ * Lays two answers over the widgets of a copy: one brings them as they show, the other in their other
+ * form. Widgets that one of them leaves out, or brings without data, stay as they were.
+ */
+export function renewWidgets(
+  kept: readonly JsonObject[],
+  shown: readonly JsonObject[],
+  turned: readonly JsonObject[],
+  parameters: WidgetParameters,
+): readonly JsonObject[] {
+  const others = byId(turned);
+  const answers = new Map(
+    [...byId(shown)].flatMap(([id, answer]) => {
+      const other = others.get(id);
+      const isWhole = other && answer.isLoaded !== false && other.isLoaded !== false;
+      return isWhole ? [[id, join(answer, other)] as const] : [];
+    }),
+  );
+  const known = byId(kept);
+  const added = [...answers].filter(([id]) => !known.has(id));
+  const filters = [shown, kept].map((widgets) => widgets.filter(isFilterWidget));
+  return [
+    ...[...known].map(([id, widget]) => {
+      const answer = answers.get(id);
+      return answer ? renew(widget, answer, parameters) : widget;
+    }),
+    ...added.map(([, answer]) => describeWidget(createWidget(answer, parameters))),
+    ...(filters.find(({ length }) => length > 0) ?? []),
+  ];
+}
+
+/** Some servers write ids as texts, and some put filters among the widgets, with ids of their own. */
+function byId(widgets: readonly JsonObject[]): ReadonlyMap<number, JsonObject> {
+  const others = widgets.filter((widget) => !isFilterWidget(widget));
+  return new Map(others.map((widget) => [Number(widget.id), widget]));
+}
+
+/** The other answer adds only what this one says nothing of, which is the form that is not on show. */
+function join(answer: JsonObject, other: JsonObject): JsonObject {
+  const context = { ...toObject(other.context), ...toObject(answer.context) };
+  return { ...other, ...withoutNulls(answer), message: answer.message, context, isLoaded: true };
+}
+
+function renew(widget: JsonObject, answer: JsonObject, parameters: WidgetParameters): JsonObject {
+  const frame = Object.entries(widget).filter(([name]) => !OF_THE_FIGURES.includes(name));
+  const before = createWidget(Object.fromEntries(frame), parameters);
+  return describeWidget(takeAnswer(before, answer, parameters));
+}
