@@ -32,11 +32,16 @@ beforeAll(async () => {
   const [, example = ""] = /```html\n(.*?)```/s.exec(readFileSync("README.md", "utf8")) ?? [];
   expect(example).toContain(ADDRESS);
   expect(example).toContain(IMPORT);
-  const page = example.replaceAll(ADDRESS, built.address).replace("</head>", `${HOSTILE_STYLES}$&`);
+  const page = example.replace("</head>", `${HOSTILE_STYLES}$&`);
   const tag = '<script type="module" src="/embedded/embedded.js"></script>';
-  const pageWithTag = page.replace(IMPORT, "").replace("</head>", `${tag}$&`);
-  host = createServer(({ url }, response) => {
-    response.setHeader("content-type", "text/html").end(url === "/tag" ? pageWithTag : page);
+  const pages: Record<string, string> = {
+    "/": page,
+    "/tag": page.replace(IMPORT, "").replace("</head>", `${tag}$&`),
+    "/early": readFileSync("tests/pages/namesViewsFirst.html", "utf8"),
+  };
+  host = createServer(({ url = "" }, response) => {
+    const text = pages[url]?.replaceAll(ADDRESS, built.address);
+    response.setHeader("content-type", "text/html").end(text);
   });
   await new Promise<void>((resolve) => host.listen(0, "localhost", resolve));
 }, TIMEOUT_MS);
@@ -44,6 +49,17 @@ afterAll(async () => {
   host?.close();
   await built?.close();
 });
+
+/** A page of others, with all errors in it. */
+async function openPage(path: string) {
+  const page = await built.newPage(LARGE);
+  page.setDefaultTimeout(10_000);
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(String(error)));
+  const { port } = host.address() as AddressInfo;
+  const address = `http://localhost:${port}/${path}`;
+  return { page, errors, address };
+}
 
 /** Opens one of the dialogs from the menu of a header. */
 async function openDialog(page: Page, header: string, item: string): Promise<void> {
@@ -63,12 +79,8 @@ test.each([
     timeout: TIMEOUT_MS,
   },
   async (path) => {
-    const page = await built.newPage(LARGE);
-    page.setDefaultTimeout(10_000);
-    const errors: string[] = [];
-    page.on("pageerror", (error) => errors.push(String(error)));
-    const { port } = host.address() as AddressInfo;
-    await page.goto(`http://localhost:${port}/${path}`);
+    const { page, errors, address } = await openPage(path);
+    await page.goto(address);
 
     const firstRow = page.getByRole("rowheader").first();
     await expect.poll(() => firstRow.textContent()).toContain("Dining Table Alder");
@@ -98,3 +110,55 @@ test.each([
     expect(errors).toEqual([]);
   },
 );
+
+/** One that names the views before they have come, as these are held back until `release`. */
+async function openEarly() {
+  const { page, errors, address } = await openPage("early");
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route("**/embedded/parts/*.js", async (route) => {
+    await held;
+    await route.continue();
+  });
+  await page.clock.install();
+  await page.goto(address);
+  await page.locator("[data-is-ready]").waitFor({ state: "attached" });
+  const readShown = () =>
+    page
+      .locator("article", { has: page.locator(".embedded-view > :not(.embedded-part)") })
+      .evaluateAll((windows) => windows.map(({ id }) => id).toSorted());
+  return { page, errors, release, readShown };
+}
+
+test("a page that names the views before they have come opens each dialog, then and later", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const { page, errors, release, readShown } = await openEarly();
+  await page.evaluate("openAll()");
+  expect(await readShown()).toEqual([]);
+  release();
+  await page.waitForFunction("'DiagnosticsDialog' in EmbeddedViews.dialogs");
+  const all = await page.evaluate(() => Object.keys(EmbeddedViews.dialogs).toSorted());
+  await expect.poll(readShown).toEqual(all);
+
+  await page.evaluate("closeAll()");
+  await page.evaluate("openAll()");
+  await expect.poll(readShown).toEqual(all);
+  expect(errors).toEqual([]);
+});
+
+test("a page hears that the views don't come, and has them all the same if they come late", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const { page, errors, release, readShown } = await openEarly();
+  await page.evaluate("openAll()");
+  await page.evaluate("orvane.GlobalEvents.fireEvent('dashboardimportchanged', 'another')");
+  await page.clock.fastForward(30_000);
+  await expect.poll(() => errors).toEqual([expect.stringContaining("haven't come")]);
+  const read = page.waitForRequest("**/api/importfromdashboard/details/another");
+  release();
+  await read;
+  await expect.poll(readShown).toContain("ImportFromDashboardDialog");
+});

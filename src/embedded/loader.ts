@@ -13,6 +13,9 @@ export interface Newest {
 /** A line may stall: longer than this, nothing waits that the views can do without. */
 const PATIENCE_MS = 10_000;
 
+/** Then the page hears that there are no views. They are drawn all the same, should they come later. */
+const GIVEN_UP_MS = 30_000;
+
 /** The files lie beside this one. */
 const addressOf = (name: string) => new URL(/* @vite-ignore */ name, import.meta.url).href;
 
@@ -47,7 +50,10 @@ async function loadViews(): Promise<typeof EmbeddedViews> {
   return EmbeddedViews;
 }
 
-const coming = loadViews();
+const tooLate = new Promise<never>((_, reject) => {
+  setTimeout(() => reject(new Error("The embedded views haven't come")), GIVEN_UP_MS);
+});
+const coming = Promise.race([loadViews(), tooLate]);
 // A page may load this twice, under addresses of its own.
 globalThis.EmbeddedViews ??= standInFor(coming);
 await coming;

@@ -1,3 +1,4 @@
+import { createContext, useContext, useEffect } from "react";
 import type { HostEvents } from "./hostPage.ts";
 
 function findBus() {
@@ -12,12 +13,21 @@ export function tellPage<Name extends keyof HostEvents>(
   findBus()?.fireEvent?.(name, ...event);
 }
 
-/** Hears of an event of the page until the returned function is called. */
-export function hearPage<Name extends keyof HostEvents>(
+/** What the page has told this view last, before that was there to hear of it. */
+export const MissedEvents = createContext<Partial<HostEvents>>({});
+
+/** Hears of an event of the page as long as the view is there. `hear` stays the same. */
+export function usePageEvent<Name extends keyof HostEvents>(
   name: Name,
   hear: (...event: HostEvents[Name]) => void,
-): () => void {
-  const events = findBus();
-  events?.on?.(name, hear);
-  return () => events?.un?.(name, hear);
+): void {
+  const missed = useContext(MissedEvents)[name];
+  useEffect(() => {
+    if (missed) hear(...missed);
+  }, [missed, hear]);
+  useEffect(() => {
+    const bus = findBus();
+    bus?.on?.(name, hear);
+    return () => bus?.un?.(name, hear);
+  }, [name, hear]);
 }

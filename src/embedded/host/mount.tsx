@@ -1,20 +1,30 @@
 import { type ReactNode, StrictMode } from "react";
 import { createRoot, type Root } from "react-dom/client";
+import { MissedEvents } from "./events.ts";
+import type { HostEvents } from "./hostPage.ts";
 
 interface Mounted {
   readonly root: Root;
   /** The view's own element, as those of the page belong to the page. */
   readonly place: Element;
+  readonly missed: Partial<HostEvents>;
 }
 
 const mounted = new WeakMap<Element, Mounted>();
 
-/** Shows a view in an element of the page. There again, it gets what is new, and keeps its state. */
-export function mount(view: ReactNode, target: Element): void {
-  const { root, place } = mounted.get(target) ?? begin(target);
+/**
+ * Shows a view in an element of the page. There again, it gets what is new, and keeps its state. It
+ * may have been awaited there, and have missed what the page has told it.
+ */
+export function mount(view: ReactNode, target: Element, told: Partial<HostEvents> = {}): void {
+  const { root, place, missed } = mounted.get(target) ?? begin(target, told);
   // A page may have emptied its element meanwhile.
   if (place.parentElement !== target) target.append(place);
-  root.render(<StrictMode>{view}</StrictMode>);
+  root.render(
+    <StrictMode>
+      <MissedEvents value={missed}>{view}</MissedEvents>
+    </StrictMode>,
+  );
 }
 
 /** Ends what is mounted there, and what it holds open. */
@@ -26,10 +36,10 @@ export function unmount(target: Element): void {
   queueMicrotask(() => root?.unmount());
 }
 
-function begin(target: Element): Mounted {
+function begin(target: Element, missed: Partial<HostEvents>): Mounted {
   const place = document.createElement("div");
   place.className = "embedded-view";
-  const made = { root: createRoot(place), place };
+  const made = { root: createRoot(place), place, missed };
   mounted.set(target, made);
   return made;
 }

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
-import { hearPage } from "../host/events.ts";
+import { usePageEvent } from "../host/events.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { useAround } from "../host/useAround.ts";
 import { useLeaving } from "../window/useLeaving.ts";
@@ -27,8 +27,8 @@ export function ImportStateProvider({ dashboardId, dialogHeight, children }: Pro
   const [state] = useState(() => new ImportState(dashboardId));
   const [height, setHeight] = useState(dialogHeight);
   useEffect(() => void state.changeSource(dashboardId), [state, dashboardId]);
-  useEffect(() => hearPage("dashboardimportchanged", state.changeSource), [state]);
-  useEffect(() => hearPage("viewportresized", setHeight), []);
+  usePageEvent("dashboardimportchanged", state.changeSource);
+  usePageEvent("viewportresized", setHeight);
   useLeaving(state.leave);
   const value = useMemo(() => ({ state, height }), [state, height]);
   return <ImportContext value={value}>{children}</ImportContext>;
