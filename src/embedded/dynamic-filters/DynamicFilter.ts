@@ -3,6 +3,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { tellPage } from "../host/events.ts";
+import { isSameId } from "../host/HostApi.ts";
 import { getSid } from "../host/page.ts";
 import { addressOf, type RequestFailure, refuse, request } from "../host/request.ts";
 import { updateWidget } from "../host/widgets.ts";
@@ -45,8 +46,6 @@ export class DynamicFilter {
   readonly included: IncludedFilters;
   isAdvancedShown = false;
   #rowCount = 0;
-  /** The page has not taken its window away. */
-  isOpen = true;
 
   constructor(host: FilterHost) {
     const stored = toObject(host.existingDynamicFilter);
@@ -187,19 +186,21 @@ export class DynamicFilter {
   }
 
   close(): void {
-    if (this.isOpen) this.host.closeView();
-    this.isOpen = false;
+    this.exchange.hasLeft = true;
+    this.host.closeView();
   }
 
   async apply(): Promise<void> {
     let answer: JsonObject = {};
+    // Its page may have left the dialog open.
+    this.exchange.hasLeft = false;
     const isApplied = await this.exchange.save(async () => {
       const body = this.#writeRequest();
       answer = toObject(await ask(addressOf("api", "filters", "apply"), { method: "POST", body }));
       if (answer.message) refuse(String(answer.message));
     });
     if (!isApplied) return;
-    this.close();
+    if (!this.exchange.hasLeft) this.host.closeView();
     const { responseWithFilters: shown } = answer;
     if (!isObject(shown)) return;
     if (shown.widgets || shown.filterList) {
@@ -210,6 +211,7 @@ export class DynamicFilter {
   /** The page asks for a name, and calls back. */
   async save(): Promise<void> {
     if (this.exchange.isLoading) return;
+    this.exchange.hasLeft = false;
     if (this.rows.length > 0) {
       this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), this.#saveFilter);
     } else await this.exchange.save(async () => refuse(getResourceText("NO_VALID_CRITERIA")));
@@ -264,7 +266,7 @@ export class DynamicFilter {
   }
 
   #findKey({ keyId }: FilterKey): FilterKey | undefined {
-    return this.keys.find((key) => String(key.keyId) === String(keyId));
+    return this.keys.find((key) => isSameId(key.keyId, keyId));
   }
 
   readonly #add = (rule: Rule): void => {

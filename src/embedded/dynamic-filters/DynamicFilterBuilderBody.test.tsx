@@ -85,3 +85,12 @@ test("a window that was taken away is not closed again by a late answer", async 
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(closeView).not.toHaveBeenCalled();
 });
+
+test("a page that has kept the window open is asked again, by each way out", async () => {
+  const { closeView } = await openDialog();
+  await expect.element(values).toHaveValue("1");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Apply" }).click();
+  await expect.poll(() => closeView.mock.calls.length).toBe(3);
+});

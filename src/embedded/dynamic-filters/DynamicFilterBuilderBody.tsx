@@ -29,14 +29,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
   const texts = useEmbeddedTexts();
   const filter = useAround(FilterContext, "DynamicFilterState");
   const { exchange, key, storedKey, isAdvancedShown, isStored, canSave } = filter;
-  useEffect(() => {
-    filter.isOpen = true;
-    const leave = exchange.open();
-    return () => {
-      leave();
-      filter.isOpen = false;
-    };
-  }, [filter, exchange]);
+  useEffect(() => exchange.open(), [exchange]);
   const confirm = isStored ? filter.save : filter.apply;
   return (
     <DialogFrame
