@@ -94,7 +94,6 @@ const views = {
   }),
   ExceptionChartDrillingDialog: createView(dialogs.ExceptionChartDrillingDialog, {
     hostContainer,
-    visibilityMap: {},
     doDownlevel: vi.fn(),
   }),
   WidgetLinkingView: createView(dialogs.WidgetLinkingView, {
@@ -106,6 +105,7 @@ const views = {
     initialContent: "<b>Ghent</b>",
     currentMode: "viewplaintext",
   }),
+  ContentEditorDialog: createView(dialogs.ContentEditorDialog, { hostContainer, onSave }),
   FiltersDialogView: createView(dialogs.FiltersDialogView, {
     hostContainer,
     filterItemsCallback: vi.fn(),
@@ -115,6 +115,11 @@ const views = {
     null,
     createView(dialogs.ImageManagerDialog, { hostContainer, onSave }),
   ),
+  ImageManagerRenameView: createView(dialogs.ImageManagerRenameView, {
+    hostContainer,
+    imageNode: { name: "logo.svg", path: ["logo.svg"] },
+    onRenamed: vi.fn(),
+  }),
   ImportFromDashboardDialog: createView(
     states.ImportState,
     { dashboardId: 1 },
@@ -136,7 +141,7 @@ const views = {
     closeHandler: vi.fn(),
   }),
   DiagnosticsDialog: createView(dialogs.DiagnosticsDialog, { hostContainer }),
-};
+} satisfies Record<keyof typeof containers | keyof typeof dialogs, unknown>;
 
 afterEach(() => vi.restoreAllMocks());
 
