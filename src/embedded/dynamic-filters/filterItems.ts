@@ -1,4 +1,5 @@
 import type { JsonObject } from "../../shared/core/json.ts";
+import { isSameId } from "../host/HostApi.ts";
 
 /** A filter as the page knows it: chosen members, a saved collection, or rules like ours. */
 export interface FilterItem extends JsonObject {
@@ -24,7 +25,10 @@ export interface FilterItem extends JsonObject {
 const NO_DIMENSION = -1;
 
 export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
-  return one.keyId === other.keyId && (one.dimId ?? NO_DIMENSION) === (other.dimId ?? NO_DIMENSION);
+  return (
+    isSameId(one.keyId, other.keyId) &&
+    isSameId(one.dimId ?? NO_DIMENSION, other.dimId ?? NO_DIMENSION)
+  );
 }
 
 /** One that was never saved has no id, and is the same as itself alone, or as a page's copy of it. */
@@ -38,7 +42,7 @@ export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
   const idOf = ({ collection, filterTreeFilter }: FilterItem) =>
     collection ? collection.id : filterTreeFilter?.filterId;
   const id = idOf(one) ?? "";
-  return !one.collection === !other.collection && id !== "" && id === idOf(other);
+  return !one.collection === !other.collection && id !== "" && isSameId(id, idOf(other));
 }
 
 /** Of those that are given, the selected ones are added or replaced, and the others go. */

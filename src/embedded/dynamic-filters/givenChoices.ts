@@ -1,5 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
 import type { Option } from "../controls/choices/Select.tsx";
+import { isSameId } from "../host/HostApi.ts";
 import type { Equivalent, FilterHost } from "./FilterHost.ts";
 
 /** Whose members are chosen, as the server lists it. */
@@ -18,13 +19,13 @@ export function readKey(stored: unknown): FilterKey | undefined {
 export function findCube(host: FilterHost): Option<unknown> {
   const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;
   const wanted = existingDynamicFilter ? existingDynamicFilter.cubeId : cubeId;
-  const listed = cubes.find(({ value }) => String(value) === String(wanted)) ?? cubes[0];
+  const listed = cubes.find(({ value }) => isSameId(value, wanted)) ?? cubes[0];
   return listed ?? { value: wanted, label: "" };
 }
 
 export function findEquivalent({ equivs = [], existingDynamicFilter }: FilterHost) {
   const { equivId, equivName } = toObject(existingDynamicFilter);
   const isStored = ({ id, value }: Equivalent) =>
-    equivId == null ? value === equivName : String(id) === String(equivId);
+    equivId == null ? value === equivName : isSameId(id, equivId);
   return equivs.find(isStored) ?? equivs[0];
 }

@@ -1,7 +1,13 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { getResourceText } from "../text/pageTexts.ts";
 import { tellPage } from "./events.ts";
-import type { HostApi, HostRecord, InvokeApi, WidgetId } from "./HostApi.ts";
+import {
+  type HostApi,
+  type HostRecord,
+  type InvokeApi,
+  isSameId,
+  type WidgetId,
+} from "./HostApi.ts";
 import { isConfirmingClose } from "./page.ts";
 
 /** What every embedded view finds around it. */
@@ -45,8 +51,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
   const [selected, setSelected] = useState(selectedWidgetId);
   const invokeApi = useMemo(() => callerOf(host), [host]);
   useEffect(() => {
-    // Hosts write the same id as a number or as a text.
-    if (String(selected ?? "") === String(selectedWidgetId ?? "")) return;
+    if (isSameId(selected, selectedWidgetId)) return;
     invokeApi("selectWidget", selectedWidgetId);
     setSelected(selectedWidgetId);
   }, [selected, selectedWidgetId, invokeApi]);

@@ -4,6 +4,11 @@ import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 
 export type WidgetId = number | string;
 
+/** Pages and servers write one id as a number or as a text, also of what is no widget. */
+export function isSameId(one: unknown, other: unknown): boolean {
+  return String(one ?? "") === String(other ?? "");
+}
+
 /** Where a cell was let go: the element around that grid, and where in the cell the pointer was. */
 export type Drop = readonly [
   change: LayoutChange,

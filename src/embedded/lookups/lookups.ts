@@ -1,4 +1,4 @@
-import type { WidgetId } from "../host/HostApi.ts";
+import { isSameId, type WidgetId } from "../host/HostApi.ts";
 
 /** A day, and the one with which it is compared, as the server writes them. */
 export interface LookupEntry {
@@ -16,7 +16,7 @@ export function entriesOf(
   lookups: readonly AdvancedLookup[] | undefined,
   id: WidgetId | undefined,
 ): readonly LookupEntry[] {
-  return lookups?.find((lookup) => String(lookup.id) === String(id))?.advancedLookupEntries ?? [];
+  return lookups?.find((lookup) => isSameId(lookup.id, id))?.advancedLookupEntries ?? [];
 }
 
 /** Those in which every word occurs, in either date. */

@@ -81,7 +81,7 @@ export interface QuickActionPage {
   /** Negative while no widget is chosen. */
   readonly widgetId: WidgetId;
   readonly selectedWidget?: { readonly widgetType: string } | undefined;
-  readonly availableWidgets: readonly { readonly id: WidgetId; readonly title: string }[];
+  readonly availableWidgets: readonly { readonly id?: WidgetId; readonly title: string }[];
   /** What new widgets are made from, by their `widgetType`. */
   readonly widgetConfigs: readonly JsonObject[];
   /** New ones are added to it. */

@@ -3,7 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { ADD_WIDGET_CONFIGS } from "../../../sample-server/widgets/dialogs/analysisTypes.ts";
 import type { HostApi } from "../host/HostApi.ts";
 import { openGrid } from "../host/viewerFixture.ts";
-import type { DispatchedAction } from "./QuickAction.ts";
+import type { DispatchedAction, QuickActionPage } from "./QuickAction.ts";
 import { QuickActions } from "./QuickActions.ts";
 
 interface Widget {
@@ -11,6 +11,9 @@ interface Widget {
   readonly title: string;
   readonly [field: string]: unknown;
 }
+
+/** As the page lists it. */
+type Listed = QuickActionPage["availableWidgets"][number];
 
 const errors = vi.fn();
 
@@ -27,6 +30,7 @@ async function openPicker() {
   let filters: readonly { readonly title: string; readonly members: readonly object[] }[] = [];
   const take = (one: Widget) => widgets.set(one.id, { ...widgets.get(one.id), ...one });
   let widgetId = widget.id;
+  const listed = { describe: ({ id, title }: Widget): Listed => ({ id, title }) };
   const hostApi = {
     handleWidgetResponse: vi.fn((answer: unknown) => void take(answer as Widget)),
     handleDashboardResponse: vi.fn(({ responseText }: { responseText: string }) => {
@@ -54,7 +58,7 @@ async function openPicker() {
       clientMode: "view",
       widgetId,
       selectedWidget: { widgetType: "comparative" },
-      availableWidgets: [{ id: 3, title: "Margin" }, ...widgets.values()],
+      availableWidgets: [{ id: 3, title: "Margin" }, ...[...widgets.values()].map(listed.describe)],
       widgetConfigs: ADD_WIDGET_CONFIGS,
       profileMap,
     }),
@@ -67,6 +71,7 @@ async function openPicker() {
     actions,
     hostApi,
     onEnd,
+    listed,
     widgets,
     widgetId,
     filterBy: (title: string) => filters.find((filter) => filter.title === title),
@@ -195,26 +200,34 @@ test("what the page starts runs unasked, and the next action by hand is free of 
   expect(namesOf(widgets.get(1))).toContain("Visitors");
 });
 
-test("a page that chooses no other widget gets the new one changed, and later the remembered one", async () => {
-  const { actions, hostApi, widgets, widgetId } = picker;
-  hostApi.selectWidget.mockImplementation((_, done) => done?.());
-  await picker.choose("Build Comparison");
-  await picker.pick("Plan");
-  await actions.submit();
-  await picker.pick("Region");
-  await actions.submit();
-  expect(widgets.has(widgetId)).toBe(false);
-  const [made] = [...widgets.values()];
-  expect(namesOf(made)).toMatch(/Plan.*Region/s);
+test.each<[string, (widget: Widget) => Listed]>([
+  ["ids", ({ id, title }) => ({ id, title })],
+  ["ids as texts", ({ id, title }) => ({ id: String(id), title })],
+  ["titles alone", ({ title }) => ({ title })],
+])(
+  "a page that chooses no other widget gets the new one changed, and later the remembered one, where it lists %s",
+  async (_, describe) => {
+    const { actions, hostApi, listed, widgets, widgetId } = picker;
+    listed.describe = describe;
+    hostApi.selectWidget.mockImplementation((_, done) => done?.());
+    await picker.choose("Build Comparison");
+    await picker.pick("Plan");
+    await actions.submit();
+    await picker.pick("Region");
+    await actions.submit();
+    expect(widgets.has(widgetId)).toBe(false);
+    const [made] = [...widgets.values()];
+    expect(namesOf(made)).toMatch(/Plan.*Region/s);
 
-  await actions.dispatch(build);
-  await actions.dispatch({ key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] });
-  expect(widgets.has(widgetId)).toBe(false);
-  expect([...widgets.values()].map((widget) => /Visitors/.test(namesOf(widget)))).toEqual([
-    false,
-    true,
-  ]);
-});
+    await actions.dispatch(build);
+    await actions.dispatch({ key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] });
+    expect(widgets.has(widgetId)).toBe(false);
+    expect([...widgets.values()].map((widget) => /Visitors/.test(namesOf(widget)))).toEqual([
+      false,
+      true,
+    ]);
+  },
+);
 
 test("null in what the page starts counts as left out", async () => {
   const { actions, onEnd, widgets } = picker;

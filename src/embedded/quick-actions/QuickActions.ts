@@ -1,7 +1,7 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { reportFailure, settleFailure } from "../host/failures.ts";
-import type { HostApi, WidgetId } from "../host/HostApi.ts";
+import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";
 import { ActionList } from "./ActionList.ts";
 import { type Choosing, kinds } from "./kinds.ts";
 import {
@@ -122,8 +122,8 @@ export class QuickActions {
   #findRemembered({ profile = "" }: DispatchedAction): WidgetId | undefined {
     const { profileMap, availableWidgets } = this.#settings.getPage();
     const widgetId = Object.hasOwn(profileMap, profile) ? profileMap[profile] : undefined;
-    // It may have been removed since. Not all pages tell what they have.
-    const isThere = availableWidgets.some(({ id }) => String(id) === String(widgetId));
+    // It may have been removed since. Not all pages tell what they have, and some only by titles.
+    const isThere = availableWidgets.some(({ id }) => id == null || isSameId(id, widgetId));
     return isThere || availableWidgets.length === 0 ? widgetId : undefined;
   }
 

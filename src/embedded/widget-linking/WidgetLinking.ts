@@ -1,7 +1,7 @@
 import { toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
-import type { WidgetId } from "../host/HostApi.ts";
+import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import { addressOf, request } from "../host/request.ts";
 import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -57,7 +57,7 @@ export class WidgetLinking {
   constructor(data: WidgetLinkingData, widgetId: WidgetId) {
     this.#items = data.items.map((item) => ({ ...BARE, ...withoutNulls(item) }) as LinkingItem);
     const sources = [...(data.sourceMap ?? [])];
-    this.#followers = sources.flatMap(([id, ids]) => (isSame(id, widgetId) ? [...ids] : []));
+    this.#followers = sources.flatMap(([id, ids]) => (isSameId(id, widgetId) ? [...ids] : []));
     this.#widgetId = widgetId;
     const { isSource = false, subscriptions = [] } = this.#own ?? {};
     const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
@@ -75,13 +75,13 @@ export class WidgetLinking {
   /** Those that can be linked in this way, each below its tab. */
   get entries(): readonly LinkingEntry[] {
     const entries = this.#items
-      .filter((item) => !isSame(item.widgetId, this.#widgetId) && this.#isOffered(item))
+      .filter((item) => !isSameId(item.widgetId, this.#widgetId) && this.#isOffered(item))
       .map(({ id, widgetId, title, isTab, parentId }) => ({
         id,
         widgetId,
         text: title,
         isTab,
-        parentId,
+        parentId: this.#items.find((item) => isSameId(item.id, parentId))?.id,
         checked: isAmong(this.#linked, widgetId),
       }));
     // A tab can hold nothing but a tab that is left out itself.
@@ -118,7 +118,7 @@ export class WidgetLinking {
   }
 
   get #own(): LinkingItem | undefined {
-    return this.#items.find(({ widgetId }) => isSame(widgetId, this.#widgetId));
+    return this.#items.find(({ widgetId }) => isSameId(widgetId, this.#widgetId));
   }
 
   get #hasBothRoles(): boolean {
@@ -154,13 +154,8 @@ export class WidgetLinking {
   }
 }
 
-/** Pages write the same id as a number or as a text. */
-function isSame(one: WidgetId, other: WidgetId): boolean {
-  return String(one) === String(other);
-}
-
 function isAmong(ids: readonly WidgetId[], id: WidgetId): boolean {
-  return ids.some((other) => isSame(other, id));
+  return ids.some((other) => isSameId(other, id));
 }
 
 function withoutEmptyTabs(entries: readonly LinkingEntry[]): readonly LinkingEntry[] {

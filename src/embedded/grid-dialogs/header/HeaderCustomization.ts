@@ -3,6 +3,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
 import { extras, requestExtra } from "../../host/extras.ts";
 import { settleFailure } from "../../host/failures.ts";
+import { isSameId } from "../../host/HostApi.ts";
 import { getSid } from "../../host/page.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { type HeaderConfiguration, readConfiguration } from "./HeaderConfiguration.ts";
@@ -86,5 +87,5 @@ export class HeaderCustomization {
 
 /** Filters of other dates don't count for these. */
 function isAbout({ type, group, dateSetupId }: JsonObject, wanted: unknown): boolean {
-  return type !== "firstBy" && (group !== "date" || String(dateSetupId) === String(wanted));
+  return type !== "firstBy" && (group !== "date" || isSameId(dateSetupId, wanted));
 }

@@ -1,6 +1,7 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { tellPage } from "../../host/events.ts";
 import { handleRequestError, redirectToLoginOnAuthError } from "../../host/failures.ts";
+import { isSameId } from "../../host/HostApi.ts";
 import { getSid } from "../../host/page.ts";
 import { addressOf, request } from "../../host/request.ts";
 import { componentOf } from "../../host/widgets.ts";
@@ -68,7 +69,7 @@ function countRowsBefore({ state }: GridWidget): number {
 /** The rows of this grid are there already, some of them opened. */
 function take({ host }: GridWidget, answer: unknown): void {
   const { swapGrid, ...others } = toObject(answer);
-  const isOwn = String(others.id) === String(host.widgetId);
+  const isOwn = isSameId(others.id, host.widgetId);
   host.updateWidget(isOwn || swapGrid === undefined ? others : { ...others, swapGrid });
 }
 

@@ -1,5 +1,6 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { createDialog } from "../../host/dialogs.ts";
+import { isSameId } from "../../host/HostApi.ts";
 import { dashboardRecord, getSid, isViewing, mainPanel } from "../../host/page.ts";
 import { refuse } from "../../host/request.ts";
 import { componentOf } from "../../host/widgets.ts";
@@ -8,8 +9,9 @@ import { changeGrid } from "../changeGrid.ts";
 import type { MenuCall } from "./menuItems.ts";
 
 /*
- * The windows to which the menus of a grid lead. Most are the page's own, which knows them by their
- * types and by the names of what they are about.
+ * The windows to which the menus of a grid lead. A new one is a view of ours: `createDialog` puts it into
+ * a window of the page. Those that are opened by a `type` are the page's own. Older pages know these types
+ * and the names of what comes with them, so they stay as they are, and none is added.
  */
 
 export function openHighlighting({ grid, target }: MenuCall): void {
@@ -96,7 +98,7 @@ export function openHeader({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
   const setups = toList<JsonObject>(widgetRecord.getPath("context.dateSetupInfos"));
-  const setup = setups.find(({ id }) => String(id) === String(dateSetupId));
+  const setup = setups.find(({ id }) => isSameId(id, dateSetupId));
   const save = async (index: number, configuration: object): Promise<void> => {
     const fields = {
       dateSetupIndex: index,
