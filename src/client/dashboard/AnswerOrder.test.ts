@@ -34,6 +34,17 @@ test("a refused change is in what the questions after it have brought, until the
   expect(order.showsRefused(OTHER)).toBe(false);
 });
 
+test("more rows have no place among figures from before a change, nor among those on their way", () => {
+  const order = new AnswerOrder();
+  order.take(ONE, order.ask(), true);
+  order.renewFrom(order.ask());
+  const whole = order.ask();
+  expect(order.take(ONE, order.ask(), false)).toBe("outdated");
+  expect(order.take(ONE, whole, true)).toBe("outdated");
+  expect(order.take(ONE, order.ask(), true)).toBe("current");
+  expect(order.take(ONE, order.ask(), false)).toBe("current");
+});
+
 test("a lost answer to something new leaves no figures from before to be trusted", () => {
   const order = new AnswerOrder();
   order.know("as opened");

@@ -24,6 +24,8 @@ export class AnswerOrder {
   readonly #brought = new Map<number, number>();
   /** Figures that were asked for before this question are out of date. */
   #freshFrom = 0;
+  /** The same for single widgets. */
+  readonly #freshFromIn = new Map<number, number>();
   #refused: readonly Refused[] = [];
   /** What the last question that was answered had told. */
   #known: string | undefined;
@@ -59,12 +61,14 @@ export class AnswerOrder {
   }
 
   /**
-   * Judges what the answer to this question tells of a widget. One that only brings more rows for
-   * what the widget shows says nothing of how old that is.
+   * Judges what the answer to this question tells of a widget. One that only brings more rows has no
+   * place among figures that are over, nor among those on their way, which know nothing of them.
    */
   take(widgetId: number, question: number, hasAll: boolean): Verdict {
-    if (question < this.#broughtBy(widgetId)) return "late";
+    const before = this.#broughtBy(widgetId);
+    if (question < before) return "late";
     if (hasAll) this.#brought.set(widgetId, question);
+    else if (this.#isOver(widgetId, before)) this.#freshFromIn.set(widgetId, question + 1);
     return this.#isOver(widgetId, question) ? "outdated" : "current";
   }
 
@@ -106,7 +110,8 @@ export class AnswerOrder {
 
   /** The answer to this question tells of the widget as it is no more. */
   #isOver(widgetId: number, question: number): boolean {
-    return question < this.#freshFrom || this.#isRefused(widgetId, question);
+    const freshFrom = Math.max(this.#freshFrom, this.#freshFromIn.get(widgetId) ?? 0);
+    return question < freshFrom || this.#isRefused(widgetId, question);
   }
 
   #isRefused(widgetId: number, question: number): boolean {

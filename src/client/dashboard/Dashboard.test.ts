@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
+import { decodePath } from "../data-grid/rows/paths.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import { Filter } from "../widgets/Filter.ts";
@@ -391,4 +392,29 @@ test("rows beside a complaint about their order don't replace those on show", as
   expect(app.messages.box?.message).toBe("Too many rows to sort");
   expect(swapGrid).toBeDefined();
   expect(widget.swapGrid).toBe(swapGrid);
+});
+
+test("a row that is opened in a grid from before a filter brings the whole grid anew", async () => {
+  const { dashboard: grids, server } = await openSample("Grids");
+  const grid = grids.widgets.find(({ title }) => title.startsWith("Departments"));
+  const [region, ...others] = grids.filters;
+  if (!grid || !region) throw new Error("There is no such grid, or no filter.");
+  const content = grids.contentOf(grid, GridContent);
+  const rows = () => content.gridData.records;
+  const before = rows();
+  // The answer tells of another widget alone. One question for the rest is refused, then one for each.
+  const widgets = [{ id: grids.widgets[0]?.id }];
+  server.fail("dashboard/update", { status: 200, body: { sid: grids.sid, widgets } });
+  server.fail("dashboard/update", { times: grids.layout.visibleWidgets.length });
+  const chosen = region.selecting({ members: [{ value: "R-1" }] });
+  await grids.update(undefined, { filters: [chosen, ...others] });
+  await expect.poll(() => grids.loadStateOf(grid)).toHaveProperty("failure");
+  expect(rows()).toBe(before);
+
+  await content.requestExpansion([decodePath(content.rows.main[0]?.path) ?? []]);
+  await expect.poll(() => grid.isLoaded).toBe(true);
+  const opened = rows();
+  expect(opened.length).toBeGreaterThan(before.length);
+  await grids.refresh({ widgetId: grid.id });
+  expect(rows()).toEqual(opened);
 });

@@ -73,8 +73,10 @@ export class RowExpansion {
     if (this.#host.isReadOnly) return this.#reopen(paths);
     const wanted = this.#expanded.describeAlone(this.#expanded.selectNew(paths));
     if (!(await this.#ask(wanted))) return false;
-    // The arrow of a row that did not open is to ask again.
-    this.#expanded.add(paths.filter((path) => isExpanded(this.gridData, path)));
+    // A grid that is out of date comes whole, with the rows that stand open. Otherwise the arrow of a
+    // row that did not open is to ask again.
+    const comesWhole = !this.#widget.isLoaded;
+    this.#expanded.add(paths.filter((path) => comesWhole || isExpanded(this.gridData, path)));
     return true;
   }
 
