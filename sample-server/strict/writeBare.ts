@@ -5,9 +5,14 @@ import { writeBareChart } from "./writeBareChart.ts";
 
 const OWN_WORD = "filter";
 
+/** As a phone takes it, or at least as long. */
+const PASTED = `<img alt="" width="8" height="8" src="data:image/svg+xml;base64,${btoa(
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path d="M0 0h1v1H0z"/>${" ".repeat(100_000)}</svg>`,
+)}">`;
+
 /** Some records have another form, too. */
 const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
-  widgets: (widget) => writeBareChart(leaveOutAge(widget)),
+  widgets: (widget) => writeBareChart(pastePicture(leaveOutAge(widget))),
   filterList: (filter) => listSome(writeFilter(filter)),
   dates: namePeriod,
   filters: (filter) => listSome(writeFilterOfWidget(filter)),
@@ -81,6 +86,13 @@ function putFiltersAmongWidgets({ filters, ...dashboard }: Fields): Fields {
 /** Older servers don't say which form of a widget is out of date. */
 function leaveOutAge({ chartDirty: _, gridDirty: __, ...widget }: Fields): Fields {
   return widget;
+}
+
+/** Whoever wrote the texts had pictures at hand, and no wish to upload them first. */
+function pastePicture({ properties, type, ...widget }: Fields): Fields {
+  const { content, ...others } = toFields(properties);
+  if (type !== "content" || typeof content !== "string") return { properties, type, ...widget };
+  return { ...widget, type, properties: { ...others, content: content + PASTED } };
 }
 
 function writeFilter({ members, ...filter }: Fields): Fields {

@@ -8,8 +8,8 @@ import { embedFiles, fetchFiles } from "./embedFiles.ts";
 
 async function keep(app: App, dashboard: DashboardResponse) {
   const copy = embedFiles({ ...dashboard, ...(await fetchFiles(app, dashboard)) });
-  const { customViewScripts, preferences, widgets = [] } = copy;
-  return { customViewScripts, preferences, widgets };
+  const { customViewScripts, dashboardInfo, preferences, widgets = [] } = copy;
+  return { customViewScripts, dashboardInfo, preferences, widgets };
 }
 
 test("the pictures and scripts of widgets are kept with them, whatever leads there", async () => {
@@ -37,6 +37,27 @@ test("the pictures and scripts of widgets are kept with them, whatever leads the
   );
   expect(widgets[3]?.customVisualizationHTML).toBe(markup);
   expect(customViewScripts).toHaveLength(1);
+});
+
+test("the pictures in its description are kept too", async () => {
+  const { app } = await startClient();
+  const description = '<p>Like <img src="UploadedImages/window.svg">this</p>';
+  const info = { description, comments: [] };
+  const { dashboardInfo } = await keep(app, { dashboardInfo: info });
+  expect(dashboardInfo).toEqual({
+    description: expect.stringMatching(/^<p>Like <img src="data:image[^"]+">this<\/p>$/),
+    comments: [],
+  });
+});
+
+test("a pasted picture costs hardly any time, however large it is", async () => {
+  const { app } = await startClient();
+  // Longer ones would not show more, but hold up for hours whoever breaks this.
+  const content = `<img src="data:image/png;base64,${"/9j/4AAQ".repeat(25_000)}">`;
+  const begun = performance.now();
+  const { widgets } = await keep(app, { widgets: [{ type: "content", properties: { content } }] });
+  expect(performance.now() - begun).toBeLessThan(5000);
+  expect(widgets).toEqual([{ type: "content", properties: { content } }]);
 });
 
 test("the grounds of the dashboard and of its tabs are kept too, and colours stay", async () => {

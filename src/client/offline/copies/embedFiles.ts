@@ -1,14 +1,14 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { type MapOf, readList, readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
+import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import { backgroundAddressOf } from "../../layouts/grid/background.ts";
 import { imageAddress } from "../../widgets/panes/addresses.ts";
 import { type Backgrounds, listBackgrounds, renameBackgrounds } from "./backgrounds.ts";
 import type { DashboardCopy } from "./DashboardCopy.ts";
+import { embedUploaded, listUploaded } from "./uploadedPictures.ts";
 
 const PATIENCE_MS = 5000;
-/** A reference to an uploaded picture within markup, however it leads to the server. */
-const REFERENCE = /(?<![^\s"'(=])[^\s"'(=]*UploadedImages\/([^\s"')<>]+)/gi;
 
 /** Pictures and scripts as data addresses, by the names that the dashboard has for them. */
 export type Files = MapOf<string>;
@@ -22,15 +22,16 @@ interface Kept {
 /** Fetches what a dashboard shows beside its figures. What does not come stays as it was before. */
 export async function fetchFiles(
   app: App,
-  dashboard: Backgrounds,
+  dashboard: Backgrounds & Pick<DashboardResponse, "dashboardInfo">,
   before: Files = {},
 ): Promise<Kept> {
   const { connection, device } = app;
-  const { widgets = [] } = dashboard;
+  const { dashboardInfo, widgets = [] } = dashboard;
+  const { description } = toObject(dashboardInfo);
   const hasCustomViews = widgets.some((widget) => widget.customVisualizationHTML);
   const customViewScripts = hasCustomViews ? device.app.customViewScripts : [];
   const addresses = new Map<string, string>();
-  for (const name of widgets.flatMap(listPictures)) {
+  for (const name of [...widgets.flatMap(listPictures), ...listUploaded(description)]) {
     addresses.set(name, imageAddress(connection.baseUrl, name));
   }
   for (const name of listBackgrounds(dashboard)) {
@@ -55,8 +56,15 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
   const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
   const nameOf = (name: unknown) => files.get(String(name)) ?? name;
   const widgets = (copy.widgets ?? []).map((widget) => embed(widget, files));
+  const { dashboardInfo } = copy;
   return {
     ...copy,
+    ...(isObject(dashboardInfo) && {
+      dashboardInfo: {
+        ...dashboardInfo,
+        description: embedUploaded(dashboardInfo.description, files),
+      },
+    }),
     ...renameBackgrounds({ ...copy, widgets }, nameOf),
     customViewScripts: readList(readText)(copy.customViewScripts)?.map(nameOf),
   };
@@ -64,18 +72,17 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
 
 function listPictures({ type, properties, customVisualizationHTML }: JsonObject): string[] {
   const { content, iconFile } = toObject(properties);
-  const markup = `${readText(content) ?? ""} ${readText(customVisualizationHTML) ?? ""}`;
-  const named = [isImage(type) && readText(content), readText(iconFile)];
-  const referred = [...markup.matchAll(REFERENCE)].map(([, name = ""]) => decode(name));
-  return [...named.filter((name) => name && !name.startsWith("data:")), ...referred] as string[];
+  const named = [isImage(type) ? readText(content) : undefined, readText(iconFile)];
+  return [
+    ...named.flatMap((name) => (name && !name.startsWith("data:") ? name : [])),
+    ...listUploaded(content),
+    ...listUploaded(customVisualizationHTML),
+  ];
 }
 
 function embed(widget: JsonObject, pictures: ReadonlyMap<string, string>): JsonObject {
   const { type, properties, customVisualizationHTML } = widget;
   if (!isObject(properties)) return widget;
-  const inMarkup = (markup: unknown) =>
-    readText(markup)?.replace(REFERENCE, (found, name) => pictures.get(decode(name)) ?? found) ??
-    markup;
   const byName = (name: unknown) => pictures.get(String(name)) ?? name;
   const { content, iconFile } = properties;
   return {
@@ -83,24 +90,16 @@ function embed(widget: JsonObject, pictures: ReadonlyMap<string, string>): JsonO
     properties: {
       ...properties,
       ...(content !== undefined && {
-        content: isImage(type) ? byName(content) : inMarkup(content),
+        content: isImage(type) ? byName(content) : embedUploaded(content, pictures),
       }),
       ...(iconFile !== undefined && { iconFile: byName(iconFile) }),
     },
     ...(customVisualizationHTML !== undefined && {
-      customVisualizationHTML: inMarkup(customVisualizationHTML),
+      customVisualizationHTML: embedUploaded(customVisualizationHTML, pictures),
     }),
   };
 }
 
 function isImage(type: unknown): boolean {
   return String(type).toLowerCase() === "image";
-}
-
-function decode(name: string): string {
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
 }
