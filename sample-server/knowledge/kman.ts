@@ -14,6 +14,7 @@ const GENERAL = `<h2 style="text-align: left;"><span style="font-family: Verdana
 <div>Figures are complete <u>up to yesterday</u>.&nbsp;</div><div><br></div>
 <div><font color="#800000"><b>The stores in Antwerp and Porto</b></font> are on everybody's mind this
 month: please add what you know to their dashboards.</div>
+<img src="uploadedimages/window.svg" alt="">
 <ul><li>Antwerp: new lease from March</li><li>Porto: see the <a href="uploadedimages/window.svg">shop
 window</a></li></ul>
 <table border="1" cellpadding="4" style="width: 480px;">

@@ -161,7 +161,8 @@ const comment = (id: number, createdBy: string, createdOn: string, text: string)
 const DASHBOARDS: Readonly<Record<string, Information>> = {
   "Sales Overview": {
     description: `<div>Net sales of all stores, <b>without vouchers</b>. Figures are complete up to
-yesterday.</div><ul><li>Plan: as agreed in October</li><li>Questions: <a href="mailto:figures@brindle.example">figures@brindle.example</a></li></ul>`,
+yesterday.</div><ul><li>Plan: as agreed in October</li><li>Questions: <a href="mailto:figures@brindle.example">figures@brindle.example</a></li></ul>
+<img src="UploadedImages/window.svg" alt="The shop window">`,
     resources: [
       link(
         1,

@@ -29,7 +29,14 @@ test.each([
     '<table border="1">\n<tr>\n<th colspan="2">a</th> </tr></table>',
     '<table><tbody><tr><th colspan="2">a</th></tr></tbody></table>',
   ],
-  ['<img src="x" onerror="document.title=1">a<script>document.title=1</script>', "a"],
+  [
+    '<img src="x" onerror="document.title=1">a<script>document.title=1</script>',
+    '<img alt="" src="https://a.example/server/x">a',
+  ],
+  [
+    '<img src="data:image/png;base64,AAAA" alt="Shop"><img src="javascript:alert(1)"><img src="data:text/html,x">',
+    '<img alt="Shop" src="data:image/png;base64,AAAA">',
+  ],
   ["<svg><style>a{}</style></svg><iframe>x</iframe><style>b{}</style>c", "c"],
   [
     "Sales <budget this year & margin < 5%, <b>always</b>",

@@ -35,24 +35,21 @@ const PLAIN_BRACKET = new RegExp(
 type Props = {
   text: string;
   /**
-   * Makes it a rich text, such as people write with an editor: where its links begin that name no
-   * server. Without this it is a message, with a few tags among what is shown as it stands.
+   * Makes it a rich text, such as people write with an editor: where its links and pictures begin
+   * that name no server. Without this it is a message, with a few tags among what is shown as it
+   * stands.
    */
   richTextBase?: string;
-  /** Shows the pictures of a rich text, too. */
-  hasImages?: boolean;
 };
 
 /**
  * Shows markup of a server. It is read into a document that runs and loads nothing, and drawn anew
  * from the elements that we know; of all others only the text remains.
  */
-export function Markup({ text, richTextBase, hasImages = false }: Props) {
+export function Markup({ text, richTextBase }: Props) {
   if (richTextBase !== undefined) {
     return (
-      <div className="rich-text">
-        {drawAll(parse(keepPlainBrackets(text)), { base: `${richTextBase}/`, hasImages })}
-      </div>
+      <div className="rich-text">{drawAll(parse(keepPlainBrackets(text)), `${richTextBase}/`)}</div>
     );
   }
   return /[<&]/.test(text) ? drawAll(parse(text.replace(PLAIN_BRACKET, "&lt;"))) : text;
@@ -62,23 +59,19 @@ function parse(text: string): Node {
   return new DOMParser().parseFromString(text, "text/html").body;
 }
 
-interface RichText {
-  readonly base: string;
-  readonly hasImages: boolean;
-}
-
-function drawAll(parent: Node, rich?: RichText): ReactNode {
-  const content = [...parent.childNodes].map((node) => draw(node, rich));
+/** Only a rich text has a base. */
+function drawAll(parent: Node, base?: string): ReactNode {
+  const content = [...parent.childNodes].map((node) => draw(node, base));
   return createElement(Fragment, null, ...content);
 }
 
-function draw(node: Node, rich?: RichText): ReactNode {
+function draw(node: Node, base?: string): ReactNode {
   if (node.nodeType === Node.TEXT_NODE) return isBetweenCells(node) ? null : node.nodeValue;
   if (!(node instanceof Element) || UNREADABLE_TAGS.has(node.localName)) return null;
   if (node.localName === "br" || node.localName === "hr") return createElement(node.localName);
-  if (node.localName === "img") return rich?.hasImages ? drawImage(node, rich.base) : null;
-  const content = drawAll(node, rich);
-  if (node.localName === "a") return drawLink(node, content, rich?.base);
+  if (node.localName === "img") return base === undefined ? null : drawImage(node, base);
+  const content = drawAll(node, base);
+  if (node.localName === "a") return drawLink(node, content, base);
   if (!RICH_TEXT_TAGS.has(node.localName)) return content;
   return createElement(node.localName, spansOf(node), content);
 }
@@ -100,7 +93,9 @@ function drawImage(image: Element, base: string): ReactNode {
   const address = image.getAttribute("src") ?? "";
   if (address === "" || !URL.canParse(address, base)) return null;
   const { href } = new URL(address, base);
-  return isSafeLink(href) ? <img src={href} alt={image.getAttribute("alt") ?? ""} /> : null;
+  // People paste pictures, and kept copies hold them whole. Nothing runs in a picture.
+  const isShown = href.startsWith("data:image/") || isSafeLink(href);
+  return isShown ? <img src={href} alt={image.getAttribute("alt") ?? ""} /> : null;
 }
 
 /** Line breaks in the source of a table are no content of it. */

@@ -19,7 +19,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
           <h2>{texts.MESSAGES}</h2>
         </button>
         <div className="information-text" data-item-id="messageTextfield">
-          <Markup text={description} richTextBase={app.connection.baseUrl} hasImages />
+          <Markup text={description} richTextBase={app.connection.baseUrl} />
         </div>
       </section>
       <section className="information-box" data-item-id="kManResourcesBox">

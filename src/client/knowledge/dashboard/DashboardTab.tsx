@@ -35,7 +35,7 @@ export const DashboardTab = observer(function DashboardTab(props: { knowledge: K
           className={classNames("knowledge-description", isPlain && "knowledge-plain")}
           data-item-id="knowledgeManagerDesc"
         >
-          <Markup text={description} richTextBase={baseUrl} hasImages />
+          <Markup text={description} richTextBase={baseUrl} />
         </div>
       </Section>
       <Section

@@ -6,7 +6,7 @@ import { writeFigure } from "./writeFigure.ts";
 export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string }) {
   const { fields = [], formattedResponse } = place;
   if (formattedResponse !== undefined) {
-    return <Markup text={formattedResponse} richTextBase={baseUrl} hasImages />;
+    return <Markup text={formattedResponse} richTextBase={baseUrl} />;
   }
   if (fields.length === 0) return <span className="location-field">{nameOf(place)}</span>;
   return fields.map(({ id, name, value }) => (
