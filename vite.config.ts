@@ -1,10 +1,18 @@
+import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import react from "@vitejs/plugin-react";
-import { build, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
+import { defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
 import { sampleViewer } from "./sample-viewer/plugin.ts";
+import { bundleScript } from "./service-worker/bundleScript.ts";
 import { BRANDING, serviceWorker } from "./service-worker/plugin.ts";
+
+/**
+ * The client runs in these and later ones. `prelude.ts` tells all others that they are too old, and the
+ * README names them.
+ */
+const OLDEST_BROWSERS = ["safari16.4", "ios16.4", "chrome111", "edge111", "firefox121"];
 
 /**
  * Puts packages' styles and the client's own into cascade layers, so that a server's style sheet,
@@ -27,14 +35,29 @@ function layerStyles(): Plugin {
 
 /** Tells the client of a look that the build brings along. */
 function announceBranding(): Plugin {
-  let isBranded = false;
   return {
     name: "orvane-announce-branding",
-    configResolved: ({ publicDir }) => {
-      isBranded = existsSync(join(publicDir, BRANDING));
+    config: ({ publicDir }) => ({
+      define: { __IS_BRANDED__: existsSync(join(publicDir || "public", BRANDING)) },
+    }),
+  };
+}
+
+const PRELUDE = "/src/client/prelude.ts";
+
+/** The page loads this script apart from all others, so that it also runs where these can't. */
+function bundlePrelude(): Plugin {
+  let fileName = "";
+  return {
+    name: "orvane-bundle-prelude",
+    apply: "build",
+    async buildStart() {
+      const source = await bundleScript(PRELUDE.slice(1), { name: "prelude", target: "es2017" });
+      const hash = createHash("sha256").update(source).digest("hex").slice(0, 8);
+      fileName = `assets/prelude-${hash}.js`;
+      this.emitFile({ type: "asset", fileName, source });
     },
-    transformIndexHtml: () =>
-      isBranded ? [{ tag: "script", children: "USE_CUSTOM_THEME = true" }] : [],
+    transformIndexHtml: (page) => page.replace(PRELUDE, `./${fileName}`),
   };
 }
 
@@ -59,22 +82,8 @@ function loadStylesLast(): Plugin {
  */
 function chartsScript(): Plugin {
   let code: Promise<string> | undefined;
-  const bundle = async (): Promise<string> => {
-    const lib = {
-      entry: "src/shared/charts/Chart.ts",
-      name: "orvaneCharts",
-      formats: ["iife" as const],
-    };
-    const options = {
-      configFile: false as const,
-      publicDir: false as const,
-      logLevel: "warn" as const,
-    };
-    const built = await build({ ...options, build: { lib, write: false, target: "es2022" } });
-    const [output] = [built].flat();
-    const chunk = output && "output" in output ? output.output[0] : undefined;
-    return chunk?.code ?? "";
-  };
+  const bundle = () =>
+    bundleScript("src/shared/charts/Chart.ts", { name: "orvaneCharts", target: OLDEST_BROWSERS });
   return {
     name: "orvane-charts-script",
     configureServer: ({ middlewares }) => {
@@ -106,9 +115,10 @@ export default defineConfig({
     react(),
     layerStyles(),
     announceBranding(),
+    bundlePrelude(),
     loadStylesLast(),
     chartsScript(),
-    serviceWorker(),
+    serviceWorker(OLDEST_BROWSERS),
     sampleViewer(),
     sampleServer(),
   ],
@@ -121,7 +131,7 @@ export default defineConfig({
     cors: { origin: defaultAllowedOrigins, credentials: true },
   },
   build: {
-    target: "es2022",
+    target: OLDEST_BROWSERS,
     sourcemap: true,
     rolldownOptions: {
       output: {

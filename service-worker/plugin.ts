@@ -1,7 +1,8 @@
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { build, type Plugin } from "vite";
+import type { Plugin } from "vite";
+import { bundleScript } from "./bundleScript.ts";
 
 /** The custom views' engine runs in frames that no worker serves. */
 const NOT_NEEDED = /\.(?:map|html)$|^charts\.js$/;
@@ -10,7 +11,7 @@ const NOT_NEEDED = /\.(?:map|html)$|^charts\.js$/;
 export const BRANDING = "resources/css/branding";
 
 /** Builds the service worker, which has to know the names of all files that the client loads. */
-export function serviceWorker(): Plugin {
+export function serviceWorker(target: readonly string[]): Plugin {
   let brandingFile = "";
   return {
     name: "orvane-service-worker",
@@ -29,29 +30,18 @@ export function serviceWorker(): Plugin {
         const branding = existsSync(brandingFile) ? [readFileSync(brandingFile)] : [];
         const version = createHash("sha256");
         for (const part of [files.join(), page.source, ...branding]) version.update(part);
-        const source = await bundleWorker({
-          __VERSION__: version.digest("hex").slice(0, 12),
-          __FILES__: files,
-          __ENTRY__: entry?.fileName,
-          __BRANDING__: branding.map(() => BRANDING),
+        const source = await bundleScript("service-worker/serviceWorker.ts", {
+          name: "worker",
+          target,
+          constants: {
+            __VERSION__: version.digest("hex").slice(0, 12),
+            __FILES__: files,
+            __ENTRY__: entry?.fileName,
+            __BRANDING__: branding.map(() => BRANDING),
+          },
         });
         this.emitFile({ type: "asset", fileName: "service-worker.js", source });
       },
     },
   };
-}
-
-async function bundleWorker(constants: object): Promise<string> {
-  const texts = Object.entries(constants).map(([name, value]) => [name, JSON.stringify(value)]);
-  const entry = "service-worker/serviceWorker.ts";
-  const built = await build({
-    configFile: false,
-    publicDir: false,
-    logLevel: "warn",
-    define: Object.fromEntries(texts),
-    build: { lib: { entry, name: "worker", formats: ["iife"] }, write: false, target: "es2022" },
-  });
-  const [output] = [built].flat();
-  const chunk = output && "output" in output ? output.output[0] : undefined;
-  return chunk?.code ?? "";
 }

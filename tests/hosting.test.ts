@@ -1,176 +1,121 @@
-import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import type { BrowserContextOptions, Page } from "playwright";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { english } from "../src/shared/text/english.ts";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import type { Page } from "playwright";
+import { build } from "vite";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { BRANDING } from "../service-worker/plugin.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
-import { renameRelease, startHost, type WebHost } from "./webHost.ts";
+import { startHost, type WebHost } from "./webHost.ts";
 
 const TIMEOUT_MS = 60_000;
-
-/** Shows one of the views as soon as it is asked to. */
-const VIEWER = `<div id="view" style="height: 400px"></div>
-<script type="module">
-  import "./embedded/embedded.js";
-  const { createView, mount, states, dialogs } = EmbeddedViews;
-  globalThis.show = (name) => {
-    const view = createView(dialogs[name], { hostContainer: { onCalloutCancel() {} } });
-    mount(createView(states.AppState, {}, view), document.querySelector("#view"));
-  };
-</script>`;
+const [, POLICY = ""] = /```\n(default-src .*)\n```/.exec(readFileSync("README.md", "utf8")) ?? [];
+const LOOK = ".primary-background-color { background-color: #fbf7f2; }";
 
 let built: BuiltClient;
-let host: WebHost;
+/** What pages have tried against the policy. */
+let refused: string[];
+const hosts: WebHost[] = [];
 
 beforeAll(async () => {
   built = await buildClient();
 }, TIMEOUT_MS);
-afterAll(() => built?.close());
-beforeEach(async () => {
-  host = await startHost();
+beforeEach(() => {
+  refused = [];
 });
-afterEach(() => host.close());
+afterAll(async () => {
+  for (const host of hosts) host.close();
+  await built?.close();
+});
 
-/** Puts the build below a path of the host, with the address of the sample server. */
-async function install(path: string): Promise<string> {
-  const address = await host.install(path);
-  const at = join(host.folder, path);
-  const loginSettings = { serverUrl: `${built.address}server`, serverIndex: 0 };
-  writeFileSync(join(at, "managed-settings.json"), JSON.stringify({ loginSettings }));
-  writeFileSync(join(at, "viewer.html"), VIEWER);
-  return address;
+/** A host that allows the client no more than this, and its dashboard server. */
+async function startStrictHost(policy: string): Promise<WebHost> {
+  const server = new URL(built.address).origin;
+  const host = await startHost(`${server}/server`, {
+    "content-security-policy": policy.replaceAll("https://dashboards.example.com", server),
+    "cross-origin-resource-policy": "same-origin",
+  });
+  hosts.push(host);
+  return host;
 }
 
-/** Puts a build whose files have other names in the place of the one before. */
-function update(path: string, files: string, page: string): void {
-  const at = join(host.folder, path);
-  renameSync(join(at, files), join(at, "newer"));
-  const names = readFileSync(join(at, page), "utf8").replaceAll(`${files}/`, "newer/");
-  writeFileSync(join(at, page), names);
-}
-
-async function openPage(address: string, options?: BrowserContextOptions): Promise<Page> {
-  const page = await built.newPage(options);
+async function openPage(address: string): Promise<Page> {
+  const page = await built.newPage({ serviceWorkers: "block" });
   page.setDefaultTimeout(10_000);
+  page.context().on("console", (message) => {
+    if (message.text().includes("Content Security Policy")) refused.push(message.text());
+  });
   await page.goto(address);
   return page;
 }
 
-test("after an update, new pages have the views at once, and open ones say that they are too old", {
+/** With a style sheet of its own, as the README tells. */
+async function buildBranded(): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-branded-"));
+  const branding = join(folder, "public", BRANDING);
+  mkdirSync(dirname(branding), { recursive: true });
+  writeFileSync(branding, LOOK);
+  const outDir = join(folder, "dist");
+  await build({ logLevel: "warn", publicDir: join(folder, "public"), build: { outDir } });
+  return outDir;
+}
+
+test("a host that allows no scripts within pages has the client, its settings, look and single sign-on", {
   timeout: TIMEOUT_MS,
 }, async () => {
-  const address = `${await install("/viewer/")}viewer.html`;
-  const page = await openPage(address);
-  const show = async (view: string) => {
-    await page.waitForFunction("globalThis.show");
-    await page.evaluate((name) => Reflect.get(globalThis, "show")(name), view);
-  };
-  await show("DiagnosticsDialog");
-  await page.getByRole("region", { name: "Diagnostics" }).waitFor();
-
-  update("/viewer/embedded/", "parts", "newest.json");
-  await show("GridPrecisionDialog");
-  await page.getByRole("button", { name: "Try Again" }).click();
-  await page.getByText(english.RELOAD_NEEDED).waitFor();
-
-  await page.goto(`${address}?again`);
-  await show("GridPrecisionDialog");
-  await page.getByRole("region", { name: "Decimal Places" }).waitFor();
+  const host = await startStrictHost(
+    POLICY.replace("script-src 'self' 'unsafe-inline'", "script-src 'self'"),
+  );
+  await host.install("/");
+  const branded = await buildBranded();
+  await host.install("/", branded);
+  rmSync(dirname(branded), { recursive: true });
+  const page = await openPage(`${host.origin}/`);
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("combobox").last().selectOption({ label: "Brindle & Rowe, single sign-on" });
+  await page.getByRole("button", { name: "Apply" }).click();
+  const opened = page.context().waitForEvent("page");
+  await page.getByRole("button", { name: "SSO Login" }).click();
+  const service = await opened;
+  await service.getByLabel("User name").fill("demo");
+  await service.getByLabel("Password").fill("demo");
+  await service.getByRole("button", { name: "Sign in" }).click();
+  await page.frameLocator("iframe").getByRole("heading").first().waitFor();
+  await page.getByRole("button", { name: "Close" }).click();
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+  const look = await page.locator("#externalStyleSheet").textContent();
+  expect([look, refused]).toEqual([LOOK, []]);
 });
 
-test("after an update, the client starts anew below its path, and an open one names what it lacks", {
-  timeout: TIMEOUT_MS,
-}, async () => {
-  const address = await install("/apps/orvane/");
-  const page = await openPage(address, { serviceWorkers: "block" });
+test("pages of a strict host have the views", { timeout: TIMEOUT_MS }, async () => {
+  const host = await startStrictHost(
+    POLICY.replace("script-src 'self' 'unsafe-inline'", "script-src 'self'"),
+  );
+  await host.install("/");
+  const page = await openPage(`${host.origin}/viewer.html`);
+  await page.waitForFunction(() => "show" in globalThis);
+  for (const [view, name] of Object.entries({
+    GridPrecisionDialog: "Decimal Places",
+    DiagnosticsDialog: "Diagnostics",
+  })) {
+    await page.evaluate((each) => Reflect.get(globalThis, "show")(each), view);
+    await page.getByRole("region", { name }).waitFor();
+  }
+  expect(refused).toEqual([]);
+});
+
+test("custom views draw at a strict host", { timeout: TIMEOUT_MS }, async () => {
+  const host = await startStrictHost(POLICY);
+  const page = await openPage(await host.install("/apps/"));
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
   await page.getByRole("heading", { name: "Home" }).waitFor();
-
-  update("/apps/orvane/", "assets", "index.html");
-  const map = JSON.stringify({ path: "/Published/Samples/Map+of+the+Stores" });
+  const plan = JSON.stringify({ path: "/Published/Plan+the+Week" });
   await page.evaluate(
     (hash) => location.assign(location.pathname + hash),
-    `#dashboards/${encodeURIComponent(map)}`,
+    `#dashboards/${encodeURIComponent(plan)}`,
   );
-  await page.getByText(english.RELOAD_NEEDED).waitFor();
-
-  const other = await page.context().newPage();
-  await other.goto(address);
-  await other.locator('script[src^="./newer/"]').waitFor({ state: "attached" });
-  await other.getByRole("heading", { name: "Home" }).waitFor();
-});
-
-test("two clients of one host open without a line, each in the language of its own user", {
-  timeout: TIMEOUT_MS,
-}, async () => {
-  const addresses = [await install("/apps/one/"), await install("/apps/two/")];
-  const page = await built.newPage();
-  for (const address of addresses) {
-    await page.goto(address);
-    await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
-  }
-  await page.getByRole("button", { name: "Settings" }).tap();
-  await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
-  await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
-  host.close();
-  const browser = await page.context().newCDPSession(page);
-  await browser.send("Network.clearBrowserCache");
-  for (const [index, name] of ["Username", "Benutzername"].entries()) {
-    await page.goto(addresses[index] ?? "");
-    await page.getByRole("textbox", { name }).waitFor();
-  }
-});
-
-test("after updates that come while the client is open and closed, it still opens without a line", {
-  timeout: TIMEOUT_MS,
-}, async () => {
-  const path = "/apps/orvane/";
-  const address = await install(path);
-  const release = async (name: string) => {
-    rmSync(join(host.folder, path), { recursive: true });
-    await install(path);
-    renameRelease(join(host.folder, path), name);
-  };
-  // Lies beside the client, so that the worker doesn't wait for it.
-  writeFileSync(join(host.folder, "beside.html"), "");
-  const beside = await openPage(`${host.origin}/beside.html`);
-  const listKept = () =>
-    beside.evaluate(async () =>
-      (await caches.keys()).map((name) => name.split(" ").at(-1) ?? "").sort(),
-    );
-  const keeps = (names: string[]) => expect.poll(listKept).toEqual(names);
-  // A release whose caches named no path has left this.
-  await beside.evaluate(() => caches.open("orvane-client 0123456789ab").then(() => undefined));
-  const client = await beside.context().newPage();
-  await client.goto(address);
-  await client.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
-  const kept = await listKept();
-  const findUpdate = () =>
-    client.evaluate(async () => {
-      await (await navigator.serviceWorker.ready).update();
-    });
-
-  await release("second");
-  await findUpdate();
-  await keeps([...kept, "second"]);
-  await expect
-    .poll(() => client.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting))
-    .toBe(true);
-  await release("third");
-  const [file = ""] = readdirSync(join(host.folder, path, "assets"));
-  const finish = host.stall(`${path}assets/${file}`);
-  await findUpdate();
-  await keeps([...kept, "second", "third"]);
-  await client.close();
-  await keeps(["second", "third"]);
-  finish();
-  await keeps(["third"]);
-
-  host.close();
-  const browser = await beside.context().newCDPSession(beside);
-  await browser.send("Network.clearBrowserCache");
-  await beside.goto(address);
-  await beside.getByRole("textbox", { name: "Username" }).waitFor();
+  await page.frameLocator('iframe[title="When Customers Come"]').locator("#week svg").waitFor();
+  expect(refused).toEqual([]);
 });

@@ -30,6 +30,13 @@ async function holdBack(page: Page, files: string): Promise<() => void> {
   return release;
 }
 
+/** For what the page's own styles do after a while, as scripts may be what has not come. */
+async function passTime(page: Page, time: number): Promise<void> {
+  await page.evaluate((end) => {
+    for (const animation of document.getAnimations()) animation.currentTime = end;
+  }, time);
+}
+
 test("on a slow line, neither prescribed settings nor an early link are lost", {
   timeout: TIMEOUT_MS,
 }, async () => {
@@ -66,12 +73,25 @@ test("a line that stalls takes neither prescribed settings nor the way to try ag
   await page.goto(built.address);
   await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 
-  await page.clock.install();
-  await holdBack(page, "**/assets/start-*.css");
+  await holdBack(page, "**/assets/{prelude,start}-*");
   await page.reload({ waitUntil: "commit" });
   await page.getByRole("progressbar").waitFor();
-  await page.clock.runFor(15_000);
-  await page.getByRole("button", { name: "Try again" }).waitFor();
+  const tryAgain = page.getByRole("link", { name: "Try again" });
+  expect(await tryAgain.count()).toBe(0);
+  await passTime(page, 15_000);
+  await tryAgain.waitFor();
+});
+
+test("a browser that hides its timings takes the prescribed settings", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openPage();
+  await page.evaluate(() => localStorage.clear());
+  await page.addInitScript(() => {
+    performance.getEntriesByType = () => [];
+  });
+  await page.reload();
+  await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 });
 
 test("who is signed in by the client sees that something comes", {
@@ -100,8 +120,28 @@ test("a page that can't be drawn leaves a way to try again", { timeout: TIMEOUT_
     };
   });
   await page.reload();
-  await page.getByRole("button", { name: "Try again" }).tap();
+  await page.getByRole("link", { name: "Try again" }).tap();
   await page.getByRole("button", { name: "Login", exact: true }).waitFor();
+});
+
+test("a browser that lacks what the client is written in reads that it is too old", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await openPage();
+  await page.addInitScript(() => {
+    globalThis.RegExp = new Proxy(RegExp, {
+      construct(target, [pattern, flags]) {
+        if (/\(\?<[=!]/.test(pattern)) throw new SyntaxError("Invalid regular expression");
+        return new target(pattern, flags);
+      },
+      apply: (target, _, [pattern, flags]) =>
+        new globalThis.RegExp(pattern, flags) && target(pattern, flags),
+    });
+  });
+  await page.reload();
+  await page.getByText("This browser is too old").waitFor();
+  await passTime(page, 15_000);
+  expect(await page.getByRole("alert").count()).toBe(1);
 });
 
 test("browsers offer to install the client", { timeout: TIMEOUT_MS }, async () => {

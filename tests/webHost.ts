@@ -22,12 +22,24 @@ const TYPES: { readonly [ending: string]: string } = {
   ".svg": "image/svg+xml",
 };
 
+/** Shows one of the views as soon as it is asked to. */
+const VIEWER = `import "./embedded/embedded.js";
+const { createView, mount, states, dialogs } = EmbeddedViews;
+globalThis.show = (name) => {
+  const view = createView(dialogs[name], { hostContainer: { onCalloutCancel() {} } });
+  mount(createView(states.AppState, {}, view), document.querySelector("#view"));
+};`;
+const VIEWER_PAGE = `<div id="view" style="height: 400px"></div><script type="module" src="viewer.js"></script>`;
+
 /** A plain web server with builds below any paths. */
 export interface WebHost {
   readonly origin: string;
   /** What it serves. */
   readonly folder: string;
-  /** Puts a build below a path, over the one before. Gives the address of the client there. */
+  /**
+   * Puts a build below a path, with settings for the client and a page for the views. Gives the
+   * address of the client there.
+   */
   install(path: string, build?: string): Promise<string>;
   /** Answers for files of this name, but ends only when the returned function is called. */
   stall(name: string): () => void;
@@ -35,7 +47,10 @@ export interface WebHost {
 }
 
 /** Says no more of each file than its kind, and these headers. */
-export async function startHost(headers: { [name: string]: string } = {}): Promise<WebHost> {
+export async function startHost(
+  dashboardServer: string,
+  headers: { readonly [name: string]: string } = {},
+): Promise<WebHost> {
   const folder = mkdtempSync(join(tmpdir(), "orvane-host-"));
   const stalled = new Map<string, Promise<void>>();
   const send = async (file: string, response: ServerResponse) => {
@@ -59,8 +74,13 @@ export async function startHost(headers: { [name: string]: string } = {}): Promi
     origin,
     folder,
     async install(path, build) {
+      const at = join(folder, path);
       const filter = (file: string) => !file.endsWith(".map");
-      cpSync(build ?? (await buildOnce()), join(folder, path), { recursive: true, filter });
+      cpSync(build ?? (await buildOnce()), at, { recursive: true, filter });
+      const loginSettings = { serverUrl: dashboardServer, serverIndex: 0 };
+      writeFileSync(join(at, "managed-settings.json"), JSON.stringify({ loginSettings }));
+      writeFileSync(join(at, "viewer.html"), VIEWER_PAGE);
+      writeFileSync(join(at, "viewer.js"), VIEWER);
       return origin + path;
     },
     stall(name) {

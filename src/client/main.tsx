@@ -20,6 +20,7 @@ const root = createRoot(element, {
 const HEAD_START_MS = 1000;
 
 async function start(): Promise<Client> {
+  if (element.classList.contains("is-too-old")) throw new Error("This browser is too old");
   const design = getComputedStyle(document.documentElement);
   if (!design.getPropertyValue("--color-text")) throw new Error("The styles have not come");
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
@@ -43,6 +44,8 @@ function giveUp(error: unknown): void {
   element.classList.add("has-failed");
 }
 
+// The page of a build for one organisation may set it, too.
+if (__IS_BRANDED__) globalThis.USE_CUSTOM_THEME = true;
 const started = start();
 started.catch(giveUp);
 

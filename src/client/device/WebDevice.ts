@@ -31,7 +31,7 @@ const SIGN_IN_CHANNEL = "orvane-signed-in";
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 
 declare global {
-  /** The text of the file that `index.html` has asked for; empty where there is none. */
+  /** The text of the file that `prelude.ts` has asked for; empty where there is none. */
   var managedSettings: Promise<string> | undefined;
 }
 

@@ -6,6 +6,7 @@ import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { withServerAddresses } from "../panes/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
+import { inlineScripts } from "./inlineScripts.ts";
 
 /** A script that fails again and again would otherwise fill the log, and the user's screen. */
 const MOST_ERRORS = 20;
@@ -31,11 +32,14 @@ export class CustomView {
   readonly #host: WidgetHost;
   /** The page that the errors so far came from. */
   #reported = { markup: "", count: 0 };
+  /** What scripts in the page expect to be there; undefined until it has come. */
+  scripts: string | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
     observeFields(this);
+    void this.#loadScripts();
   }
 
   get notice(): Notice | undefined {
@@ -46,14 +50,15 @@ export class CustomView {
       : { text: this.#host.texts.NO_CUSTOM_TEMPLATE_DEFINED, isPlain: false };
   }
 
-  /** The designer's page, with all that its scripts expect to be there. */
-  get markup(): string {
-    const { baseUrl, customViewScripts } = this.#host;
-    const scripts = customViewScripts.map(
-      (address) => `<script src="${address.replaceAll('"', "%22")}"></script>`,
-    );
+  /** The designer's page, as soon as it can run. */
+  get markup(): string | undefined {
+    const { baseUrl } = this.#host;
     const page = withServerAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
-    return [REPORT_ERRORS, ...scripts, page].join("\n");
+    return this.scripts === undefined ? undefined : [REPORT_ERRORS, this.scripts, page].join("\n");
+  }
+
+  async #loadScripts(): Promise<void> {
+    this.scripts = await inlineScripts(this.#host.customViewScripts);
   }
 
   /** Tells the user and the log of an error in the page. All else that it sends means nothing here. */
@@ -61,7 +66,7 @@ export class CustomView {
     const error = isObject(data) ? data.scriptError : undefined;
     const message = isObject(error) && readText(error.message);
     if (!isObject(error) || !message) return;
-    const { markup } = this;
+    const { markup = "" } = this;
     if (this.#reported.markup !== markup) this.#reported = { markup, count: 0 };
     this.#reported.count += 1;
     if (this.#reported.count > MOST_ERRORS) return;

@@ -15,6 +15,7 @@ export const CustomViewPane = observer(function CustomViewPane(props: WidgetCont
       </div>
     );
   }
+  if (markup === undefined) return null;
   return (
     <SandboxedPage
       title={widget.title || host.texts.CUSTOM_VIEW}

@@ -1,0 +1,155 @@
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { BrowserContextOptions, Page } from "playwright";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { english } from "../src/shared/text/english.ts";
+import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { signIn } from "./signIn.ts";
+import { renameRelease, startHost, type WebHost } from "./webHost.ts";
+
+const TIMEOUT_MS = 60_000;
+
+let built: BuiltClient;
+let host: WebHost;
+
+beforeAll(async () => {
+  built = await buildClient();
+}, TIMEOUT_MS);
+afterAll(() => built?.close());
+beforeEach(async () => {
+  host = await startHost(`${built.address}server`);
+});
+afterEach(() => host.close());
+
+/** Puts a build whose files have other names in the place of the one before. */
+function update(path: string, files: string, page: string): void {
+  const at = join(host.folder, path);
+  renameSync(join(at, files), join(at, "newer"));
+  const names = readFileSync(join(at, page), "utf8").replaceAll(`${files}/`, "newer/");
+  writeFileSync(join(at, page), names);
+}
+
+async function openPage(address: string, options?: BrowserContextOptions): Promise<Page> {
+  const page = await built.newPage(options);
+  page.setDefaultTimeout(10_000);
+  await page.goto(address);
+  return page;
+}
+
+test("after an update, new pages have the views at once, and open ones say that they are too old", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const address = `${await host.install("/viewer/")}viewer.html`;
+  const page = await openPage(address);
+  const show = async (view: string) => {
+    await page.waitForFunction("globalThis.show");
+    await page.evaluate((name) => Reflect.get(globalThis, "show")(name), view);
+  };
+  await show("DiagnosticsDialog");
+  await page.getByRole("region", { name: "Diagnostics" }).waitFor();
+
+  update("/viewer/embedded/", "parts", "newest.json");
+  await show("GridPrecisionDialog");
+  await page.getByRole("button", { name: "Try Again" }).click();
+  await page.getByText(english.RELOAD_NEEDED).waitFor();
+
+  await page.goto(`${address}?again`);
+  await show("GridPrecisionDialog");
+  await page.getByRole("region", { name: "Decimal Places" }).waitFor();
+});
+
+test("after an update, the client starts anew below its path, and an open one names what it lacks", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const address = await host.install("/apps/orvane/");
+  const page = await openPage(address, { serviceWorkers: "block" });
+  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+
+  update("/apps/orvane/", "assets", "index.html");
+  const map = JSON.stringify({ path: "/Published/Samples/Map+of+the+Stores" });
+  await page.evaluate(
+    (hash) => location.assign(location.pathname + hash),
+    `#dashboards/${encodeURIComponent(map)}`,
+  );
+  await page.getByText(english.RELOAD_NEEDED).waitFor();
+
+  const other = await page.context().newPage();
+  await other.goto(address);
+  await other.locator('script[type=module][src^="./newer/"]').waitFor({ state: "attached" });
+  await other.getByRole("heading", { name: "Home" }).waitFor();
+});
+
+test("two clients of one host open without a line, each in the language of its own user", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];
+  const page = await built.newPage();
+  for (const address of addresses) {
+    await page.goto(address);
+    await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  }
+  await page.getByRole("button", { name: "Settings" }).tap();
+  await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
+  await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
+  host.close();
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Network.clearBrowserCache");
+  for (const [index, name] of ["Username", "Benutzername"].entries()) {
+    await page.goto(addresses[index] ?? "");
+    await page.getByRole("textbox", { name }).waitFor();
+  }
+});
+
+test("after updates that come while the client is open and closed, it still opens without a line", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const path = "/apps/orvane/";
+  const address = await host.install(path);
+  const release = async (name: string) => {
+    rmSync(join(host.folder, path), { recursive: true });
+    await host.install(path);
+    renameRelease(join(host.folder, path), name);
+  };
+  // Lies beside the client, so that the worker doesn't wait for it.
+  writeFileSync(join(host.folder, "beside.html"), "");
+  const beside = await openPage(`${host.origin}/beside.html`);
+  const listKept = () =>
+    beside.evaluate(async () =>
+      (await caches.keys()).map((name) => name.split(" ").at(-1) ?? "").sort(),
+    );
+  const keeps = (names: string[]) => expect.poll(listKept).toEqual(names);
+  // A release whose caches named no path has left this.
+  await beside.evaluate(() => caches.open("orvane-client 0123456789ab").then(() => undefined));
+  const client = await beside.context().newPage();
+  await client.goto(address);
+  await client.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  const kept = await listKept();
+  const findUpdate = () =>
+    client.evaluate(async () => {
+      await (await navigator.serviceWorker.ready).update();
+    });
+
+  await release("second");
+  await findUpdate();
+  await keeps([...kept, "second"]);
+  await expect
+    .poll(() => client.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting))
+    .toBe(true);
+  await release("third");
+  const [file = ""] = readdirSync(join(host.folder, path, "assets"));
+  const finish = host.stall(`${path}assets/${file}`);
+  await findUpdate();
+  await keeps([...kept, "second", "third"]);
+  await client.close();
+  await keeps(["second", "third"]);
+  finish();
+  await keeps(["third"]);
+
+  host.close();
+  const browser = await beside.context().newCDPSession(beside);
+  await browser.send("Network.clearBrowserCache");
+  await beside.goto(address);
+  await beside.getByRole("textbox", { name: "Username" }).waitFor();
+});
