@@ -5,12 +5,16 @@ import { useOneStop } from "../../../shared/ui/choices/useOneStop.ts";
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
 import type { Alerts } from "../Alerts.ts";
 import type { NotificationHistory } from "./NotificationHistory.ts";
 import { NotificationItem } from "./NotificationItem.tsx";
 import "./notification-list.css";
+
+/** The list can be seen before anything is measured. */
+const FIRST_DAYS = 5;
 
 export const NotificationList = observer(function NotificationList({ alerts }: { alerts: Alerts }) {
   const { badge, history } = alerts;
@@ -49,19 +53,20 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
   if (days.length === 0) return <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />;
   return (
     <Rows>
-      {days.map((day) => (
+      {days.map((day, index) => (
         <section key={day.title} aria-label={day.title}>
           {day.title && <h2 className="notification-day">{day.title}</h2>}
           <ul>
-            {day.notifications.map((notification) => (
-              <NotificationItem
-                key={notification.id}
-                notification={notification}
-                isSelected={selectedIds.includes(notification.id)}
-                onTap={tap}
-                onHold={toggle}
-              />
-            ))}
+            <LazyRows isBelow={index >= FIRST_DAYS} rows={day.notifications} keyOf={({ id }) => id}>
+              {(notification) => (
+                <NotificationItem
+                  notification={notification}
+                  isSelected={selectedIds.includes(notification.id)}
+                  onTap={tap}
+                  onHold={toggle}
+                />
+              )}
+            </LazyRows>
           </ul>
         </section>
       ))}

@@ -4,6 +4,7 @@ import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import { keepPlainBrackets } from "../../../shared/ui/plainBrackets.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -128,12 +129,13 @@ function List({ items, empty, itemId, onOpen }: ListProps) {
   if (items.length === 0) return <p className="knowledge-empty">{empty}</p>;
   return (
     <ul ref={list} className="knowledge-list" data-item-id={itemId}>
-      {items.map((item, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
-        <li key={index}>
-          <ItemRow item={item} dateFormat={kmanFormat} onOpen={onOpen} />
-        </li>
-      ))}
+      <LazyRows rows={items}>
+        {(item) => (
+          <li>
+            <ItemRow item={item} dateFormat={kmanFormat} onOpen={onOpen} />
+          </li>
+        )}
+      </LazyRows>
     </ul>
   );
 }

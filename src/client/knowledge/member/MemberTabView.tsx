@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import { LeadsOn } from "../../../shared/ui/panel/LeadsOn.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -37,12 +38,13 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
       )}
       {topic ? (
         <ul className="knowledge-list" data-item-id="topicDetailsListId">
-          {items.map((item, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
-            <li key={index}>
-              <ItemRow isSigned item={item} dateFormat={dateFormat} onOpen={onOpen} />
-            </li>
-          ))}
+          <LazyRows rows={items}>
+            {(item) => (
+              <li>
+                <ItemRow isSigned item={item} dateFormat={dateFormat} onOpen={onOpen} />
+              </li>
+            )}
+          </LazyRows>
         </ul>
       ) : (
         <ul className="knowledge-list" data-item-id="topicsListId">

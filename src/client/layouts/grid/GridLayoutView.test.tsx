@@ -60,19 +60,20 @@ test("each width has places, tabs and widgets of its own, and every widget stays
   if (!tabs) throw new Error("The dashboard has no tabs.");
   const look = () => {
     const { offsetWidth } = cellOf("Day by Day");
-    const isHidden = cellOf("Which Stores Need a Call").hidden;
-    return { offsetWidth, isHidden, tabNames: page.getByRole("tab").elements().length };
+    // What was never to be seen is not drawn yet.
+    const isSeen = cellOf("Which Stores Need a Call")?.hidden === false;
+    return { offsetWidth, isSeen, tabNames: page.getByRole("tab").elements().length };
   };
-  expect(look()).toEqual({ offsetWidth: 500 - 16, isHidden: true, tabNames: 0 });
+  expect(look()).toEqual({ offsetWidth: 500 - 16, isSeen: false, tabNames: 0 });
   layout.selectTab(tabs, 2);
 
   await page.viewport(1200, 800);
-  await expect.poll(look).toEqual({ offsetWidth: 1200 - 16, isHidden: false, tabNames: 3 });
+  await expect.poll(look).toEqual({ offsetWidth: 1200 - 16, isSeen: true, tabNames: 3 });
   expect(layout.activeTabOf(tabs)).toBe(0);
   layout.selectTab(tabs, 1);
   await page.viewport(1300, 800);
   // Eight of twelve columns.
-  await expect.poll(look).toEqual({ offsetWidth: 853, isHidden: false, tabNames: 3 });
+  await expect.poll(look).toEqual({ offsetWidth: 853, isSeen: true, tabNames: 3 });
   expect(layout.activeTabOf(tabs)).toBe(1);
   expect(changes).toEqual(["tablet", "desktop"]);
   expect(cellOf("Day by Day").querySelector(".orvane-chart")).toBe(trend);

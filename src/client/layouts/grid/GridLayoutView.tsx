@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { useOnceNear } from "../../../shared/ui/useOnceNear.ts";
 import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
 import type { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
@@ -18,26 +19,10 @@ import "./grid-layout.css";
 
 type Props = { layout: GridLayout; host: LayoutHost; views: WidgetViews };
 
-/** A free grid on a page that scrolls. */
+/** A free grid on a page that scrolls. It may have hundreds of widgets. */
 export const GridLayoutView = observer(function GridLayoutView({ layout, host, views }: Props) {
   const drawCell = (widget: Widget, number: number) => (
-    <Cell
-      layout={layout}
-      host={host}
-      isFilling={layout.filling.includes(widget)}
-      widget={widget}
-      number={number}
-      hasHeader={!typeOf(widget).isSelfContained}
-      itemId="renderedWidgetPanel"
-      className={classNames(layout.hasBorder(widget) && "widget-with-border")}
-    >
-      <WidgetFrame
-        widget={widget}
-        host={host}
-        views={views}
-        isVisible={layout.visibleWidgets.includes(widget)}
-      />
-    </Cell>
+    <FreeCell widget={widget} number={number} layout={layout} host={host} views={views} />
   );
   const drawOuterCell = (widget: Widget, number: number) =>
     isTabWidget(widget) ? (
@@ -70,5 +55,31 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
         />
       </div>
     </div>
+  );
+});
+
+const FreeCell = observer(function FreeCell(props: Props & { widget: Widget; number: number }) {
+  const { widget, number, layout, host, views } = props;
+  const isFilling = layout.filling.includes(widget);
+  const [place, isNear] = useOnceNear(isFilling);
+  if (!isNear) return <div ref={place} className="widget-placeholder paper" />;
+  return (
+    <Cell
+      layout={layout}
+      host={host}
+      isFilling={isFilling}
+      widget={widget}
+      number={number}
+      hasHeader={!typeOf(widget).isSelfContained}
+      itemId="renderedWidgetPanel"
+      className={classNames(layout.hasBorder(widget) && "widget-with-border")}
+    >
+      <WidgetFrame
+        widget={widget}
+        host={host}
+        views={views}
+        isVisible={layout.visibleWidgets.includes(widget)}
+      />
+    </Cell>
   );
 });

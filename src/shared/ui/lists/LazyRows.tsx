@@ -1,0 +1,36 @@
+import { Fragment, type Key, type ReactNode } from "react";
+import { useOnceNear } from "../useOnceNear.ts";
+
+const BATCH = 50;
+/** About the height of a row. */
+const ROW_PX = 72;
+
+type Props<Row> = {
+  rows: readonly Row[];
+  /** Without it, a row is known by its place. */
+  keyOf?: (row: Row) => Key;
+  /** The list begins below what can be seen. */
+  isBelow?: boolean;
+  /** Draws a row, an `li`. */
+  children: (row: Row) => ReactNode;
+};
+
+/** The rows of a list that may have thousands. Those far from the screen are drawn when they come near. */
+export function LazyRows<Row>({ rows, keyOf, isBelow = false, children }: Props<Row>) {
+  const firsts = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, at) => at * BATCH);
+  return firsts.map((first) => {
+    const batch = rows.slice(first, first + BATCH);
+    const draw = () =>
+      batch.map((row, index) => <Fragment key={keyOf?.(row) ?? index}>{children(row)}</Fragment>);
+    return (
+      <Batch key={first} isWanted={first === 0 && !isBelow} count={batch.length} draw={draw} />
+    );
+  });
+}
+
+type BatchProps = { isWanted: boolean; count: number; draw: () => ReactNode };
+
+function Batch({ isWanted, count, draw }: BatchProps) {
+  const [place, isNear] = useOnceNear(isWanted);
+  return isNear ? draw() : <li ref={place} aria-hidden style={{ blockSize: count * ROW_PX }} />;
+}
