@@ -1,8 +1,8 @@
 import type { ChartKind } from "../../src/client/chart-widgets/preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "../../src/client/chart-widgets/preparation/chartKinds.ts";
 import { prepareChart } from "../../src/client/chart-widgets/preparation/prepareChart.ts";
+import { readWidgetChart } from "../../src/client/chart-widgets/readWidgetChart.ts";
 import { switchedOffAtFirst } from "../../src/client/chart-widgets/switchedOff.ts";
-import { readWidgetChart } from "../../src/client/chart-widgets/WidgetChart.ts";
 import type { ChartView, ChartViewSettings } from "../../src/embedded/host/hostPage.ts";
 import { Chart } from "../../src/shared/charts/Chart.ts";
 import { defaultColors } from "../../src/shared/charts/colors.ts";

@@ -2,7 +2,7 @@ import type { Drawing } from "../../shared/charts/Chart.ts";
 import { defaultColors } from "../../shared/charts/colors.ts";
 import { look } from "../../shared/charts/look.ts";
 import type { PlotBand } from "../../shared/charts/options.ts";
-import { getFocusIndex, type Paging } from "../../shared/charts/plot/axes/memberWindow.ts";
+import { getFocusIndex } from "../../shared/charts/plot/axes/memberWindow.ts";
 import type { Range } from "../../shared/charts/range.ts";
 import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
@@ -14,7 +14,7 @@ import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { bandAround, type MemberTarget } from "./bandAround.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
-import { type ColoredRanges, pointOf } from "./gauge/prepareGauge.ts";
+import { pointOf, readColoredRanges } from "./gauge/prepareGauge.ts";
 import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
 import { describeMember } from "./memberInfo.ts";
@@ -22,9 +22,10 @@ import { type ChartKind, settingOf } from "./preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
 import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
+import { readPaging, readWidgetChart } from "./readWidgetChart.ts";
 import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
 import { pointsOff, switchedOffAtFirst } from "./switchedOff.ts";
-import { readWidgetChart, type WidgetChart } from "./WidgetChart.ts";
+import type { WidgetChart } from "./WidgetChart.ts";
 
 /** What a server must allow for a drag to mean something. */
 const selectFeatures = {
@@ -71,7 +72,7 @@ export class ChartContent {
   }
 
   get isLegendHidden(): boolean {
-    return Boolean(this.widget.properties?.hideLegend || this.info.hideLegend);
+    return this.widget.properties?.hideLegend === true || this.info.hideLegend === true;
   }
 
   /** The server's chart under the client's rules, ready to be drawn. */
@@ -87,7 +88,7 @@ export class ChartContent {
       colors: this.#paletteColors(properties.selectedChartPalette),
       seriesColors: this.#host.seriesColors,
       colorAxisSettings: this.widget.colorAxisSettings,
-      coloredRanges: this.widget.coloredRanges as ColoredRanges | undefined,
+      coloredRanges: readColoredRanges(this.widget.coloredRanges),
     });
   }
 
@@ -105,7 +106,7 @@ export class ChartContent {
       width,
       height,
       hidden: this.hidden,
-      focus: getFocusIndex(this.info.paging as Paging | undefined),
+      focus: getFocusIndex(readPaging(this.info.paging)),
     };
   }
 

@@ -1,35 +1,36 @@
 import type {
-  CategoryGroup,
   ChartOptions,
+  LegendOptions,
   MemberAxisOptions,
-  PlotBand,
-  PlotLine,
   PointRecord,
   SeriesDefaults,
   SeriesOptions,
   TextStyle,
   ValueAxisOptions,
 } from "../../shared/charts/options.ts";
-import { isObject, toList, withoutNullsWithin } from "../../shared/core/json.ts";
 
 /** A chart as the server sends it: the engine's options, and what only the client reads. */
 export interface WidgetChart extends ChartOptions {
   readonly series?: readonly WidgetSeries[];
   readonly xAxis?: readonly WidgetMemberAxis[];
   readonly yAxis?: readonly WidgetValueAxis[];
-  readonly plotOptions?: {
-    /** Of all series, "point": the legend names each point, not each series. */
-    readonly [type: string]: SeriesDefaults & { readonly legendType?: string };
-  };
-  readonly legend?: ChartOptions["legend"] & {
-    readonly reversed?: boolean;
-    readonly itemStyle?: TextStyle;
-    readonly itemHiddenStyle?: TextStyle;
-  };
+  readonly plotOptions?: { readonly [type: string]: WidgetSeriesDefaults };
+  readonly legend?: WidgetLegend;
   /** False: the value axes keep zero, whatever the widget's properties say. */
   readonly canUseDynamicScaling?: boolean;
   /** What each date's panel lists, by the date's text. */
   readonly tooltipDataMap?: { readonly [dateIndex: string]: readonly TooltipEntry[] };
+}
+
+export interface WidgetSeriesDefaults extends SeriesDefaults {
+  /** Of all series, "point": the legend names each point, not each series. */
+  readonly legendType?: string;
+}
+
+export interface WidgetLegend extends LegendOptions {
+  readonly reversed?: boolean;
+  readonly itemStyle?: TextStyle;
+  readonly itemHiddenStyle?: TextStyle;
 }
 
 export interface WidgetSeries extends SeriesOptions {
@@ -45,7 +46,7 @@ export interface WidgetSeries extends SeriesOptions {
   readonly markerRadius?: number;
 }
 
-interface ColoredRanges {
+export interface ColoredRanges {
   readonly red?: { readonly customColor?: string };
   readonly green?: { readonly customColor?: string };
 }
@@ -59,17 +60,20 @@ export interface WidgetPointRecord extends PointRecord {
   /** False: the point stands for no member. */
   readonly isHostCodePersistent?: boolean;
   readonly memberPath?: readonly MemberStep[];
-  readonly memberTooltipInfo?: readonly {
-    readonly keyDimName?: string;
-    readonly memberText?: string;
-    readonly hostCode?: string;
-  }[];
+  readonly memberTooltipInfo?: readonly KeyMember[];
   readonly dateString?: string;
   readonly dateStringDataIndex?: string;
   /** The value itself, where `y` was cut to fit the axis. */
   readonly originalY?: number;
   /** The same, where the server cut `y` to fit a gauge's scale. */
   readonly uncappedY?: number | null;
+}
+
+/** One of the key members that a point stands for. */
+export interface KeyMember {
+  readonly keyDimName?: string;
+  readonly memberText?: string;
+  readonly hostCode?: string;
 }
 
 export interface MemberStep {
@@ -79,8 +83,6 @@ export interface MemberStep {
 
 export interface WidgetMemberAxis extends MemberAxisOptions {
   readonly categoryOffSets?: readonly number[];
-  readonly plotBands?: readonly PlotBand[];
-  readonly plotLines?: readonly PlotLine[];
 }
 
 export interface WidgetValueAxis extends ValueAxisOptions {
@@ -88,59 +90,9 @@ export interface WidgetValueAxis extends ValueAxisOptions {
   readonly plotOriginLine?: boolean;
 }
 
-interface TooltipEntry {
+export interface TooltipEntry {
   readonly key?: string;
   readonly value?: string;
   readonly seriesId?: string;
   readonly canSpawn?: boolean;
-}
-
-/** Of one that stands alone, a list. */
-function recordsIn<T extends object>(given: readonly T[]): readonly T[] {
-  const list: readonly T[] = Array.isArray(given) ? given : [given];
-  return list.filter((one) => typeof one === "object" && one !== null && !Array.isArray(one));
-}
-
-function readSeries({ data, ...series }: WidgetSeries): WidgetSeries {
-  return { ...series, ...(Array.isArray(data) && { data }) };
-}
-
-function readAxis<Axis extends WidgetMemberAxis | WidgetValueAxis>(axis: Axis): Axis {
-  const { plotBands, plotLines } = axis;
-  return {
-    ...axis,
-    ...(plotBands && { plotBands: recordsIn(plotBands) }),
-    ...(plotLines && { plotLines: recordsIn(plotLines) }),
-  };
-}
-
-/** The members that points name by their place have two names themselves. */
-function readMemberAxis(given: WidgetMemberAxis & { readonly names?: unknown }): WidgetMemberAxis {
-  const { names, categories = names, groupedCategories, ...axis } = readAxis(given);
-  return {
-    ...axis,
-    ...(Array.isArray(categories) && { categories: categories.map(nameOf) }),
-    ...(groupedCategories && { groupedCategories: readGroup(groupedCategories) }),
-  };
-}
-
-function readGroup({ name, categories }: CategoryGroup): CategoryGroup {
-  const read = (one: unknown) => (isObject(one) ? readGroup(one) : nameOf(one));
-  return { name: nameOf(name), categories: toList(categories).map(read) };
-}
-
-/** Years are names, too. */
-function nameOf(given: unknown): string {
-  return typeof given === "string" || typeof given === "number" ? String(given) : "";
-}
-
-/** Takes a server's JSON as a chart; lists that are none, or hold something else, are left out. */
-export function readWidgetChart(json: object): WidgetChart {
-  const { series, xAxis, yAxis, ...rest } = withoutNullsWithin(json as WidgetChart);
-  return {
-    ...rest,
-    ...(series && { series: recordsIn(series).map(readSeries) }),
-    ...(xAxis && { xAxis: recordsIn(xAxis).map(readMemberAxis) }),
-    ...(yAxis && { yAxis: recordsIn(yAxis).map(readAxis) }),
-  };
 }

@@ -143,6 +143,95 @@ export const chartWidgets = {
       markerRadius: 5,
     }),
   ]),
+  "all that users add": overMembers(
+    "comparative",
+    [
+      draw("Sales", byMember(10, 20, 30), {
+        type: "column",
+        stacking: "normal",
+        borderWidth: 1,
+        borderColor: "#ffffff",
+        groupPadding: 0.1,
+        pointPadding: 0.1,
+        dataLabels: [
+          {
+            enabled: true,
+            format: "{point.y:,.1f} €",
+            filter: { property: "y", operator: ">", value: 5 },
+            align: "center",
+            verticalAlign: "middle",
+            x: 1,
+            y: 2,
+            rotation: 10,
+            padding: 2,
+            backgroundColor: "#eeeeee",
+            borderColor: "#cccccc",
+            borderWidth: 1,
+            style: { color: "#333333", fontSize: "10px", fontWeight: "bold", fontFamily: "Arial" },
+          },
+        ],
+      }),
+      draw("Plan", byMember(11, 21, 31), {
+        type: "line",
+        dashStyle: "Dash",
+        lineColor: "#654321",
+        threshold: 5,
+        zIndex: 3,
+        color: {
+          linearGradient: { x1: 0, y1: 0, x2: 0, y2: 1 },
+          stops: [
+            [0, "#ff0000"],
+            [1, "#00ff00"],
+          ],
+        },
+        marker: { enabled: true, symbol: "square", radius: 3, fillColor: "#abcdef", lineWidth: 1 },
+      }),
+    ],
+    {
+      chart: {
+        spacing: [5, 5, 5, 5],
+        spacingTop: 9,
+        marginLeft: 60,
+        style: { fontFamily: "Arial" },
+      },
+      title: { text: "Sales and Plan", style: { color: "#222222", fontSize: 14 } },
+      legend: { reversed: true, enabled: true },
+      plotOptions: { series: { legendType: "series" }, column: { groupPadding: 0.2 } },
+      xAxis: [
+        {
+          ...memberAxis,
+          labels: { enabled: true, rotation: 20, style: { color: "#111111" } },
+          scrollbar: { enabled: false },
+          groupedCategories: { categories: [{ name: "All", categories: names }] },
+          tickWidth: 1,
+          tickLength: 4,
+          lineWidth: 1,
+          gridLineWidth: 1,
+          gridLineColor: "#dddddd",
+        },
+      ],
+      yAxis: [
+        {
+          ...valueAxis,
+          min: 0,
+          max: 40,
+          tickInterval: 10,
+          tickPixelInterval: 50,
+          labels: { enabled: true, format: "{value} €", align: "right", style: { fontSize: 9 } },
+          plotLines: [
+            {
+              value: 25,
+              width: 2,
+              color: "#ff0000",
+              dashStyle: "Dot",
+              label: { text: "Aim", align: "right", verticalAlign: "top", x: 2, y: 3, rotation: 5 },
+            },
+          ],
+          plotBands: [{ from: 5, to: 10, color: "#eeeeee", label: { text: "Low", align: "left" } }],
+        },
+      ],
+    },
+  ),
   exceptions: overMembers(
     "dimensionException",
     [

@@ -47,6 +47,49 @@ test.each(kinds)("null is the same as nothing: %s", (_, { chart, ...widget }) =>
   }
 });
 
+/** Of a type that no field of a chart has, and of those that the field itself hasn't. */
+function wrongFor(value: unknown): readonly unknown[] {
+  if (typeof value === "boolean") return ["odd", 7, { odd: true }];
+  if (typeof value !== "object") return [true, { odd: true }, [[]]];
+  return ["odd", 7, true];
+}
+
+/** The tree once for each field in it, which is of another type, and the same tree without the field. */
+function* withWrongTypes(given: unknown, path = ""): Generator<[string, unknown, unknown]> {
+  if (Array.isArray(given)) {
+    for (const [at, one, other] of withWrongTypes(given[0], path))
+      yield [at, [one, ...given.slice(1)], [other, ...given.slice(1)]];
+  }
+  if (!isObject(given)) return;
+  for (const [name, value] of Object.entries(given)) {
+    const { [name]: _, ...others } = given;
+    const at = `${path}.${name}`;
+    for (const wrong of wrongFor(value))
+      yield [`${at} = ${JSON.stringify(wrong)}`, { ...given, [name]: wrong }, others];
+    for (const [inner, one, other] of withWrongTypes(value, at))
+      yield [inner, { ...given, [name]: one }, { ...given, [name]: other }];
+  }
+}
+
+/** Plain JSON has null for NaN. */
+function write(look: object): string {
+  return JSON.stringify(look, (_, value) => (Number.isNaN(value) ? "NaN" : value));
+}
+
+test.each(kinds)("a field of another type is the same as none: %s", (_, { chart, ...widget }) => {
+  const faults: string[] = [];
+  for (const [field, wrong, without] of withWrongTypes(chart)) {
+    try {
+      const drawn = write(look({ ...widget, chart: wrong }));
+      if (drawn.includes("NaN")) faults.push(`${field}: NaN`);
+      else if (drawn !== write(look({ ...widget, chart: without }))) faults.push(field);
+    } catch (error) {
+      faults.push(`${field}: ${error}`);
+    }
+  }
+  expect(faults).toEqual([]);
+});
+
 type Kind = keyof typeof chartWidgets;
 
 /** A chart of the fixture, with other fields in its options, its axis, its series and their points. */

@@ -27,12 +27,12 @@ export interface ColorAxisOptions {
   readonly labels?: { readonly format?: string };
 }
 
-interface LegendOptions {
+export interface LegendOptions {
   /** False: the colour axis is not explained. */
   readonly enabled?: boolean;
 }
 
-interface FrameOptions {
+export interface FrameOptions {
   readonly type?: string;
   readonly inverted?: boolean;
   readonly backgroundColor?: string;
@@ -64,12 +64,12 @@ export interface TextStyle {
   readonly textShadow?: string | false;
 }
 
-interface TitleOptions {
+export interface TitleOptions {
   readonly text?: string | null;
   readonly style?: TextStyle;
 }
 
-interface AxisLabelOptions {
+export interface AxisLabelOptions {
   readonly enabled?: boolean;
   /** A template such as "{value} %". */
   readonly format?: string;
@@ -244,7 +244,7 @@ interface GaugeDefaults {
   readonly innerRadius?: string;
 }
 
-interface MarkerOptions {
+export interface MarkerOptions {
   readonly enabled?: boolean;
   readonly symbol?: string;
   readonly radius?: number;
@@ -327,7 +327,7 @@ interface LinearGradient {
   readonly stops: GradientStops;
 }
 
-interface RadialGradient {
+export interface RadialGradient {
   readonly radialGradient: { readonly cx: number; readonly cy: number; readonly r: number };
   readonly linearGradient?: undefined;
   readonly stops: GradientStops;

@@ -26,15 +26,9 @@ export function withoutNulls<T extends object>(given: T): T {
 /** The same for all that a value holds. Items of lists keep their places. */
 export function withoutNullsWithin<T>(given: T): T {
   if (Array.isArray(given)) return given.map(withoutNullsWithin) as T;
-  if (!isObject(given) || isFlat(given)) return given;
+  if (!isObject(given)) return given;
   const entries = Object.entries(given).filter(([, value]) => value !== null);
   return Object.fromEntries(entries.map(([name, value]) => [name, withoutNullsWithin(value)])) as T;
-}
-
-/** Holds neither null nor anything to look into, as most points of charts: there may be thousands. */
-function isFlat(given: JsonObject): boolean {
-  for (const name in given) if (typeof given[name] === "object") return false;
-  return true;
 }
 
 /** Undefined for a text that is no JSON. */

@@ -1,4 +1,4 @@
-import { isObject } from "./json.ts";
+import { isObject, type JsonObject } from "./json.ts";
 
 /** Gives a value from outside as the type that the client works with; undefined for any other. */
 export type Reader<Value> = (given: unknown) => Value | undefined;
@@ -31,11 +31,21 @@ export const readAmount: Reader<number> = (given) => {
   return Number.isFinite(amount) ? (amount as number) : undefined;
 };
 
+/** A list of which nothing had to be changed is given back itself. */
+function asGiven<Value>(values: readonly Value[], given: readonly unknown[]): readonly Value[] {
+  const isSame =
+    values.length === given.length && values.every((value, index) => value === given[index]);
+  return isSame ? (given as Value[]) : values;
+}
+
 /** Entries that can't be read are left out. */
 export function readList<Value>(read: Reader<Value>): Reader<readonly Value[]> {
   return (given) =>
     Array.isArray(given)
-      ? given.map(read).filter((value): value is Value & {} => value !== undefined)
+      ? asGiven(
+          given.map(read).filter((value): value is Value & {} => value !== undefined),
+          given,
+        )
       : undefined;
 }
 
@@ -53,7 +63,10 @@ export function readMap<Value>(read: Reader<Value>): Reader<MapOf<Value>> {
   };
 }
 
-type ReadersOf<Shape> = { readonly [Name in keyof Shape]-?: Reader<NonNullable<Shape[Name]>> };
+/** The compiler names the fields that lack a reader. */
+export type ReadersOf<Shape> = {
+  readonly [Name in keyof Shape]-?: Reader<NonNullable<Shape[Name]>>;
+};
 
 /** Reads each field by itself: an odd one counts as not sent. Without a needed one there is no object. */
 export function readObject<Shape extends object>(
@@ -72,12 +85,59 @@ export function readObject<Shape extends object>(
   };
 }
 
+/** The object with these fields as they were read: itself, if nothing in it is odd. */
+function withRead(
+  given: JsonObject,
+  readers: readonly (readonly [string, Reader<unknown>])[],
+): JsonObject {
+  let read: { [name: string]: unknown } | undefined;
+  for (const [name, reader] of readers) {
+    const value = reader(given[name]);
+    const isThere = value !== undefined;
+    if (isThere ? value === given[name] : !(name in given)) continue;
+    read ??= { ...given };
+    if (isThere) read[name] = value;
+    else delete read[name];
+  }
+  return read ?? given;
+}
+
 /** The same, with all else that the object holds as it came: others read it, or want it back. */
-export function readWithin<Shape extends object>(readers: ReadersOf<Shape>): Reader<Shape> {
-  const readKnown = readObject<Shape>(readers);
+export function readWithin<Shape extends object>(
+  readers: ReadersOf<Shape>,
+  ...needed: (keyof Shape)[]
+): Reader<Shape> {
+  const known = Object.entries<Reader<unknown>>(readers);
   return (given) => {
     if (!isObject(given)) return undefined;
-    const others = Object.entries(given).filter(([name]) => !Object.hasOwn(readers, name));
-    return { ...Object.fromEntries(others), ...readKnown(given) } as Shape;
+    const read = withRead(given, known) as Shape;
+    return needed.every((name) => read[name] !== undefined) ? read : undefined;
   };
+}
+
+/** One of some words. */
+export function readOneOf<const Word>(...words: readonly Word[]): Reader<Word> {
+  return (given) => words.find((word) => word === given);
+}
+
+/** The first of several readers that can make something of it. */
+export function readEither<One, Other>(
+  one: Reader<One>,
+  other: Reader<Other>,
+): Reader<One | Other> {
+  return (given) => one(given) ?? other(given);
+}
+
+/** Of a list in which places count: what can't be read is none. */
+export function readInPlaces<Value, None>(
+  read: Reader<Value>,
+  none: None,
+): Reader<readonly (Value | None)[]> {
+  return (given) =>
+    Array.isArray(given)
+      ? asGiven(
+          given.map((item) => read(item) ?? none),
+          given,
+        )
+      : undefined;
 }

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
-import { readWidgetChart } from "../WidgetChart.ts";
+import { readWidgetChart } from "../readWidgetChart.ts";
 import { NumericGauge } from "./NumericGauge.tsx";
 import { isNumeric, pointOf } from "./prepareGauge.ts";
 

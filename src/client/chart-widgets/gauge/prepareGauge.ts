@@ -1,4 +1,5 @@
 import { isPointRecord, type PlotBand } from "../../../shared/charts/options.ts";
+import { readAmount, readFlag, readObject } from "../../../shared/core/readers.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type {
@@ -18,6 +19,14 @@ interface ColoredRange {
 const rangeColors = ["red", "yellow", "green"] as const;
 
 export type ColoredRanges = Readonly<Partial<Record<(typeof rangeColors)[number], ColoredRange>>>;
+
+const readRange = readObject<ColoredRange>({ display: readFlag, min: readAmount, max: readAmount });
+
+export const readColoredRanges = readObject<ColoredRanges>({
+  red: readRange,
+  yellow: readRange,
+  green: readRange,
+});
 
 function nameIn(properties: WidgetProperties, name: keyof WidgetProperties): string {
   return String(properties[name] ?? "").toLowerCase();

@@ -1,3 +1,4 @@
+import { readWord } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { pointOf } from "./prepareGauge.ts";
 
@@ -27,9 +28,8 @@ function marksOf(...names: readonly unknown[]): string {
 
 /** None for a value that is missing, so that no empty place is left. */
 function blockOf(id: string, value: unknown, marks: string): NumericBlock[] {
-  return value === undefined || value === null || value === ""
-    ? []
-    : [{ id, text: String(value), marks }];
+  const text = readWord(value);
+  return text ? [{ id, text, marks }] : [];
 }
 
 function readChanges(point: Fields): readonly NumericBlock[] {
@@ -51,7 +51,7 @@ export function readNumericGauge(chart: WidgetChart, isNew: boolean): NumericGau
   const text = String(given.dataLabelString ?? given.y ?? "");
   const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
   if (isNew) return { value, changes: readChanges(point) };
-  const versus = String(point.changeValue ?? "");
+  const versus = readWord(point.changeValue);
   const changeMarks = marksOf(point.secondHighlightClass, series.color);
   const changes = blockOf("change", point.thisValue, changeMarks);
   const beforeMarks = marksOf(point.lastHighlightColor, point.lastHighlightClass);

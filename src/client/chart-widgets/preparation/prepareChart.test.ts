@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
-import { readWidgetChart, type WidgetChart, type WidgetSeries } from "../WidgetChart.ts";
+import { readWidgetChart } from "../readWidgetChart.ts";
+import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 import { chartKindOf } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";
 

@@ -1,0 +1,164 @@
+import type { ColorAxisOptions, GradientStops } from "../../shared/charts/options.ts";
+import type { Paging } from "../../shared/charts/plot/axes/memberWindow.ts";
+import {
+  memberAxisReaders,
+  plotLabelReaders,
+  pointReaders,
+  readFrame,
+  readStop,
+  readStyle,
+  readTitle,
+  seriesDefaultsReaders,
+  seriesReaders,
+  valueAxisReaders,
+} from "../../shared/charts/readOptions.ts";
+import { isObject, toObject } from "../../shared/core/json.ts";
+import {
+  type Reader,
+  readAmount,
+  readEither,
+  readFlag,
+  readInPlaces,
+  readList,
+  readMap,
+  readObject,
+  readText,
+  readWithin,
+  readWord,
+} from "../../shared/core/readers.ts";
+import type { SavedLabel } from "./preparation/markings.ts";
+import type {
+  ColoredRanges,
+  KeyMember,
+  MemberStep,
+  TooltipEntry,
+  WidgetChart,
+  WidgetLegend,
+  WidgetMemberAxis,
+  WidgetPoint,
+  WidgetPointRecord,
+  WidgetSeries,
+  WidgetSeriesDefaults,
+  WidgetValueAxis,
+} from "./WidgetChart.ts";
+
+const readLabel = readWithin<SavedLabel>({
+  ...plotLabelReaders,
+  oldX: readAmount,
+  oldY: readAmount,
+  oldRotation: readAmount,
+  transformCoordinatesBack: readFlag,
+});
+
+const readPointRecord = readWithin<WidgetPointRecord>({
+  ...pointReaders,
+  hostCode: readWord,
+  changeValue: readWord,
+  isHostCodePersistent: readFlag,
+  memberPath: readList(readWithin<MemberStep>({ hostCode: readWord, description: readWord })),
+  memberTooltipInfo: readList(
+    readWithin<KeyMember>({ keyDimName: readWord, memberText: readWord, hostCode: readWord }),
+  ),
+  dateString: readWord,
+  dateStringDataIndex: readWord,
+  originalY: readAmount,
+  uncappedY: readAmount,
+});
+
+/** A value, a place with a value, or more. */
+const readPoint: Reader<WidgetPoint> = (given) => {
+  if (isObject(given)) return readPointRecord(given);
+  return readAmount(given) ?? readInPlaces(readAmount, null)(given);
+};
+
+const readRange = readWithin<NonNullable<ColoredRanges["red"]>>({ customColor: readText });
+
+const readSeries = readWithin<WidgetSeries>({
+  ...seriesReaders,
+  data: readInPlaces(readPoint, null),
+  hostCode: readWord,
+  column: readWord,
+  useHighlightColors: readFlag,
+  isFirstByLegend: readFlag,
+  coloredRanges: readWithin<ColoredRanges>({ red: readRange, green: readRange }),
+  markerType: readText,
+  markerRadius: readAmount,
+});
+
+const readMemberAxis = readWithin<WidgetMemberAxis>({
+  ...memberAxisReaders(readLabel),
+  categoryOffSets: readList(readAmount),
+});
+
+const readValueAxis = readWithin<WidgetValueAxis>({
+  ...valueAxisReaders(readLabel),
+  plotOriginLine: readFlag,
+});
+
+/** Of one that stands alone, a list. */
+function readSeveral<Item>(read: Reader<Item>): Reader<readonly Item[]> {
+  return readEither(readList(read), (given) => {
+    const item = read(given);
+    return item && [item];
+  });
+}
+
+/** The members that points name by their place have two names themselves. */
+const readNamedAxis: Reader<WidgetMemberAxis> = (given) => {
+  const { names, categories } = toObject(given);
+  return readMemberAxis(names && !categories ? { ...toObject(given), categories: names } : given);
+};
+
+/** Colours alone get their places when the chart is prepared. */
+const readStops = readList(
+  readEither<unknown, unknown>(readStop, readText),
+) as Reader<GradientStops>;
+
+const readColorAxis = readWithin<ColorAxisOptions>({
+  stops: readStops,
+  min: readAmount,
+  max: readAmount,
+  tickPositions: readList(readAmount),
+  title: readTitle,
+  labels: readWithin<NonNullable<ColorAxisOptions["labels"]>>({ format: readText }),
+});
+
+const readChart = readWithin<WidgetChart>({
+  chart: readFrame,
+  title: readTitle,
+  colors: readList(readText),
+  plotOptions: readMap(
+    readWithin<WidgetSeriesDefaults>({ ...seriesDefaultsReaders, legendType: readText }),
+  ),
+  series: readSeveral(readSeries),
+  xAxis: readSeveral(readNamedAxis),
+  yAxis: readSeveral(readValueAxis),
+  // Engines of this format take a single axis also as a list.
+  colorAxis: (given) => readSeveral(readColorAxis)(given)?.[0],
+  legend: readWithin<WidgetLegend>({
+    enabled: readFlag,
+    reversed: readFlag,
+    itemStyle: readStyle,
+    itemHiddenStyle: readStyle,
+  }),
+  aspectRatioMap: readMap(readAmount),
+  canUseDynamicScaling: readFlag,
+  tooltipDataMap: readMap(
+    readList(
+      readWithin<TooltipEntry>({
+        key: readWord,
+        value: readWord,
+        seriesId: readWord,
+        canSpawn: readFlag,
+      }),
+    ),
+  ),
+});
+
+/** Takes a server's JSON as a chart. What is of another type than it should be counts as not sent. */
+export function readWidgetChart(json: object): WidgetChart {
+  return readChart(json) ?? {};
+}
+
+/** Where the member that the user looks for stands. */
+export const readPaging = readObject<Paging>({ selectedIndex: readAmount, pageSize: readAmount });
