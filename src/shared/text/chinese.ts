@@ -226,6 +226,7 @@ export const chinese: Record<TextKey, string> = {
   SHARE_DASHBOARD: "共享仪表板",
 
   // Interaction
+  FIGURES_OUT_OF_DATE: "这些数据不是最新的。",
   NO_DATA_AVAILABLE: "没有可用的数据",
   IDS_DATE: "日期",
   IDS_BTN_SHOW_DETAILS_D: "详细信息",

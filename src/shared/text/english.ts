@@ -232,6 +232,7 @@ export const english = {
   SHARE_DASHBOARD: "Share Dashboard",
 
   // Interaction
+  FIGURES_OUT_OF_DATE: "These figures are out of date.",
   NO_DATA_AVAILABLE: "No Data Available",
   IDS_DATE: "Date",
   IDS_BTN_SHOW_DETAILS_D: "Details",

@@ -235,6 +235,7 @@ export const french: Record<TextKey, string> = {
   SHARE_DASHBOARD: "Partager le tableau de bord",
 
   // Interaction
+  FIGURES_OUT_OF_DATE: "Ces chiffres ne sont plus à jour.",
   NO_DATA_AVAILABLE: "Aucune donnée disponible",
   IDS_DATE: "Date",
   IDS_BTN_SHOW_DETAILS_D: "Détails",

@@ -237,6 +237,7 @@ export const german: Record<TextKey, string> = {
   SHARE_DASHBOARD: "Dashboard teilen",
 
   // Interaction
+  FIGURES_OUT_OF_DATE: "Diese Zahlen sind nicht mehr aktuell.",
   NO_DATA_AVAILABLE: "Keine Daten verfügbar",
   IDS_DATE: "Datum",
   IDS_BTN_SHOW_DETAILS_D: "Details",

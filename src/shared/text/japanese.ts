@@ -233,6 +233,7 @@ export const japanese: Record<TextKey, string> = {
   SHARE_DASHBOARD: "ダッシュボードの共有",
 
   // Interaction
+  FIGURES_OUT_OF_DATE: "これらの数値は最新ではありません。",
   NO_DATA_AVAILABLE: "データなし",
   IDS_DATE: "日付",
   IDS_BTN_SHOW_DETAILS_D: "詳細",

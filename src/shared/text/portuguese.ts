@@ -231,6 +231,7 @@ export const portuguese: Record<TextKey, string> = {
   SHARE_DASHBOARD: "Compartilhar painel",
 
   // Interaction
+  FIGURES_OUT_OF_DATE: "Estes números estão desatualizados.",
   NO_DATA_AVAILABLE: "Não há dados disponíveis",
   IDS_DATE: "Data",
   IDS_BTN_SHOW_DETAILS_D: "Detalhes",

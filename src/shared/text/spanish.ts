@@ -234,6 +234,7 @@ export const spanish: Record<TextKey, string> = {
   SHARE_DASHBOARD: "Compartir panel",
 
   // Interaction
+  FIGURES_OUT_OF_DATE: "Estas cifras no están actualizadas.",
   NO_DATA_AVAILABLE: "No hay datos disponibles",
   IDS_DATE: "Fecha",
   IDS_BTN_SHOW_DETAILS_D: "Detalles",

@@ -305,3 +305,27 @@ test("a page in a widget can't read what belongs to the client", async () => {
   localStorage.removeItem("secret");
   app.close();
 });
+
+test.each([
+  ["figures", { chart: {} }],
+  ["a message", { message: "No figures" }],
+])("%s from before a change: pale until newer ones have come, and called old", async (_, old) => {
+  const { app, current, server } = await show({}, dashboard({ widgets: [chart(4, old)] }));
+  const [widget] = current.widgets;
+  const shown = page.getByText(/^(Chart 4|No figures)$/);
+  const note = page.getByText(app.texts.FIGURES_OUT_OF_DATE);
+  const strength = () => {
+    const faded = shown.element().closest(".widget-note ~ *");
+    return faded && getComputedStyle(faded).opacity;
+  };
+  expect([strength(), note.query()]).toEqual(["1", null]);
+  server.fail("dashboard/update", { body: { errorMessage: "Not now" } });
+  if (widget) current.outdate(widget);
+  current.loadVisible();
+  await expect.element(page.getByText("Not now")).toBeVisible();
+  await expect.element(note).toBeInTheDocument();
+  await expect.poll(strength).toBe("0.35");
+  server.fail("dashboard/update", { status: 200, body: { widgets: [chart(4, old)] } });
+  await page.getByRole("button", { name: app.texts.IDS_BTN_REFRESH_R }).click();
+  await expect.poll(() => [strength(), note.query()]).toEqual(["1", null]);
+});

@@ -11,7 +11,10 @@ type Props = {
   widget: Widget;
   host: WidgetHost;
   views: WidgetViews;
-  /** A note on the content: below the widget's name, or at the rim of what else it shows. */
+  /**
+   * A note on how the content is coming along: below the widget's name, or at the rim of what else it
+   * shows, which is out of date then.
+   */
   children?: ReactNode;
 };
 
@@ -19,17 +22,21 @@ type Props = {
 export const WidgetContent = observer(function WidgetContent(props: Props) {
   const { widget, host, views, children } = props;
   const content = viewOf(widget);
-  if (content === "message") return <p className="widget-message">{widget.message}</p>;
-  const View = content !== "overview" && views[content.view];
-  if (!View) return <Overview widget={widget}>{children}</Overview>;
+  const View = typeof content === "object" ? views[content.view] : undefined;
+  if (!View && content !== "message") return <Overview widget={widget}>{children}</Overview>;
   // An answer may bring data that can be drawn again.
   const data = [widget.chart, widget.grid, widget.swapGrid, widget.geoData, widget.properties];
   return (
     <>
-      <ContentFailure data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
-        <View widget={widget} host={host} />
-      </ContentFailure>
+      {/* Comes first, as who listens hears the figures at full strength. */}
       <div className="widget-note">{children}</div>
+      {View ? (
+        <ContentFailure data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
+          <View widget={widget} host={host} />
+        </ContentFailure>
+      ) : (
+        <p className="widget-message">{widget.message}</p>
+      )}
     </>
   );
 });

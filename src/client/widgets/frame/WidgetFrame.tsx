@@ -54,11 +54,19 @@ const LoadNote = observer(function LoadNote({ widget, host }: Pick<Props, "widge
   // What the server could not work out is in no copy either.
   if (host.isOffline && viewOf(widget) === "overview") return <p>{host.texts.NO_DATA_AVAILABLE}</p>;
   if (state === undefined) return null;
-  if (state === "loading") return <LoadingDots />;
   return (
     <>
-      <p role="alert">{state.failure}</p>
-      <Button onPress={() => void host.load(widget)}>{host.texts.IDS_BTN_REFRESH_R}</Button>
+      {viewOf(widget) !== "overview" && (
+        <span className="unseen">{host.texts.FIGURES_OUT_OF_DATE}</span>
+      )}
+      {state === "loading" ? (
+        <LoadingDots />
+      ) : (
+        <>
+          <p role="alert">{state.failure}</p>
+          <Button onPress={() => void host.load(widget)}>{host.texts.IDS_BTN_REFRESH_R}</Button>
+        </>
+      )}
     </>
   );
 });
