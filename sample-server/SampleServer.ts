@@ -139,6 +139,12 @@ export class SampleServer {
     this.#state.sessions.clear();
   }
 
+  /** Forgets what is not kept for good: who is signed in, and the handles of open dashboards. */
+  restart(): void {
+    this.#state.sessions.clear();
+    this.#state.opened.clear();
+  }
+
   /** From now on there is no connection to this server. */
   goDark(): void {
     this.#faults.isDark = true;

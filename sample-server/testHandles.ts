@@ -16,6 +16,7 @@ const handles: Readonly<Record<string, (server: SampleServer, settings: Settings
   "POST deleteAlertJob": (server, { jobName }) => server.deleteAlertJob(String(jobName)),
   "DELETE requests": (server) => server.forgetRequests(),
   "POST expireSessions": (server) => server.expireSessions(),
+  "POST restart": (server) => server.restart(),
   "POST goDark": (server) => server.goDark(),
   "POST goLight": (server) => server.goLight(),
   "POST delay": (server, { match, ms }) => server.delay(String(match), Number(ms)),

@@ -359,7 +359,7 @@ test("what a later choice in the panel is about, no part of a map filters any mo
   }
   const [chosen, ...others] = sales.filters;
   if (!chosen) throw new Error("There are no filters.");
-  const filters = [chosen.selecting({ members: [{ value: "S-1" }] }), ...others];
+  const filters = [chosen.choosing([{ value: "S-1" }]), ...others];
   prepare("update", { errorMessage: "Not now" }, { sid: "s1", widgets: [chart(4)] });
   const left = () => sales.parameters.getWidgetParameter(4, "downLevels");
   await sales.update(undefined, { filters });
@@ -406,7 +406,7 @@ test("a row that is opened in a grid from before a filter brings the whole grid 
   const widgets = [{ id: grids.widgets[0]?.id }];
   server.fail("dashboard/update", { status: 200, body: { sid: grids.sid, widgets } });
   server.fail("dashboard/update", { times: grids.layout.visibleWidgets.length });
-  const chosen = region.selecting({ members: [{ value: "R-1" }] });
+  const chosen = region.choosing([{ value: "R-1" }]);
   await grids.update(undefined, { filters: [chosen, ...others] });
   await expect.poll(() => grids.loadStateOf(grid)).toHaveProperty("failure");
   expect(rows()).toBe(before);

@@ -12,7 +12,8 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { isFilterWidget, listFilters, readFilters } from "../filters/readFilters.ts";
-import { codesIn, selectionFields } from "../filters/selections.ts";
+import { readSelections, selectionFields } from "../filters/selections.ts";
+import { findWhole, keepWritten, learnLongChoices } from "../filters/wholeChoices.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { Layout } from "../layouts/Layout.ts";
@@ -20,7 +21,7 @@ import type { LayoutHost } from "../layouts/LayoutHost.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
 import { DateRanges } from "../widgets/DateRanges.ts";
 import { decodeFilters } from "../widgets/decodeMembers.ts";
-import type { Filter } from "../widgets/Filter.ts";
+import type { Filter, WholeFilter } from "../widgets/Filter.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { createWidget } from "../widgets/mergeAnswer.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -122,7 +123,13 @@ export class Dashboard implements LayoutHost {
     this.parameters = this.#makeParameters(opening.parameters);
     this.filters = [];
     const hasCollections = this.features.hasFeature("privateCollections");
-    this.readFilters(listFilters(response, hasCollections), codesIn(opening.selections ?? {}));
+    const { selections = {} } = opening;
+    const told = Object.values(readSelections(selections)).flatMap(({ members }) => members);
+    this.readFilters(
+      listFilters(response, hasCollections),
+      told.map(({ value }) => value),
+    );
+    keepWritten(this.filters, selections, this.features);
     this.widgets = widgets
       .filter((widget) => !isFilterWidget(widget))
       .map((widget) => createWidget(this.decode(widget), this.parameters));
@@ -250,6 +257,7 @@ export class Dashboard implements LayoutHost {
     this.#updates.begin();
     this.entry.begin();
     this.#loads.loadVisible();
+    if (!this.isOffline) void learnLongChoices(this.#app, this);
   }
 
   close(): void {
@@ -328,6 +336,13 @@ export class Dashboard implements LayoutHost {
   /** An answer may still come that knows nothing of what the user does now. */
   isWaiting(): boolean {
     return this.#updates.isWaiting;
+  }
+
+  findWhole(
+    filters: readonly Filter[],
+    widget?: Widget,
+  ): Promise<readonly WholeFilter[] | undefined> {
+    return findWhole(this.#app, this, filters, widget);
   }
 
   /** Takes over the filters of an answer, if it speaks of any. */

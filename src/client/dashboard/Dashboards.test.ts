@@ -256,13 +256,11 @@ test.each([true, false])(
     server.setFeatures({ privateCollections });
     const { app, dashboard: sales } = await openSample("Sales Overview", { server });
     const filters = sales.filters.map((filter) =>
-      filter.title === "Region"
-        ? filter.selecting({ members: [{ name: "Ireland", value: "R-1" }] })
-        : filter,
+      filter.title === "Region" ? filter.choosing([{ name: "Ireland", value: "R-1" }]) : filter,
     );
     await sales.update(undefined, { filters });
     const [widget] = sales.widgets;
-    if (widget) app.dashboards.explore(widget);
+    if (widget) await app.dashboards.explore(widget);
     await expect.poll(() => app.dashboards.current).not.toBe(sales);
     expect(app.dashboards.current?.filterSummary).toBe(sales.filterSummary);
     expect(sales.filterSummary).toContain("Ireland");
@@ -348,7 +346,7 @@ test("codes with which a widget was explored are still those that were sent", as
   const [widget] = sales.widgets;
   sales.parameters.applyDownlevel(1, { hostCode: "R-1" });
   prepare("spawn", otherDashboard({ currentMode: "explore", filterList }));
-  if (widget) app.dashboards.explore(widget);
+  if (widget) await app.dashboards.explore(widget);
   await expect.poll(() => app.dashboards.current).not.toBe(sales);
   expect(app.dashboards.current?.filters[0]?.chosen).toEqual(members);
   const [, , , parameters = ""] = app.routes.route.split("/");

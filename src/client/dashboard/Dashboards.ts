@@ -74,11 +74,13 @@ export class Dashboards {
   }
 
   /** Opens a widget of the open dashboard in one of its own, with all that was done to it. */
-  explore({ id }: Widget): void {
+  async explore({ id }: Widget): Promise<void> {
     const { current } = this;
-    if (!current) return;
+    // The address may be followed when the server has forgotten what is open now.
+    const known = await current?.findWhole(current.filters);
+    if (!current || !known || current.closed.aborted) return;
     const parameters = encodeURIComponent(JSON.stringify(byId(current.entry.sinceSaved)));
-    const [filters] = Object.values(selectionFields(current.filters, this.#app.features));
+    const [filters] = Object.values(selectionFields(known, this.#app.features));
     const source = `${current.description.id}/${id}`;
     this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
   }
@@ -177,11 +179,22 @@ export class Dashboards {
       // With the looks of widgets it is no plain opening any more.
       action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
       ...(spawn && { widgetId: spawn.widgetId ?? null }),
+      ...(spawn?.widgetId !== undefined && this.#handleOf(wanted)),
       ...clientFields(this.#app),
       ...widgetFields(new WidgetParameters(spawn?.parameters)),
       ...this.#selectionsToBegin(named, spawn),
       ...named,
     };
+  }
+
+  /**
+   * Of the open dashboard, the server also knows what only its handle stands for. One that was saved
+   * since is no longer what the handle stands for.
+   */
+  #handleOf({ id }: DashboardToOpen): RequestFields {
+    const { current } = this;
+    const isMeant = current?.description.id === id && !current?.entry.isSaved;
+    return isMeant ? { sid: current?.sid } : {};
   }
 
   /** Servers of any kind take what a widget brings along by the same name. */

@@ -20,6 +20,11 @@ export class FilterOrder {
     return question >= this.#present.since;
   }
 
+  /** The user has chosen them just before this question. */
+  isFirstToldBy(question: number): boolean {
+    return question === this.#present.since;
+  }
+
   /** The answer to this question has described the filters, of which the question told. */
   noteAnswer(described: Filters, told: Filters, question: number): void {
     this.#repeated.set(described, this.#chosenAs(told));

@@ -41,6 +41,11 @@ export class HistoryEntry {
     this.remember();
   }
 
+  /** The dashboard was saved since it was opened. */
+  get isSaved(): boolean {
+    return this.#saved !== undefined;
+  }
+
   /** What requests tell that name the dashboard by its id, as it was saved last, and not by its handle. */
   get sinceSaved(): readonly WidgetParameter[] {
     return stepsSince(decodeParameters(this.#saved), this.#dashboard.parameters.toList());

@@ -3,6 +3,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
+import { keepWhole, learnLongChoices } from "../filters/wholeChoices.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import { type MergeOptions, takeAnswer } from "../widgets/mergeAnswer.ts";
@@ -180,7 +181,10 @@ export class Updates {
     const before = dashboard.filters;
     dashboard.readFilters(response);
     const { filters } = dashboard;
-    if (filters !== before) this.#filters.noteAnswer(filters, told, order);
+    if (filters === before) return;
+    keepWhole(filters, before, this.#filters.isFirstToldBy(order));
+    void learnLongChoices(this.#app, dashboard);
+    this.#filters.noteAnswer(filters, told, order);
   }
 
   #takeWidget(answer: JsonObject, { order, merge, told }: Question): void {

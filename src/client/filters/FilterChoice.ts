@@ -12,6 +12,7 @@ import {
   askByPages,
   askFromStart,
   offerOptions,
+  toFilterMember,
   toMembers,
 } from "./askForMembers.ts";
 
@@ -54,7 +55,7 @@ export class FilterChoice implements PanelPage {
       title: (collection && filter.displayText) || this.plainTitle,
       ask: this.#makeQuestion(),
       selected: collection ? undefined : readChosen(filter, texts),
-      isSelectedPartial: collection !== undefined || (isOfMembers && !isOld && !isNew),
+      isSelectedPartial: collection !== undefined || (isOfMembers && !isOld && !filter.knowsAll),
       selectedFormat: texts.IDS_ST_SELECTED_LINE,
       allName:
         isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,
@@ -99,12 +100,6 @@ export class FilterChoice implements PanelPage {
     const { isPartial, members } = this.picker.selection;
     const isAsked = isPartial && !this.filter.collection && !this.isRemoved;
     return isAsked && (members.length > 0 || this.isChanged);
-  }
-
-  /** The server has named members that it had not listed with the filter. */
-  get isCompleted(): boolean {
-    const { chosen, isOfMembers } = this.filter;
-    return isOfMembers && this.picker.selection.members.length > chosen.length;
   }
 
   get members(): readonly Member[] {
@@ -182,10 +177,16 @@ export class FilterChoice implements PanelPage {
     if (this.isRemoved) return [];
     if (filter.collection) return [filter];
     const { texts } = this.#setting;
-    const members = this.members.map(({ hostCode, name }) => ({ name, value: hostCode }));
+    const members = this.members.map(toFilterMember);
     const isAll = members.length === 0 && filter.isOld && filter.isOfMembers;
     const all = { name: texts.ALL_MEMBERS_NAME, value: ALL_MEMBERS };
-    return [filter.selecting({ members: isAll ? [all] : members, isExcluded: this.isExcluded })];
+    return [
+      filter.selecting({
+        members: isAll ? [all] : members,
+        isExcluded: this.isExcluded,
+        isWhole: !this.isPartial,
+      }),
+    ];
   }
 
   #makeQuestion(): AskForMembers {

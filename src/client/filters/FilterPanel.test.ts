@@ -58,7 +58,7 @@ function choose(choice: FilterChoice, ...names: string[]) {
 test.each(["standard", "strict"] as const)(
   "a long choice keeps all its members, also if one more is ticked early (%s server)",
   async (dataSet) => {
-    const { app, dashboard, server } = await openSample("Store Manager's Day", {
+    const { dashboard, server } = await openSample("Store Manager's Day", {
       dataSet: DATA_SET[dataSet],
     });
     const openStores = () => {
@@ -80,13 +80,6 @@ test.each(["standard", "strict"] as const)(
     server.delay("dashboard/getKeyDimMembers", 20);
     const second = openStores();
     for (const member of [early, listed]) second.stores.picker.tap(member);
-    if (dataSet === "strict") {
-      // Those that the server has yet to name would be lost. It still answers the first question, too.
-      server.fail("dashboard/getKeyDimMembers", { status: 500, times: 2 });
-      await second.panel.apply();
-      expect([second.panel.isOpen, app.messages.box?.message]).toEqual([true, expect.any(String)]);
-      app.messages.closeBox();
-    }
     await second.panel.apply();
     server.delay("dashboard/getKeyDimMembers", 0);
     const third = openStores();
@@ -217,6 +210,16 @@ test("an answer that arrives meanwhile neither loses the choice nor is undone by
   prepare("update", answered);
   await panel.apply();
   expect(sent()[1].dimension).toEqual({ "1 1": members("South"), "2 1": members("Ghent") });
+});
+
+test("members that the server does not name yet are never lost by a change", async () => {
+  const { app, openPanel, server, updates } = await start();
+  const { panel, find } = openPanel();
+  choose(find("Region"), "South");
+  server.fail("dashboard/getKeyDimMembers", { status: 500, body: { errorMessage: "Not now" } });
+  await panel.apply();
+  expect([panel.isOpen, app.messages.box?.message]).toEqual([true, "Not now"]);
+  expect(updates()).toEqual([]);
 });
 
 test("members that are left out, and a filter that goes from the dashboard", async () => {

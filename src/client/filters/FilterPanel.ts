@@ -5,7 +5,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
-import { Filter } from "../widgets/Filter.ts";
+import { Filter, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { APPLYING, applyFilters } from "./applyFilters.ts";
 import type { AskingWidgets } from "./askForMembers.ts";
@@ -21,6 +21,7 @@ import {
   selectionFields,
   writeSelections,
 } from "./selections.ts";
+import { findAskingWidgets, findWhole } from "./wholeChoices.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
 export interface FilterContext {
@@ -174,8 +175,7 @@ export class FilterPanel implements PanelPage {
     if (!(await this.saved.endEditing())) return false;
     const { widget } = this.context;
     if (widget) return this.#applyToWidget(widget);
-    const changed = this.choices.filter(({ isChanged }) => isChanged);
-    const filters = await this.#complete(this.#filters, changed);
+    const filters = await this.#settle(this.#filters);
     if (!filters) return false;
     const { chosen } = this.saved;
     if (!chosen) return this.#apply(filters);
@@ -188,24 +188,25 @@ export class FilterPanel implements PanelPage {
    * The filters as the user has them, for who keeps their members elsewhere: all, or those that are
    * meant. Undefined if the server does not name all members.
    */
-  readonly findWhole = (
+  readonly findWhole = async (
     isMeant: (filter: Filter) => boolean = () => true,
-  ): Promise<readonly Filter[] | undefined> =>
-    this.#complete(
-      this.#filters.filter(isMeant),
-      this.choices.filter(({ filter }) => isMeant(filter)),
-    );
+  ): Promise<readonly WholeFilter[] | undefined> => {
+    const filters = await this.#settle(this.#filters.filter(isMeant), isMeant);
+    return filters && findWhole(this.#app, this.#dashboard, filters, this.context.widget);
+  };
 
   /**
    * The filters with what was made of them in the panel. Of a long choice, the server may have
-   * listed only some members so far. If it does not name the others, the user is told.
+   * listed only some members so far, and the user changes all. If it does not name the others, the
+   * user is told.
    */
-  async #complete(
+  async #settle(
     filters: readonly Filter[],
-    choices: readonly FilterChoice[],
+    isMeant: (filter: Filter) => boolean = () => true,
   ): Promise<readonly Filter[] | undefined> {
     const { mask, messages, texts } = this.#app;
-    const partial = choices.filter(({ isPartial }) => isPartial);
+    const changed = this.choices.filter(({ filter, isChanged }) => isChanged && isMeant(filter));
+    const partial = changed.filter(({ isPartial }) => isPartial);
     if (partial.length > 0) {
       const release = mask.show(texts.LOADING);
       await Promise.all(partial.map(({ picker }) => picker.load()));
@@ -213,7 +214,7 @@ export class FilterPanel implements PanelPage {
     }
     const failed = partial.find(({ isPartial }) => isPartial);
     if (failed?.picker.list.failure) void messages.alert("", failed.picker.list.failure);
-    return failed ? undefined : this.#edit(filters, choices);
+    return failed ? undefined : this.#edit(filters, changed);
   }
 
   #apply(filters: readonly Filter[]): Promise<boolean> {
@@ -224,13 +225,8 @@ export class FilterPanel implements PanelPage {
   async #applyToWidget(widget: Widget): Promise<boolean> {
     const { dateSetupId = null } = this.context;
     // The step takes the place of all filters of the widget, also of those that are not listed here.
-    const own = this.#filtersOfWidget(widget).filter(isOfWidget);
-    const isListed = (each: Filter) => this.choices.some(({ filter }) => filter.isSameAs(each));
-    const others = own.filter((each) => !isListed(each));
-    const filters = await this.#complete(own, [
-      ...this.choices,
-      ...others.map((filter) => new FilterChoice(filter, this.#setting)),
-    ]);
+    const own = await this.#settle(this.#filtersOfWidget(widget).filter(isOfWidget));
+    const filters = own && (await findWhole(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
     const widgetFilters = writeSelections(filters, this.#dashboard.features);
     return this.#dashboard.update(widget, {
@@ -264,16 +260,11 @@ export class FilterPanel implements PanelPage {
   }
 
   get askingWidgets(): AskingWidgets {
-    const { description, layout } = this.#dashboard;
-    const isExplored = description.currentMode === "explore";
-    return {
-      own: this.context.widget?.id,
-      explored: isExplored ? layout.visibleWidgets[0]?.id : undefined,
-    };
+    return findAskingWidgets(this.#dashboard, this.context.widget);
   }
 
   #edit(filters: readonly Filter[], choices: readonly FilterChoice[]): readonly Filter[] {
-    const changed = choices.filter(({ isChanged, isCompleted }) => isChanged || isCompleted);
+    const changed = choices.filter(({ isChanged }) => isChanged);
     const edited = filters.flatMap((filter) => {
       const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
       return choice ? choice.applyTo(filter) : [filter];

@@ -56,6 +56,31 @@ export function askByPages(
   };
 }
 
+const FIRST_QUESTION: MemberQuestion = {
+  text: "",
+  settings: { viewBy: "0", searchType: "contains", caseSensitive: false },
+  page: 0,
+  listed: 0,
+};
+
+/** All members that are chosen in a filter; undefined if the server has nothing to add. */
+export async function askForChosen(
+  ask: AskServer,
+  filter: Filter,
+  widgets: AskingWidgets,
+  signal: AbortSignal,
+): Promise<
+  | { readonly ok: true; readonly data: readonly FilterMember[] | undefined }
+  | { readonly ok: false; readonly message: string }
+> {
+  const answer = await askByPages(ask, filter, () => widgets)(FIRST_QUESTION, signal);
+  return answer.ok ? { ok: true, data: answer.data?.selected?.map(toFilterMember) } : answer;
+}
+
+export function toFilterMember({ hostCode, name }: Member): FilterMember {
+  return { name, value: hostCode };
+}
+
 function fromRecords(records: ReturnType<typeof readRecords> = []): readonly Member[] {
   return toMembers(
     records.map(({ name = "", hostcode, value }) => ({ name, value: hostcode ?? value ?? "" })),

@@ -10,10 +10,10 @@ import {
 } from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { Chosen, Filter, FilterMember } from "../widgets/Filter.ts";
+import type { Filter, FilterMember, WholeChoice, WholeFilter } from "../widgets/Filter.ts";
 import { type ByPart, chosenIn, listKeyed, splitChosen } from "./selections.ts";
 
-interface KeptChoice extends Chosen {
+interface KeptChoice extends WholeChoice {
   /** Key and dimension: who is left out is told by these, whatever names the members. */
   readonly keyText: string;
 }
@@ -30,8 +30,8 @@ export interface SelectionSet {
 export const EMPTY_SET: SelectionSet = { chosen: {}, date: "", equiv: "" };
 
 /** Whom the given filters let pass. Their dates and prices are `readChoices`. */
-export function toSelectionSet(filters: readonly Filter[], features: Features): SelectionSet {
-  const chosen = listKeyed(filters, features).map(([key, filter]) => [
+export function toSelectionSet(filters: readonly WholeFilter[], features: Features): SelectionSet {
+  const chosen = listKeyed(filters, features).map(([key, filter]): [string, KeptChoice] => [
     key,
     { ...chosenIn(filter), keyText: filter.keyText },
   ]);
@@ -109,7 +109,7 @@ export function readSelectionSet(
   const lists = Object.entries(dimensionSelections ?? selections?.dimension ?? {});
   const chosen = lists.map(([key, members]): [string, KeptChoice] => {
     const keyText = keyTexts[key] ?? key;
-    return [key, { members, isExcluded: excludeMap?.[keyText] ?? false, keyText }];
+    return [key, { members, isExcluded: excludeMap?.[keyText] ?? false, isWhole: true, keyText }];
   });
   return {
     chosen: Object.fromEntries(chosen),

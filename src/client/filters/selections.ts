@@ -1,12 +1,20 @@
-import { decodeJson, isObject } from "../../shared/core/json.ts";
-import type { MapOf } from "../../shared/core/readers.ts";
+import { decodeJson } from "../../shared/core/json.ts";
+import {
+  type MapOf,
+  type Reader,
+  readFlag,
+  readList,
+  readMap,
+  readObject,
+  readWord,
+} from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import type { Chosen, Filter, FilterMember } from "../widgets/Filter.ts";
+import type { Chosen, Filter, FilterMember, WholeFilter } from "../widgets/Filter.ts";
 
-/** Something for each part of what a filter lets pass, so that none is forgotten. */
-export type ByPart<Value> = { readonly [Part in keyof Chosen]: Value };
+/** Something for each part of what a filter lets pass that is sent, so that none is forgotten. */
+export type ByPart<Value> = { readonly [Part in Exclude<keyof Chosen, "isWhole">]: Value };
 
 /**
  * What several filters let pass, as servers want it: each part in a map of its own, by the name that
@@ -23,7 +31,7 @@ export function splitChosen(
     members: split(({ members }) => members.map(writeMember)),
     isExcluded: split(({ isExcluded }) => isExcluded),
   };
-  const parts = Object.keys(maps) as (keyof Chosen)[];
+  const parts = Object.keys(maps) as (keyof typeof maps)[];
   return Object.fromEntries(
     parts.flatMap((part) => (names[part] ? [[names[part], maps[part]]] : [])),
   );
@@ -34,7 +42,7 @@ export function splitChosen(
  * features tell the field's name and which of several forms the server reads.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
-  return encodeSelections(writeSelections(filters.filter(isOfDashboard), features), features);
+  return encodeSelections(writeListed(filters.filter(isOfDashboard), features), features);
 }
 
 /** The same of selections that were written before. */
@@ -47,13 +55,26 @@ export function noSelection(features: Features): RequestFields {
   return { [nameOfField(features)]: "{}" };
 }
 
-/** The codes of members in what `selectionFields` has written, perhaps before a reload. */
-export function codesIn(fields: RequestFields): readonly unknown[] {
-  const written = fields.workspaceFilters ?? fields.filterSelections ?? "";
-  const selections = decodeJson(String(written));
-  const dimension = isObject(selections) && isObject(selections.dimension) && selections.dimension;
-  const chosen = Object.values(dimension || {}).flat();
-  return chosen.map((member) => (isObject(member) ? member.value : member));
+const readMember: Reader<FilterMember> = (given) => {
+  const value = readWord(given);
+  return value === undefined
+    ? readObject<FilterMember>({ name: readWord, value: readWord, selected: readFlag })(given)
+    : { value };
+};
+const readWritten = readObject({
+  dimension: readMap(readList(readMember)),
+  isExcluded: readMap(readFlag),
+});
+
+/** What `selectionFields` has written, perhaps before a reload. Nobody knows whether it was whole. */
+export function readSelections(fields: RequestFields): MapOf<Omit<Chosen, "isWhole">> {
+  const written = decodeJson(String(fields.workspaceFilters ?? fields.filterSelections ?? ""));
+  const { dimension = {}, isExcluded = {} } = readWritten(written) ?? {};
+  const choices = Object.entries(dimension).map(([key, members]) => [
+    key,
+    { members, isExcluded: isExcluded[key] ?? false },
+  ]);
+  return Object.fromEntries(choices);
 }
 
 /** Whether the filters of a dashboard can only be looked at. */
@@ -74,8 +95,16 @@ export function isOfWidget({ group }: Filter): boolean {
   return group === "widget" || group === "date";
 }
 
-/** A filter that is missing here is taken from the dashboard; one without members lets all pass. */
-export function writeSelections(filters: readonly Filter[], features: Features): object {
+/** What is selected, for those who know nothing of the open dashboard, or only later. */
+export function writeSelections(filters: readonly WholeFilter[], features: Features): object {
+  return writeListed(filters, features);
+}
+
+/**
+ * The same as far as the server has listed it: beside the handle it knows what is meant. A filter that
+ * is missing here is taken from the dashboard; one without members lets all pass.
+ */
+export function writeListed(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
   const chosen = Object.fromEntries(
     listKeyed(filters, features).map(([key, filter]) => [key, chosenIn(filter)]),
@@ -92,12 +121,15 @@ export function writeSelections(filters: readonly Filter[], features: Features):
 }
 
 /** The server knows who is in a collection. */
-export function chosenIn({ collection, passing }: Filter): Chosen {
+export function chosenIn<Each extends Filter>({ collection, passing }: Each): Each["passing"] {
   return collection ? { ...passing, members: [] } : passing;
 }
 
 /** The filters for members, under the names by which the server's maps know them. */
-export function listKeyed(filters: readonly Filter[], features: Features): [string, Filter][] {
+export function listKeyed<Each extends Filter>(
+  filters: readonly Each[],
+  features: Features,
+): [string, Each][] {
   if (!features.hasFeature("globalFilterSets")) {
     const known = filters.filter(({ isOfMembers, isOld }) => isOfMembers && isOld);
     return known.map((filter) => [String(filter.id), filter]);

@@ -44,6 +44,7 @@ export function lookOnly(
     events: new Events<WidgetEvents>(),
     contentOf: (widget, kind) => contents.of(widget, kind),
     update,
+    findWhole: async () => undefined,
     remember: () => undefined,
   };
   const contents = new ContentStates(own);

@@ -16,9 +16,19 @@ export interface Chosen {
   readonly members: readonly FilterMember[];
   /** All others pass. */
   readonly isExcluded: boolean;
+  /**
+   * These are all members that are chosen. Of a long choice, servers list only some, and know the
+   * others for as long as they know the handle of the dashboard.
+   */
+  readonly isWhole: boolean;
 }
 
-export const ALL_PASS: Chosen = { members: [], isExcluded: false };
+/** What can be told to somebody who has not listed the members before. */
+export interface WholeChoice extends Chosen {
+  readonly isWhole: true;
+}
+
+export const ALL_PASS: WholeChoice = { members: [], isExcluded: false, isWhole: true };
 
 /** What a filter for dates or price bases offers. Dates are plain texts. */
 export type FilterOption =
@@ -66,6 +76,8 @@ export class Filter extends recordOf({
   dimFilterType: text(),
   filterType: text(),
   members: json<readonly FilterMember[]>(),
+  /** The client knows that no other member is chosen. No server says so. */
+  knowsAll: flag(),
   options: json<readonly FilterOption[]>(),
   /** The chosen members, where an older server describes the filter. */
   selectedOptions: json<readonly FilterMember[]>(),
@@ -148,7 +160,13 @@ export class Filter extends recordOf({
   }
 
   get passing(): Chosen {
-    return { members: this.chosen, isExcluded: this.isExcluded };
+    const { chosen: members, isExcluded } = this;
+    return { members, isExcluded, isWhole: this.#isWhole };
+  }
+
+  get #isWhole(): boolean {
+    const isListed = this.isOfMembers && !this.isOld && !this.collection;
+    return !isListed || this.knowsAll || this.chosen.length === 0;
   }
 
   /** What is chosen, as the server named it. */
@@ -173,16 +191,26 @@ export class Filter extends recordOf({
 
   /** The same filter, which lets all members pass. */
   cleared(): Filter {
-    return this.selecting({ members: [] });
+    return this.choosing([]);
   }
 
-  /** The same filter with another choice. What that doesn't say stays. */
-  selecting(chosen: Partial<Chosen>): Filter {
-    return new Filter({ ...this.toSaved(), ...this.#write({ ...this.passing, ...chosen }) });
+  /** The same filter with these members and no others. */
+  choosing(members: readonly FilterMember[]): Filter {
+    return this.selecting({ ...this.passing, members, isWhole: true });
   }
 
-  #write({ members, isExcluded }: Chosen): object {
-    if (!this.isOld) return { members, isExclude: isExcluded };
+  /** The same filter with another choice. */
+  selecting(chosen: Chosen): Filter {
+    return new Filter({ ...this.toSaved(), ...this.#write(chosen) });
+  }
+
+  /** Takes note of all members of a choice that is known in part. */
+  complete(members: readonly FilterMember[]): void {
+    this.merge({ members, knowsAll: true });
+  }
+
+  #write({ members, isExcluded, isWhole }: Chosen): object {
+    if (!this.isOld) return { members, isExclude: isExcluded, knowsAll: isWhole };
     if (this.type === OLD_MEMBER_FILTER) {
       return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
     }
@@ -223,4 +251,11 @@ export class Filter extends recordOf({
     if (selected.length > 1) return `${this.title} (${selected.length})`;
     return this.properties?.isAllMembers ? "" : (first.name ?? "");
   }
+}
+
+/** A filter of which the client knows all that are chosen. */
+export type WholeFilter = Filter & { readonly passing: WholeChoice };
+
+export function isWhole(filter: Filter): filter is WholeFilter {
+  return filter.passing.isWhole;
 }

@@ -7,7 +7,7 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
 import type { DateRanges } from "./DateRanges.ts";
-import type { Filter } from "./Filter.ts";
+import type { Filter, WholeFilter } from "./Filter.ts";
 import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { TappedMember } from "./TappedMember.ts";
@@ -141,6 +141,14 @@ export interface WidgetHost {
    * widget. False after a failure, of which the user then knows.
    */
   update(widget: Widget, update?: WidgetUpdate): Promise<boolean>;
+  /**
+   * The same filters, of the dashboard or of a widget, with all members that are chosen in them.
+   * Undefined if the server does not name all, of which the user then knows.
+   */
+  findWhole(
+    filters: readonly Filter[],
+    widget?: Widget,
+  ): Promise<readonly WholeFilter[] | undefined>;
   /** Opens the dashboard that an address of the server names, in the client. */
   openDashboard(address: string): void;
   /** Opens an address beside the client, unless it would run something. */

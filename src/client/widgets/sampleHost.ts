@@ -5,6 +5,7 @@ import { Features } from "../connection/Features.ts";
 import { User } from "../connection/User.ts";
 import { ContentStates } from "./ContentStates.ts";
 import { DateRanges } from "./DateRanges.ts";
+import { isWhole } from "./Filter.ts";
 import type { WidgetEvents, WidgetHost } from "./WidgetHost.ts";
 import { WidgetParameters } from "./WidgetParameters.ts";
 
@@ -39,6 +40,7 @@ export function sampleHost(
     closed: new AbortController().signal,
     contentOf: (widget, kind) => contents.of(widget, kind),
     update: async () => false,
+    findWhole: async (filters) => filters.filter(isWhole),
     openDashboard: () => undefined,
     openPage: () => undefined,
     remember: () => undefined,

@@ -152,7 +152,7 @@ test("a widget that is explored after saving went up once", async () => {
   await saving.save({ carryOver: false });
   const opened = await openAndSave(app, { isUplevel: true });
   const [widget] = opened.widgets;
-  if (widget) app.dashboards.explore(widget);
+  if (widget) await app.dashboards.explore(widget);
   await expect.poll(() => app.dashboards.current).not.toBe(opened);
   expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
 });
@@ -160,7 +160,7 @@ test("a widget that is explored after saving went up once", async () => {
 test("an explored widget that was saved comes back under its name, with what was done since", async () => {
   const { app, dashboard } = await startSaving();
   const [source] = dashboard.widgets;
-  if (source) app.dashboards.explore(source);
+  if (source) await app.dashboards.explore(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const explored = app.dashboards.current;
   if (explored) app.catalogue.saveAs(explored);

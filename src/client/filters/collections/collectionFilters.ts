@@ -1,5 +1,6 @@
 import type { Member } from "../../member-picker/MemberList.ts";
 import { Filter } from "../../widgets/Filter.ts";
+import { toFilterMember } from "../askForMembers.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";
 
@@ -29,7 +30,8 @@ export function filterOfMembers(
     identifier,
     isExclude,
     name: title,
-    members: members.map(({ hostCode, name }) => ({ name, value: hostCode })),
+    members: members.map(toFilterMember),
+    knowsAll: true,
   });
 }
 

@@ -37,14 +37,14 @@ export class FilterLocks {
     return this.#lock(!this.isAnyLocked, undefined, readChoices(this.#panel.edited));
   }
 
-  /** A filter is locked with all its members. To unlock it, nobody has to know them. */
   async #lock(
     isLocked: boolean,
     isMeant: (filter: Filter) => boolean = () => true,
     choices?: ReturnType<typeof readChoices>,
   ): Promise<void> {
     const { edited, findWhole } = this.#panel;
-    const filters = isLocked ? await findWhole(isMeant) : edited.filter(isMeant);
-    if (filters) await this.#global.lock(filters, isLocked, choices);
+    if (!isLocked) return this.#global.unlock(edited.filter(isMeant), choices);
+    const filters = await findWhole(isMeant);
+    if (filters) await this.#global.lock(filters, choices);
   }
 }

@@ -3,7 +3,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { MapOf } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Failure, RequestFields } from "../../connection/Connection.ts";
-import type { Filter } from "../../widgets/Filter.ts";
+import { type Filter, isWhole, type WholeFilter } from "../../widgets/Filter.ts";
 import { askFilterSets } from "../askFilterSets.ts";
 import {
   EMPTY_SET,
@@ -18,6 +18,8 @@ import {
 } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";
 import { describeSet, type FilterNames, type GlobalFilterRow, readFilterNames } from "./summary.ts";
+
+type Choices = Pick<SelectionSet, "date" | "equiv">;
 
 /** Dashboards wait for the answer as they open, but not for ever. */
 const LOAD_TIMEOUT_MS = 15_000;
@@ -69,23 +71,30 @@ export class GlobalFilters {
     return this.#loadOnce();
   }
 
-  /** Locks filters as they stand, or unlocks them. Dates and prices go along if they are given. */
-  async lock(
+  /** Locks filters as they stand. Dates and prices go along if they are given. */
+  lock(filters: readonly WholeFilter[], choices?: Choices): Promise<void> {
+    const locked = toSelectionSet(filters, this.#app.features);
+    return this.#change(filters, (known) => merge(known, locked), choices);
+  }
+
+  /** To unlock filters, nobody has to know all that are chosen in them. */
+  unlock(filters: readonly Filter[], choices?: Choices): Promise<void> {
+    return this.#change(filters, (known) => without(known, this.#keysOf(filters)), choices);
+  }
+
+  async #change(
     filters: readonly Filter[],
-    isLocked: boolean,
-    { date, equiv }: Pick<SelectionSet, "date" | "equiv"> = EMPTY_SET,
+    change: (known: SelectionSet) => SelectionSet,
+    { date, equiv }: Choices = EMPTY_SET,
   ): Promise<void> {
-    const { connection, features, mask, texts } = this.#app;
+    const { connection, mask, texts } = this.#app;
     const release = mask.show(texts.LOADING);
     try {
       // Without knowing what is locked already, perhaps on another device while they were not in use
       // on this one, one would put this in its place.
       const failure = await this.#loadOnce();
       if (failure) return connection.showFailure(failure);
-      const known = this.set ?? EMPTY_SET;
-      const set = isLocked
-        ? merge(known, toSelectionSet(filters, features))
-        : without(known, this.#keysOf(filters));
+      const set = change(this.set ?? EMPTY_SET);
       const isAnyLeft = Object.keys(set.chosen).length > 0;
       this.#rememberNames(filters);
       if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, true)) {
@@ -110,7 +119,10 @@ export class GlobalFilters {
     const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
     const left = new Set(this.#keysOf(after));
     const gone = this.#keysOf(before).filter((key) => !left.has(key));
-    const followed = merge(without(set, gone), toSelectionSet(changed, this.#app.features));
+    const followed = merge(
+      without(set, gone),
+      toSelectionSet(changed.filter(isWhole), this.#app.features),
+    );
     // The dates of the dashboard are locked along, and so are its prices.
     const date = after.find(({ isOfDates }) => isOfDates)?.chosenDates ?? "";
     return { ...followed, date, equiv: readChoices(after).equiv };

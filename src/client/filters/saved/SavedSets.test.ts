@@ -3,7 +3,7 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import { Filter } from "../../widgets/Filter.ts";
+import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { toSelectionSet } from "../selectionSet.ts";
 import { loadSet } from "./loadSet.ts";
@@ -199,7 +199,7 @@ test("who is left out is kept by key and dimension, whatever names the members",
   const body = { id: "1", sid: "s", widgets: [{ id: 1 }], filters: [region] };
   server.fail("dashboard/open", { status: 200, body });
   const { filters } = await open();
-  const set = toSelectionSet(filters, app.features);
+  const set = toSelectionSet(filters.filter(isWhole), app.features);
   await saved.save("others", set);
   const { excludeMap = "", selections = "" } = requests("save")[0] ?? {};
   expect(JSON.parse(excludeMap)).toEqual({ "1 1": true });

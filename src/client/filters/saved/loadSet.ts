@@ -32,7 +32,7 @@ function load(filter: Filter, key: string | undefined, set: SelectionSet): Filte
 }
 
 function choose(filter: Filter, value: string): Filter {
-  return filter.selecting({ members: value === "" ? [] : [{ name: value, value }] });
+  return filter.choosing(value === "" ? [] : [{ name: value, value }]);
 }
 
 /** The dashboard has no such filter yet. */

@@ -21,7 +21,7 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
   const describe: DescribePath = isOlder ? describeDrillPath : describeBreadcrumb;
   const steps = () => describe(widget, dashboard);
   const run = async ({ update }: PathCommand) => {
-    const wanted = update?.();
+    const wanted = await update?.();
     if (wanted) await dashboard.update(widget, wanted);
   };
   return {

@@ -8,7 +8,7 @@ export interface PathCommand {
   readonly id: string;
   readonly text: string;
   /** What the server is asked for. Undefined where there is nothing to do it with. */
-  readonly update?: () => WidgetUpdate | undefined;
+  readonly update?: () => WidgetUpdate | undefined | Promise<WidgetUpdate | undefined>;
   /** Leads to the members, of one of the widget's filters if it is given. */
   readonly search?: { readonly filter?: FilterToSearch };
   /** Leads to what the widget is grouped by. Where these are given, they are to choose from. */

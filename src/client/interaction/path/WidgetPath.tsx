@@ -24,13 +24,13 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
   if (steps.length === 0) return null;
   const isFixed = host.isReadOnly || host.disabled.drilling === true;
   const close = () => setMenu(undefined);
-  const run = ({ choices, groups, search, update }: PathCommand, target: Element) => {
+  const run = async ({ choices, groups, search, update }: PathCommand, target: Element) => {
     if (choices && menu) return setMenu({ ...menu, commands: choices });
     close();
     if (groups) host.events.fireEvent("groupbytap", widget, target, groups.bys);
     if (search) host.events.fireEvent("membersearch", widget, target, search.filter);
-    const wanted = update?.();
-    if (wanted) void host.update(widget, wanted);
+    const wanted = await update?.();
+    if (wanted && !host.closed.aborted) void host.update(widget, wanted);
   };
   return (
     <>
@@ -45,7 +45,7 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
         onPress={({ id, text }, { currentTarget }) => {
           const commands = steps.find((step) => step.id === id)?.commands ?? [];
           const [only, ...others] = commands;
-          if (only?.groups && others.length === 0) return run(only, currentTarget);
+          if (only?.groups && others.length === 0) return void run(only, currentTarget);
           setMenu({ stepId: id, title: text, target: currentTarget, commands });
         }}
       />
@@ -56,7 +56,7 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
               key={command.id}
               data-item-id={command.id}
               text={command.text}
-              onPress={() => run(command, menu.target)}
+              onPress={() => void run(command, menu.target)}
             />
           ))}
         </Menu>

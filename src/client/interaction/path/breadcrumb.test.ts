@@ -117,12 +117,12 @@ test("cleared filters let all members pass, and select them again if the server 
   const before = selected();
 
   server.fail("dashboard/update", { status: 500 });
-  await current.update(widget, update());
+  await current.update(widget, await update());
   expect(selected()).toEqual(before);
   expect(current.parameters.toList()).toMatchObject([{ downLevels: [{ hostCode: "N" }] }]);
 
   prepare("update", { sid: "s1" });
-  await current.update(widget, update());
+  await current.update(widget, await update());
   expect(selected()).toEqual([
     [1, 0],
     [2, 1],
@@ -133,4 +133,30 @@ test("cleared filters let all members pass, and select them again if the server 
       downLevels: [{ hostCode: "N" }, { widgetFilters: { dimension: {} }, dateSetupId: null }],
     },
   ]);
+});
+
+test("a filter that can't be cleared keeps all its members, or nothing is cleared", async () => {
+  const { app, open, prepare, server, updates } = await startDashboards();
+  const members = (...names: string[]) => names.map((name) => ({ name, value: name }));
+  const fixed = {
+    type: "filterWidget",
+    group: "widget",
+    keyId: 2,
+    members: members("A", "B"),
+    permissions: { edit: false },
+  };
+  const clearable = item("breadcrumb", "North", { permissions: { clearFilters: true } });
+  const current = await open(dashboard({ widgets: [chart(1, { filters: [clearable, fixed] })] }));
+  const [widget] = current.widgets;
+  const clear = async () =>
+    widget && describeBreadcrumb(widget, current)[0]?.commands[0]?.update?.();
+
+  server.fail("dashboard/getKeyDimMembers", { status: 500, body: { errorMessage: "Not now" } });
+  expect([await clear(), app.messages.box?.message]).toEqual([undefined, "Not now"]);
+
+  prepare("getKeyDimMembers", { selectedMembers: { records: members("A", "B", "C") } });
+  const update = await clear();
+  const dimension = { "2 -1": members("A", "B", "C") };
+  expect(update?.downLevel).toMatchObject({ widgetFilters: { dimension } });
+  expect(updates()).toEqual([]);
 });

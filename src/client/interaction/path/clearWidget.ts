@@ -24,16 +24,18 @@ export function clearPath(widget: Widget, host: WidgetHost): WidgetUpdate {
 }
 
 /** Lets all members pass that the widget is filtered by. It stays where it was drilled to. */
-export function clearFilters(widget: Widget, { features, filters }: WidgetHost): WidgetUpdate {
+export async function clearFilters(
+  widget: Widget,
+  host: WidgetHost,
+): Promise<WidgetUpdate | undefined> {
   const own = (widget.filters ?? []).map((item) => new Filter(item)).filter(isOfWidget);
+  // The step takes the place of all filters that the widget had, also of those that stay.
+  const left = await host.findWhole(own.flatMap(withoutMembers), widget);
+  if (!left) return undefined;
   return {
     parameters: { clearSavedFilterSelections: true },
-    // The step takes the place of all filters that the widget had.
-    downLevel: {
-      widgetFilters: writeSelections(own.flatMap(withoutMembers), features),
-      dateSetupId: null,
-    },
-    filters: clearSelections(filters, listTouched(widget)),
+    downLevel: { widgetFilters: writeSelections(left, host.features), dateSetupId: null },
+    filters: clearSelections(host.filters, listTouched(widget)),
     fields: ofAllWidgets,
   };
 }

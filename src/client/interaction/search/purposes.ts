@@ -93,7 +93,7 @@ export function searchFilter(
       const downLevel = selectMembers({ ...filterItem, members, memberHostCodes });
       if (filterItem.group !== "workspace") return { downLevel };
       const filters = host.filters.map((filter) =>
-        isSameFilter(filter, filterItem) ? filter.selecting({ members }) : filter,
+        isSameFilter(filter, filterItem) ? filter.choosing(members) : filter,
       );
       return { downLevel, filters, fields: { ...ofAllWidgets, includeFilters: true } };
     },

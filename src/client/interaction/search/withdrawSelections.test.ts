@@ -22,7 +22,7 @@ test.each<[string, (panel: FilterPanel) => void]>([
   await apply();
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", "Region: Benelux"]);
   const remove = path()[0]?.commands.find(({ id }) => id === "remove");
-  await dashboard.update(widget, remove?.update?.());
+  await dashboard.update(widget, await remove?.update?.());
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Region", ""]);
   await apply();
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", "Region: Benelux"]);

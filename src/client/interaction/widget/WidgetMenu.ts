@@ -30,7 +30,7 @@ export class WidgetMenu {
     const { layout } = this.#dashboard;
     if (id === "restore") layout.restore();
     else if (id === "maximize") layout.fillPage(this.#widget);
-    else if (id === "explore") this.#app.dashboards.explore(this.#widget);
+    else if (id === "explore") void this.#app.dashboards.explore(this.#widget);
     else if (id === "grid" || id === "chart") await this.#onModeItemTap(id);
     else await this.#onCustomViewModeTapped(id);
   }

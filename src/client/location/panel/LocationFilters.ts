@@ -4,7 +4,7 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { AskServer } from "../../filters/askForMembers.ts";
 import { FilterChoice } from "../../filters/FilterChoice.ts";
-import { writeSelections } from "../../filters/selections.ts";
+import { writeListed } from "../../filters/selections.ts";
 import { Filter, type FilterMember } from "../../widgets/Filter.ts";
 
 /** The members of one filter, as a page of the panel. */
@@ -54,9 +54,7 @@ export class LocationFilters {
     const { locationFilters = {} } = this.#app.user;
     const filters = items.map((item) => new Filter(item)).filter(({ isOfMembers }) => isOfMembers);
     this.choices = filters.map((filter) =>
-      this.#offer(
-        filter.selecting({ members: locationFilters[filter.keyText] ?? chosenIn(filter) }),
-      ),
+      this.#offer(filter.choosing(locationFilters[filter.keyText] ?? chosenIn(filter))),
     );
   }
 
@@ -99,7 +97,7 @@ export class LocationFilters {
   #askAbout({ keyText }: Filter): AskServer {
     return (fields, signal) => {
       const filters = this.choices.map(({ filter }) => filter);
-      const selections = writeSelections(filters, this.#app.features);
+      const selections = writeListed(filters, this.#app.features);
       return this.#app.dashboards.ask(
         {
           resource: "dashboard",

@@ -5,7 +5,8 @@ import { Features } from "../../connection/Features.ts";
 import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
 import type { Dashboard, Opening } from "../../dashboard/Dashboard.ts";
 import type { DashboardResponse, WidgetState } from "../../dashboard/DashboardResponse.ts";
-import { encodeSelections, isOfDashboard, writeSelections } from "../../filters/selections.ts";
+import { encodeSelections, writeSelections } from "../../filters/selections.ts";
+import type { WholeFilter } from "../../widgets/Filter.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 
@@ -20,8 +21,9 @@ export function describeCopy(
   app: App,
   dashboard: Dashboard,
   answer: DashboardResponse,
+  filters: readonly WholeFilter[],
 ): DashboardCopy {
-  const { description, entry, features, filters } = dashboard;
+  const { description, entry, features } = dashboard;
   const { dashboardInfo, filterList, preferences } = answer;
   return {
     ...description,
@@ -32,7 +34,7 @@ export function describeCopy(
     preferences: { ...description.preferences, ...preferences },
     widgetStates: dashboard.widgetStates,
     appliedParameters: {
-      filterSelections: writeSelections(filters.filter(isOfDashboard), features),
+      filterSelections: writeSelections(filters, features),
       widgets: Object.fromEntries(entry.sinceSaved.map((each) => [each.id, each])),
     },
     locationSelections: app.locations.applied,

@@ -5,6 +5,7 @@ import { uuid } from "../../../shared/core/uuid.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
+import { isOfDashboard } from "../../filters/selections.ts";
 import { type DashboardCopy, describeCopy } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture, type Picture } from "../copies/fetchPicture.ts";
@@ -37,8 +38,10 @@ export async function saveCopy(
       return false;
     }
     const dashboardInfo = await fetchNotes(dashboard, answer.data);
-    if (!dashboardInfo) return false;
-    const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo });
+    // Whoever syncs the copy asks a server that does not know this opening of the dashboard.
+    const filters = await dashboard.findWhole(dashboard.filters.filter(isOfDashboard));
+    if (!dashboardInfo || !filters) return false;
+    const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
     const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
     const [picture, kept] = await Promise.all([fetchPicture(app, address), fetchFiles(app, copy)]);
     release();

@@ -1,0 +1,144 @@
+import { expect, test } from "vitest";
+import { monthOf } from "../../../sample-server/company/calendar.ts";
+import { makeCompany } from "../../../sample-server/company/company.ts";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { ChartContent } from "../chart-widgets/ChartContent.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { settle, widgetOf } from "../dashboard/dashboardFixture.ts";
+import { startOffline } from "../offline/offlineFixture.ts";
+import { FilterPanel } from "./FilterPanel.ts";
+
+const LEFT_OUT = "S-01";
+const DEPARTMENTS = 8;
+
+const { days, dimensions, history } = makeCompany();
+
+/** What all stores but one have sold this year, by department: added up here, day by day. */
+const EXPECTED = Object.fromEntries(
+  dimensions.department.members.map(({ name }, department) => {
+    const length = days.last - days.first + 1;
+    const yearOf = (day: number) => Math.floor(monthOf(day) / 12);
+    let sum = 0;
+    dimensions.store.members.forEach(({ hostCode }, store) => {
+      const start = (store * dimensions.department.members.length + department) * length;
+      for (let day = days.first; day <= days.last; day++) {
+        const isCounted = hostCode !== LEFT_OUT && yearOf(day) === yearOf(days.last);
+        if (isCounted) sum += history.counts.sales[start + day - days.first] ?? 0;
+      }
+    });
+    return [name, Math.round(sum)];
+  }),
+);
+
+/** With all stores but one chosen in the panel. */
+async function start(dataSet: number) {
+  const started = await startOffline(dataSet);
+  const { app, server } = started;
+  const current = () => {
+    if (!app.dashboards.current) throw new Error("There is no dashboard.");
+    return app.dashboards.current;
+  };
+  const choose = async (title: string, isWanted: (hostCode: string) => boolean) => {
+    current().interaction.openFilters();
+    const filters = current().interaction.cardOf(FilterPanel);
+    const choice = filters?.choices.find((each) => each.title === title);
+    if (!filters || !choice) throw new Error(`There is no filter ${title}.`);
+    filters.open(choice);
+    await settle();
+    const { list, selection, tap } = choice.picker;
+    const before = selection.hostCodes;
+    const changed = list.members.filter(
+      ({ hostCode }) => isWanted(hostCode) !== before.has(hostCode),
+    );
+    for (const member of changed) tap(member);
+    await filters.panel.apply();
+    await settle();
+  };
+  /** The figures of a widget that the server works out anew, unless nobody can be asked. */
+  const figures = async (dashboard: Dashboard = current()) => {
+    const widget = widgetOf(dashboard, DEPARTMENTS);
+    if (!dashboard.isOffline) await dashboard.load(widget);
+    await settle();
+    const { series, xAxis } = dashboard.contentOf(widget, ChartContent).options;
+    const names = xAxis?.[0]?.categories ?? [];
+    const points = series?.[0]?.data ?? [];
+    return Object.fromEntries(
+      names.map((name, index) => [name, Math.round((points[index] as { y: number }).y)]),
+    );
+  };
+  await app.dashboards.showDashboard("&dashboard=Store Manager's Day", { alreadyOpened: true });
+  await settle();
+  await choose("Store", (hostCode) => hostCode !== LEFT_OUT);
+  const check = async (when: string) => {
+    expect(await figures(), when).toEqual(EXPECTED);
+    expect(server.refusals).toEqual([]);
+    expect(app.messages.box).toBeUndefined();
+  };
+  /** The client signs in anew, and says so once. */
+  const restart = async () => {
+    server.restart();
+    await current().update(undefined);
+    await expect.poll(() => app.messages.box?.title).toBe(app.texts.RESTORED_CONNECTION);
+    app.messages.closeBox();
+    await settle();
+  };
+  return { ...started, check, choose, current, restart };
+}
+
+test.each(["standard", "strict", "older"] as const)(
+  "24 chosen stores stay chosen, wherever the user goes and whatever a %s server forgets",
+  async (name) => {
+    const { app, check, choose, current, device, look, restart, save, server } = await start(
+      DATA_SET[name],
+    );
+    await check("once they are chosen");
+
+    const source = current();
+    if (name !== "older") {
+      await app.dashboards.explore(widgetOf(source, DEPARTMENTS));
+      await expect.poll(() => app.dashboards.current).not.toBe(source);
+      expect(server.requestsFor("dashboard/spawn")[0]?.fields.sid).toBe(source.sid);
+      await check("in a widget that is explored");
+      device.page.back();
+      await settle();
+      await expect.poll(() => app.dashboards.current?.openedId).toBe(source.openedId);
+      await check("back from there");
+    }
+
+    await restart();
+    await check("after the server has started anew");
+    await choose("Region", (hostCode) => hostCode === "R-2");
+    await choose("Region", () => false);
+    await check("after another filter was cleared");
+
+    expect(await save(current(), "Cellar", "Mine")).toBe(true);
+    await restart();
+    const saved = await look("Cellar");
+    saved.startChoosing("sync");
+    saved.chooseAll();
+    await saved.finish();
+    await app.offline.open(saved.entries[0]?.path ?? "");
+    await check("in a copy that was renewed");
+  },
+);
+
+test("a long choice that a dashboard was saved with outlives the handle, and a copy of it", async () => {
+  const { app, check, current, restart, save } = await start(DATA_SET.strict);
+  app.catalogue.saveAs(current());
+  const { saving } = app.catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  await saving?.list("/Private/");
+  saving?.setText("All but One");
+  await saving?.save();
+  const { id = "" } = current().description;
+  const saved = current();
+  await app.dashboards.explore(widgetOf(saved, DEPARTMENTS));
+  await expect.poll(() => app.dashboards.current).not.toBe(saved);
+  await check("in a widget that is explored after saving");
+
+  await app.dashboards.showDashboard(id, { alreadyOpened: true });
+  await settle();
+  await restart();
+  await check("in the saved dashboard");
+  expect(await save(current(), "Cellar", "Mine")).toBe(true);
+});

@@ -1,0 +1,112 @@
+import type { App } from "../app/App.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
+import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { type Chosen, type Filter, isWhole, type WholeFilter } from "../widgets/Filter.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import { type AskingWidgets, type AskServer, askForChosen } from "./askForMembers.ts";
+import { listKeyed, readSelections } from "./selections.ts";
+
+/** A list that a server has cut is longer than a few members. */
+const FEWEST_LISTED = 5;
+
+type Found =
+  | { readonly ok: true; readonly filters: readonly WholeFilter[] }
+  | { readonly ok: false; readonly message: string };
+
+/**
+ * The same filters with all members that are chosen in them, for who tells or keeps them elsewhere.
+ * Undefined if the server does not name all. The user has been told.
+ */
+export async function findWhole(
+  app: App,
+  dashboard: Dashboard,
+  filters: readonly Filter[],
+  widget?: Widget,
+): Promise<readonly WholeFilter[] | undefined> {
+  if (filters.every(isWhole)) return filters;
+  const release = app.mask.show(app.texts.LOADING);
+  const found = await ask(app, dashboard, filters, widget);
+  release();
+  if (found.ok) return found.filters;
+  if (found.message) void app.messages.alert("", found.message);
+  return undefined;
+}
+
+/** Asks for the others of a long choice in time: once the handle is forgotten, nobody knows them. */
+export async function learnLongChoices(app: App, dashboard: Dashboard): Promise<void> {
+  const isLong = (filter: Filter) => !isWhole(filter) && filter.chosen.length >= FEWEST_LISTED;
+  const long = dashboard.filters.filter(isLong);
+  if (long.length === 0) return;
+  await ask(app, dashboard, long);
+  dashboard.remember();
+}
+
+async function ask(
+  { dashboards }: App,
+  dashboard: Dashboard,
+  filters: readonly Filter[],
+  widget?: Widget,
+): Promise<Found> {
+  const askServer: AskServer = (fields, signal) =>
+    dashboards.ask({ resource: "dashboard", ...fields }, { mask: false, signal });
+  const widgets = findAskingWidgets(dashboard, widget);
+  const answers = await Promise.all(
+    filters
+      .filter((filter) => !isWhole(filter))
+      .map(async (filter) => {
+        const answer = await askForChosen(askServer, filter, widgets, dashboard.closed);
+        if (answer.ok) filter.complete(answer.data ?? filter.chosen);
+        return answer;
+      }),
+  );
+  const failed = answers.find(({ ok }) => !ok);
+  return failed && !failed.ok ? failed : { ok: true, filters: filters.filter(isWhole) };
+}
+
+export function findAskingWidgets(
+  { description, layout }: Dashboard,
+  widget: Widget | undefined,
+): AskingWidgets {
+  const isExplored = description.currentMode === "explore";
+  return {
+    own: widget?.id,
+    explored: isExplored ? layout.visibleWidgets[0]?.id : undefined,
+  };
+}
+
+/**
+ * An answer lists filters again. What was whole before stays so, unless somebody else than the user of
+ * the panel may have changed it: a step of a widget can choose fewer members.
+ */
+export function keepWhole(
+  filters: readonly Filter[],
+  before: readonly Filter[],
+  isJustTold: boolean,
+): void {
+  for (const filter of filters) {
+    const known = before.find((each) => each.isSameAs(filter));
+    const isAsBefore = filter.displayText !== "" && filter.displayText === known?.displayText;
+    if (known && isWhole(known) && (isJustTold || isAsBefore)) keep(filter, known.passing);
+  }
+}
+
+/** The same for a dashboard that opens with selections which were written before. */
+export function keepWritten(
+  filters: readonly Filter[],
+  selections: RequestFields,
+  features: Features,
+): void {
+  const written = readSelections(selections);
+  for (const [key, filter] of listKeyed(filters, features)) {
+    const chosen = written[key];
+    // As many as are listed may be just those that were listed before.
+    if (chosen && chosen.members.length > filter.chosen.length) keep(filter, chosen);
+  }
+}
+
+function keep(filter: Filter, { members, isExcluded }: Pick<Chosen, "members" | "isExcluded">) {
+  const codes = new Set(members.map(({ value }) => value));
+  const isListed = filter.chosen.length > 0 && filter.chosen.every(({ value }) => codes.has(value));
+  if (!isWhole(filter) && isExcluded === filter.isExcluded && isListed) filter.complete(members);
+}
