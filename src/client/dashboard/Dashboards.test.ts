@@ -240,13 +240,31 @@ test("a widget is explored with all that was done to it", async () => {
 test("an explored dashboard that the server has forgotten is made anew, and not taken for its source", async () => {
   const { app, prepare, updates } = await startDashboards();
   const explored = { currentMode: "explore", name: "" };
-  prepare("spawn", dashboard(explored), dashboard({ ...explored, sid: "s3" }));
+  const anew = dashboard({ ...explored, sid: "s3" });
+  prepare("spawn", dashboard(explored), anew);
   app.routes.go(`spawndashboard/${ID}/7`);
   await settle();
-  prepare("update", dashboard({ sid: "s2" }));
+  app.dashboards.current?.parameters.applyDownlevel(4, { hostCode: "R-1" });
+  app.dashboards.current?.remember();
+  prepare("update", dashboard({ sid: "s2" }), anew);
   app.routes.run();
   await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
-  expect(updates().map(({ sid }) => sid)).toEqual(["s1"]);
+  expect(updates().map(({ sid }) => sid)).toEqual(["s1", "s3"]);
+  // What was done there is done again, and once.
+  expect(decodeURIComponent(updates()[1]?.widgets ?? "")).toContain("R-1");
+  expect(app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
+});
+
+test("an explored dashboard that can't be returned to is at least made anew", async () => {
+  const { app, prepare, server } = await startDashboards();
+  const explored = (sid: string) => dashboard({ currentMode: "explore", name: "", sid });
+  prepare("spawn", explored("s1"), explored("s2"), explored("s3"));
+  app.routes.go(`spawndashboard/${ID}/7`);
+  await settle();
+  server.fail("dashboard/update", { times: 2 });
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
+  expect(app.messages.box).toBeUndefined();
 });
 
 test.each([true, false])(

@@ -34,6 +34,8 @@ interface OpenOptions {
   /** Gives the dashboard another address than that, once it is there. */
   readonly arrive?: () => void;
   readonly spawn?: Spawn;
+  /** The server has made a forgotten explored dashboard anew. If it refuses that, too, there is no way back. */
+  readonly isMadeAnew?: true;
 }
 
 /** The ways to a dashboard, and the one that is open. */
@@ -68,9 +70,28 @@ export class Dashboards {
     }
     const isAnswered = answer.ok || answer.reason === "server";
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
+    if (options.spawn && !options.isMadeAnew) {
+      return this.#exploreAnew(reference, before, options.spawn);
+    }
     // The server may have forgotten the handle, but hardly the dashboard.
     routes.replaceState(options.spawn ? {} : withoutHandle(before));
     return this.showDashboard(reference, options);
+  }
+
+  /**
+   * Makes an explored dashboard a second time that exists no more, and returns to it as it was left.
+   * What the user had done there follows what had led there, which is part of the dashboard itself.
+   */
+  async #exploreAnew(reference: string, before: DashboardState, spawn: Spawn): Promise<void> {
+    const { connection, pages, routes, texts } = this.#app;
+    // What the user returns to is filtered already.
+    const fields = { ...this.#fieldsToBegin({ id: reference }, spawn), useGlobalFilterSet: false };
+    const answer = readDashboard(await connection.requestData(fields, pages.expect()));
+    if (!answer.ok) return this.#refuse(answer, answer.message);
+    const { errorMessage, sid } = answer.data ?? {};
+    if (!sid) return this.#refuse(answer, errorMessage || texts.UNEXPECTED_UNKNOWN_ERROR);
+    routes.replaceState({ ...before, sid });
+    return this.showDashboard(reference, { spawn, isMadeAnew: true });
   }
 
   /** Opens a widget of the open dashboard in one of its own, with all that was done to it. */

@@ -43,7 +43,6 @@ interface LinkOptions {
   readonly more?: DashboardToOpen;
 }
 
-/** What an entry of the history remembers while nobody is signed in. */
 /** Where a link leads, seen from where the user is. */
 type Target = "here" | "dataSet" | "server" | "unknown";
 
