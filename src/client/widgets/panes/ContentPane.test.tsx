@@ -50,3 +50,25 @@ test("a link to a part of the page scrolls there, and others lead to the server"
   await expect.poll(() => heard).toContain("scrolled");
   expect(heard).toContain("https://server.test/server/viewer");
 });
+
+test("a page that changes adds no step to the history", async () => {
+  const texts = await loadTexts("english");
+  const heard: unknown[] = [];
+  const listen = ({ data }: MessageEvent) => heard.push(data);
+  addEventListener("message", listen);
+  onTestFinished(() => removeEventListener("message", listen));
+  const sayVersion = (version: number) => ({
+    content: `<script>addEventListener("load", () => parent.postMessage(${version}, "*"))</script>`,
+  });
+  const widget = new Widget({ id: 1, type: "html", properties: sayVersion(1) });
+  await render(
+    <TextsProvider texts={texts}>
+      <ContentPane widget={widget} host={sampleHost(texts)} />
+    </TextsProvider>,
+  );
+  await expect.poll(() => heard).toContain(1);
+  const { length } = history;
+  widget.properties = sayVersion(2);
+  await expect.poll(() => heard).toContain(2);
+  expect(history.length).toBe(length);
+});
