@@ -54,6 +54,8 @@ export interface Opening {
   readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
+  /** The widget that a link has named. */
+  readonly inFront?: number | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
   /** It was saved since the server gave the handle. */
@@ -133,7 +135,7 @@ export class Dashboard implements LayoutHost {
     this.widgets = widgets
       .filter((widget) => !isFilterWidget(widget))
       .map((widget) => createWidget(this.decode(widget), this.parameters));
-    this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? []);
+    this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? [], opening.inFront);
     this.#hasBegunFilled = this.layout.filling.length > 0;
     this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
     observeFields(this);
@@ -441,9 +443,10 @@ export class Dashboard implements LayoutHost {
     return new WidgetParameters(entries, modeOf);
   }
 
-  #arrange(states: readonly WidgetState[]): Layout {
+  #arrange(states: readonly WidgetState[], inFront?: number): Layout {
     const { device, home, user } = this.#app;
     const layout = arrange(this.description, this.widgets, states, {
+      inFront,
       isSingleMode: user.layoutMode === LAYOUT_MODE.SINGLE,
       width: device.pageWidth,
     });

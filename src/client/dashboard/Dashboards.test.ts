@@ -15,6 +15,7 @@ import {
   settle,
   slotsOf,
   startDashboards,
+  widgetOf,
 } from "./dashboardFixture.ts";
 
 test("a link opens its dashboard after the sign-in", async () => {
@@ -217,6 +218,25 @@ test("a link may name the widget that is to be in front", async () => {
   expect(app.dashboards.current?.layout.visibleWidgets.map(({ id }) => id)).toEqual([4]);
   expect(app.dashboards.current?.widgetAlert).toEqual({ id: 4 });
 });
+
+test.each([true, false])(
+  "the widget that a link names is in front, whatever else the server sends (on a phone: %s)",
+  async (isPhone) => {
+    const { app, prepare } = await startDashboards({ isPhone });
+    const widgets = [1, 2, 3, 4].map((id) => chart(id));
+    prepare("update", dashboard({ widgets, mobileWidgets: [{ id: 1, isActive: true }] }));
+    const link = encodeURIComponent(JSON.stringify({ id: ID, showWidget: 2 }));
+    await app.dashboards.showDashboard(link);
+    const seen = () => app.dashboards.current?.layout.visibleWidgets.map(({ id }) => id);
+    expect(seen()).toEqual(isPhone ? [2] : [2, 4]);
+
+    const { current } = app.dashboards;
+    if (current) slotsOf(current).fillPage(widgetOf(current, 4));
+    prepare("update", dashboard({ widgets }));
+    await app.dashboards.showDashboard(link);
+    expect(seen()).toEqual([4]);
+  },
+);
 
 test("a widget is explored with all that was done to it", async () => {
   const { app, prepare, server } = await startDashboards();

@@ -264,6 +264,7 @@ export class Dashboards {
           : (spawn?.parameters ?? []),
         selections: before.dbParams ?? selectionsOf(spawn, this.#app.features),
         states: before.widgetState,
+        inFront: before.widgetState ? undefined : wanted.showWidget,
         saved: before.saved,
         draft: before.draft,
         notes: before.notes,

@@ -7,9 +7,12 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
-interface Screen {
+interface Wishes {
+  /** The widget that whoever comes to the dashboard wants to see, as a link names it. */
+  readonly inFront: number | undefined;
   /** One widget is to fill the page. */
   readonly isSingleMode: boolean;
+  /** Of the page. */
   readonly width: number;
 }
 
@@ -18,7 +21,7 @@ export function arrange(
   dashboard: DashboardDescription,
   widgets: readonly Widget[],
   states: readonly WidgetState[],
-  { isSingleMode, width }: Screen,
+  { inFront, isSingleMode, width }: Wishes,
 ): Layout {
   for (const state of states) {
     const widget = widgets.find(({ id }) => id === state.id);
@@ -26,14 +29,14 @@ export function arrange(
   }
   const isFixed = !isDynamic(dashboard);
   const layout = isFixed
-    ? arrangeSlots(dashboard, widgets, states)
+    ? arrangeSlots(dashboard, widgets, states, inFront)
     : arrangeGrid(dashboard, widgets, states, width);
   const maximized = states.filter(({ isMaximized }) => isMaximized);
   const state = maximized.find(({ isActive }) => isActive) ?? maximized[0];
   const filling =
     layout.widgets.find(({ id }) => id === state?.id) ??
     (isSingleMode && isFixed && !dashboard.isExploreView
-      ? (layout.widgets.find(({ id }) => states.length === 1 && id === states[0]?.id) ??
+      ? (layout.widgets.find(({ id }) => id === inFront) ??
         widgets.find((widget) => widget.isLoaded && layout.widgets.includes(widget)) ??
         layout.widgets[0])
       : undefined);
@@ -45,14 +48,16 @@ function arrangeSlots(
   { layout: stored }: DashboardDescription,
   widgets: readonly Widget[],
   states: readonly WidgetState[],
+  inFront: number | undefined,
 ): Layout {
   // The widgets in the tabs of a tab widget show by themselves; the tabs have no place in slots.
   const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
   const layout = new SlotLayout(readLayout(stored ?? {}), placeable);
   const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
   for (const slot of layout.slots) {
-    const position = slot.widgets.findIndex(({ id, isLoaded }) => isLoaded && active.has(id));
-    slot.position = Math.max(0, position);
+    const wanted = slot.widgets.find(({ id }) => id === inFront);
+    const shown = wanted ?? slot.widgets.find(({ id, isLoaded }) => isLoaded && active.has(id));
+    slot.position = shown ? slot.widgets.indexOf(shown) : 0;
   }
   return layout;
 }
