@@ -219,10 +219,8 @@ describe("the legend", () => {
       chart: { series: [{ name: "A", visible: false, data: [1, 2] }] },
     });
     expect(content.legend).toMatchObject([{ isHidden: true }]);
-    expect(content.isEmpty).toBe(true);
     content.toggleSeriesVisibility(0);
     expect(content.legend).toMatchObject([{ isHidden: false }]);
-    expect(content.isEmpty).toBe(false);
     const { drawing } = content;
     if (!drawing) throw new Error("There is nothing to draw.");
     expect(readSeries(drawing.options, drawing.hidden)).toMatchObject([{ visible: true }]);
@@ -279,13 +277,16 @@ test.each([
   ["columns of zero", "comparative", { data: [0] }, false],
   ["columns without values", "comparative", { data: [null, { y: null }] }, true],
   ["a gauge without a point", "gauge", { data: [] }, true],
+  ["a gauge without a value", "gauge", { data: [{ y: null, dataLabelString: "" }] }, true],
+  ["a gauge of zero", "gauge", { data: [0] }, false],
   ["a tree map", "crosstab", { type: "treemap", data: [{ value: 3 }] }, false],
 ])("%s says whether there is nothing to see", (_, type, series, isEmpty) => {
   const { content } = open({ type, title: "Sales", chart: { series: [series] } });
   expect(content.isEmpty).toBe(isEmpty);
   expect(content.label).toBe(isEmpty ? "Sales: No Data Available" : "Sales");
+  // What a user hides is still there.
   content.toggleSeriesVisibility(0);
-  expect(content.isEmpty).toBe(true);
+  expect(content.isEmpty).toBe(isEmpty);
 });
 
 test("colours come from the palette that the widget names, else from the first", () => {

@@ -127,13 +127,13 @@ export class ChartContent {
     return !labels?.enabled && !labels?.nameLabelsEnabled;
   }
 
-  /** The server sent nothing that could be drawn, or all of it is switched off. */
+  /** The server sent nothing that could be drawn. What is only switched off is there. */
   get isEmpty(): boolean {
     // A title takes the place of what is missing.
     if (!this.widget.chart || this.options.title?.text) return false;
     // The one value of a gauge may be there as words alone.
     if (this.kind === chartKinds.gauge) return pointOf(this.given) === undefined;
-    return !hasValues(this.options, this.hidden);
+    return !hasValues(this.options);
   }
 
   /** What the chart says to those who do not see it. */

@@ -1,5 +1,4 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
-import type { SwitchedOff } from "../../shared/charts/scene.ts";
 import type { WidgetChart, WidgetPoint } from "./WidgetChart.ts";
 
 /** What is zero or less is no part of a whole. */
@@ -10,14 +9,12 @@ function readValue(point: WidgetPoint): unknown {
   return typeof point === "object" && point !== null ? point[1] : point;
 }
 
-/** Whether a chart has anything to show that is not switched off. */
-export function hasValues({ series = [] }: WidgetChart, hidden: SwitchedOff): boolean {
-  return series.some(({ type, data = [] }, index) => {
-    const off = hidden.get(index);
-    if (off === "all") return false;
+/** Whether a chart has anything to show. */
+export function hasValues({ series = [] }: WidgetChart): boolean {
+  return series.some(({ type, data = [] }) => {
     const isPart = partsTypes.includes(type);
-    return data.some((point, place) => {
-      const value = off?.has(place) ? undefined : readValue(point);
+    return data.some((point) => {
+      const value = readValue(point);
       return typeof value === "number" && (!isPart || value > 0);
     });
   });

@@ -51,9 +51,23 @@ test.each([true, false])(
   },
 );
 
+test.each(["(€12,345,678.90)", "€123,456,789.00", "-1.234.567,89 €"])(
+  "%s keeps both ends, on one line",
+  async (dataLabelString) => {
+    const { screen } = await show(true, "", [{ dataLabelString, color: "green" }]);
+    const number = screen.getByText(dataLabelString).element();
+    const tile = screen.getByRole("button").element().getBoundingClientRect();
+    const [first, ...more] = number.getClientRects();
+    expect(more).toEqual([]);
+    expect(first?.left).toBeGreaterThan(tile.left);
+    expect(first?.right).toBeLessThan(tile.right);
+  },
+);
+
 test.each([
   ["Nothing to show", "Nothing to show", [point]],
   ["", "No Data Available", []],
+  ["", "No Data Available", [{ y: null, dataLabelString: "" }]],
 ])("where there is no number, a title (%o) or the client says so", async (title, words, data) => {
   const { screen } = await show(true, title, data);
   await expect.element(screen.getByText(words)).toBeVisible();

@@ -22,7 +22,11 @@ function Change({ text, marks, versus }: NumericBlock) {
 export const NumericGauge = observer(function NumericGauge({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, ChartContent);
   const isNew = host.features.hasFeature("numericGaugeUpdate");
-  const gauge = readNumericGauge(content.options, isNew);
+  const gauge = readNumericGauge(
+    content.options,
+    isNew,
+    document.documentElement.lang || undefined,
+  );
   if (!gauge) return null;
   const { value, changes, before } = gauge;
   return (
@@ -33,7 +37,7 @@ export const NumericGauge = observer(function NumericGauge({ widget, host }: Wid
         content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, currentTarget)
       }
     >
-      <span className={`value ${value.marks}`} style={{ "--length": value.text.length } as object}>
+      <span className={`value ${value.marks}`} style={{ "--letters": value.text.length } as object}>
         <Sign />
         <span className={`first highlightColor ${value.marks}`}>{value.text}</span>
       </span>

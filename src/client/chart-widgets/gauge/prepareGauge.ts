@@ -1,6 +1,7 @@
-import { isPointRecord, type PlotBand } from "../../../shared/charts/options.ts";
+import type { PlotBand } from "../../../shared/charts/options.ts";
 import { readAmount, readFlag, readObject } from "../../../shared/core/readers.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
+import { recordOf } from "../memberInfo.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type {
   WidgetChart,
@@ -56,11 +57,10 @@ function boundariesOf(bands: readonly PlotBand[], { min, max }: WidgetValueAxis)
   return [...new Set(ends)].filter((end) => end !== min && end !== max);
 }
 
-/** The value that a gauge shows. */
+/** What a gauge shows: a value, or words alone. Nothing where it has neither. */
 export function pointOf({ series }: WidgetChart): WidgetPointRecord | undefined {
-  const point = series?.[0]?.data?.[0];
-  if (isPointRecord(point)) return point;
-  return typeof point === "number" ? { y: point } : undefined;
+  const point = recordOf(series?.[0]?.data?.[0]);
+  return point.dataLabelString || typeof point.y === "number" ? point : undefined;
 }
 
 function prepareSolid(

@@ -1,3 +1,4 @@
+import { formatValue } from "../../../shared/charts/template.ts";
 import { readWord } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { pointOf } from "./prepareGauge.ts";
@@ -43,12 +44,16 @@ function readChanges(point: Fields): readonly NumericBlock[] {
 }
 
 /** Newer servers compare with up to three figures, older ones with one and the change from it. */
-export function readNumericGauge(chart: WidgetChart, isNew: boolean): NumericGauge | undefined {
+export function readNumericGauge(
+  chart: WidgetChart,
+  isNew: boolean,
+  locale = "en",
+): NumericGauge | undefined {
   const given = pointOf(chart);
   if (!given) return undefined;
   const point = given as Fields;
   const series = (chart.series?.[0] ?? {}) as Fields;
-  const text = String(given.dataLabelString ?? given.y ?? "");
+  const text = given.dataLabelString || formatValue(given.y ?? 0, locale);
   const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
   if (isNew) return { value, changes: readChanges(point) };
   const versus = readWord(point.changeValue);

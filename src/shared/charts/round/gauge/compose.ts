@@ -4,15 +4,14 @@ import { fitGauge, formOf } from "./area.ts";
 import { drawBar } from "./bar.ts";
 import { drawDial } from "./dial.ts";
 import { drawRing } from "./ring.ts";
-import { readGauge } from "./scale.ts";
+import { type Reading, readGauge } from "./scale.ts";
 
 /** A needle, a ring and a bar. */
 export const gaugeTypes: readonly string[] = ["gauge", "solidgauge", "lineargauge"];
 
-function drawGauge(input: ChartInput): Shape[] {
+function drawGauge(input: ChartInput, reading: Reading): Shape[] {
   const { options, width, height } = input;
   const form = formOf(options);
-  const reading = readGauge(input);
   const isSolid = options.series?.[0]?.type === "solidgauge";
   const hasLabelRoom = !isSolid && reading.text !== "";
   const size = fitGauge(input, form, hasLabelRoom, options.aspectRatioMap);
@@ -25,9 +24,10 @@ function drawGauge(input: ChartInput): Shape[] {
 
 /** One value. A tap anywhere means it. */
 export function composeGauge(input: ChartInput): Scene {
-  const hasPoint = input.options.series?.[0]?.data?.length;
+  const reading = readGauge(input);
+  if (reading.value === undefined && !reading.text) return { shapes: [], find: () => undefined };
   return {
-    shapes: hasPoint ? drawGauge(input) : [],
-    find: (at) => (hasPoint ? { kind: "point", series: 0, index: 0, ...at } : undefined),
+    shapes: drawGauge(input, reading),
+    find: (at) => ({ kind: "point", series: 0, index: 0, ...at }),
   };
 }

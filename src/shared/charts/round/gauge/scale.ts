@@ -9,7 +9,7 @@ import {
 } from "../../options.ts";
 import type { Range } from "../../range.ts";
 import type { ChartInput } from "../../scene.ts";
-import { formatValues } from "../../template.ts";
+import { formatValue, formatValues } from "../../template.ts";
 import { roundStep, ticksWithin } from "../../ticks.ts";
 import { fillOf } from "./status.ts";
 
@@ -39,16 +39,17 @@ function isLabelled({ dataLabels }: SeriesOptions): boolean {
   return !dataLabels || !("enabled" in dataLabels) || dataLabels.enabled !== false;
 }
 
-export function readGauge({ options }: ChartInput): Reading {
+export function readGauge({ options, locale = "en" }: ChartInput): Reading {
   const [series = {}] = options.series ?? [];
   const [axis = {}] = options.yAxis ?? [];
   const point = recordOf(series.data?.[0]);
   const value = typeof point.y === "number" && Number.isFinite(point.y) ? point.y : undefined;
+  const written = value === undefined ? "" : formatValue(value, locale);
   const color = point.color ?? series.color;
   return {
     scale: scaleFor(axis, value),
     value,
-    text: isLabelled(series) ? String(point.dataLabelString ?? value ?? "") : "",
+    text: isLabelled(series) ? (point.dataLabelString ?? written) : "",
     color: color && fillOf(color),
     bands: axis.plotBands ?? [],
     boundaries: (axis.plotLines ?? []).map((line) => line.value),
