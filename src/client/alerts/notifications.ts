@@ -1,8 +1,8 @@
 import {
   type Reader,
   readFlag,
+  readMoment,
   readObject,
-  readText,
   readWord,
 } from "../../shared/core/readers.ts";
 import { formatDate } from "../../shared/text/dateFormats.ts";
@@ -29,11 +29,6 @@ export interface NotificationDay {
   readonly notifications: readonly AlertNotification[];
 }
 
-export const readDate: Reader<Date> = (given) => {
-  const date = new Date(readText(given) ?? "");
-  return Number.isNaN(date.getTime()) ? undefined : date;
-};
-
 const readers = {
   id: readWord,
   notificationDetailId: readWord,
@@ -43,7 +38,7 @@ const readers = {
   subjectText: readWord,
   message: readWord,
   userName: readWord,
-  sentOn: readDate,
+  sentOn: readMoment,
   isRead: readFlag,
 };
 

@@ -13,7 +13,10 @@ export type MapTool = "tap" | "lasso";
 export class GeoContent {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
-  isLegendShown = true;
+  /** The map leaves room for the legend beside the places. */
+  isWide = false;
+  /** Undefined until the user has shown the legend or put it away. */
+  isLegendWanted: boolean | undefined = undefined;
   /** The map itself did not come, as without a line. */
   isBlank = false;
   /** Undefined while a finger moves the map. */
@@ -37,9 +40,17 @@ export class GeoContent {
     return readLegend(toObject(this.#widget.geoData?.legend));
   }
 
+  get isLegendShown(): boolean {
+    return this.isLegendWanted ?? this.isWide;
+  }
+
   /** What is marked leads to the server, and to other figures in the dashboard. */
   get canSelect(): boolean {
     return !this.#host.isReadOnly && !this.#host.disabled.drilling;
+  }
+
+  setWide(isWide: boolean): void {
+    this.isWide = isWide;
   }
 
   setBlank(isBlank: boolean): void {
@@ -47,7 +58,7 @@ export class GeoContent {
   }
 
   toggleLegend(): void {
-    this.isLegendShown = !this.isLegendShown;
+    this.isLegendWanted = !this.isLegendShown;
   }
 
   /** Takes a tool up, or lays it down again. */

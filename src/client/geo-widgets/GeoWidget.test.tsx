@@ -75,6 +75,7 @@ test("a line around places marks them, and leaves the map where it is", async ()
 });
 
 test("the legend tells of areas, then of markers, and can be put away", async () => {
+  await page.viewport(800, 844);
   const markerLegends = [block("Stores"), block("Depots")];
   const { container, widget } = await draw({ polygonLegend: block("Regions"), markerLegends });
   const titles = () =>
@@ -90,4 +91,26 @@ test("the legend tells of areas, then of markers, and can be put away", async ()
   expect(titles()).toHaveLength(3);
   widget.merge({ geoData: { legend: { markerLegends } } });
   await expect.poll(titles).toEqual([]);
+});
+
+test("a legend hides no places: they lie beside it, or it waits for the user", async () => {
+  const legend = { markerLegends: [block("Stores")] };
+  await page.viewport(390, 844);
+  const narrow = await draw(legend);
+  const button = page.getByRole("button", { name: texts.LEGEND });
+  await expect.element(button).toHaveAttribute("aria-pressed", "false");
+  await button.click();
+  await expect.poll(() => narrow.container.querySelector(".geo-legend")).not.toBeNull();
+});
+
+test("while a finger scrolls the page, a tool in hand still marks places", async () => {
+  const { container, map, marked } = await draw();
+  container.style.setProperty("--chart-pointers", "none");
+  expect(getComputedStyle(map).pointerEvents).toBe("none");
+  await page.getByRole("button", { name: texts.SELECT_PLACE }).click();
+  const { left, top } = map.getBoundingClientRect();
+  const hit = document.elementFromPoint(left + 200, top + 300);
+  expect(map.contains(hit)).toBe(true);
+  await touch(hit as Element, [200, 300]);
+  await expect.poll(() => marked.length).toBe(1);
 });

@@ -35,7 +35,7 @@ const LateMap = observer(function LateMap({ widget, host }: WidgetContentProps) 
       <GeoMap content={content} label={widget.title || host.texts.MAP} />
       {isBlank && (
         <p className="geo-widget-blank" role="status">
-          {host.texts.MAP_WITHOUT_LINE}
+          {host.isOffline ? host.texts.MAP_WITHOUT_LINE : host.texts.SERVER_UNABLE_TO_RESPOND}
         </p>
       )}
       {isLegendShown && legend.length > 0 && (

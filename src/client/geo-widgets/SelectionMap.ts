@@ -12,6 +12,10 @@ import { selectWithin } from "./selectWithin.ts";
 
 /** The side of the square that a tap selects, in pixels. */
 const CLICK_SELECT_SIZE = 5;
+/** What the legend covers, at the right. */
+const LEGEND_PX = 150;
+/** On a narrower map, the legend would cover what it explains. */
+const WIDE_PX = 3 * LEGEND_PX;
 
 type MapState = Pick<GeoContent, "canSelect" | "isLegendShown" | "selection" | "tool">;
 
@@ -29,6 +33,7 @@ export class SelectionMap {
     this.#map = new ServerMap(element, texts, { center: [0, 0], zoom: 1 });
     this.#map.onBlank = content.setBlank;
     const { engine } = this.#map;
+    content.setWide(engine.getSize().x >= WIDE_PX);
     this.#drawings = L.featureGroup().addTo(engine);
     const add = (icon: string, label: string, className: string, onPress: () => void) =>
       this.#map.addButton({ icon, label, className, onPress });
@@ -46,7 +51,8 @@ export class SelectionMap {
   }
 
   showLayers(layers: readonly MapLayerConfig[]): void {
-    this.#map.showLayers(layers);
+    const { isLegendShown, legend } = this.#content;
+    this.#map.showLayers(layers, isLegendShown && legend.length > 0 ? LEGEND_PX : 0);
   }
 
   /** Shows what the user is doing with the map. */

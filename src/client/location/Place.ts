@@ -1,6 +1,7 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
 import {
   type Reader,
+  readAmount,
   readList,
   readNumber,
   readObject,
@@ -47,19 +48,13 @@ interface FoundPlaces extends PlaceFigures {
 
 const readFieldValue: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
 
-/** Some servers write figures as texts. */
-const readDegrees: Reader<number> = (given) => {
-  const isFigure = typeof given === "number" || (typeof given === "string" && given.trim() !== "");
-  return isFigure && Number.isFinite(Number(given)) ? Number(given) : undefined;
-};
-
 const readPlace = readObject<Place>(
   {
     hostCode: readWord,
     name: readWord,
-    latitude: readDegrees,
-    longitude: readDegrees,
-    distance: readDegrees,
+    latitude: readAmount,
+    longitude: readAmount,
+    distance: readAmount,
     fields: readList(
       readObject<PlaceField>({ id: readNumber, name: readText, value: readFieldValue }, "name"),
     ),

@@ -52,12 +52,15 @@ export class ServerMap {
     this.#resizing.observe(element);
   }
 
-  /** Shows these layers in place of those before, and all that they cover. */
-  showLayers(configs: readonly MapLayerConfig[]): void {
+  /** Shows these layers in place of those before, and all that they cover, left of what lies at the right. */
+  showLayers(configs: readonly MapLayerConfig[], rightPx = 0): void {
     const layers = toMapLayer(configs);
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
-    if (bounds) this.engine.fitBounds(bounds, { animate: false, maxZoom: NEAREST_ZOOM });
+    if (bounds) {
+      const paddingBottomRight: L.PointTuple = [rightPx, 0];
+      this.engine.fitBounds(bounds, { animate: false, maxZoom: NEAREST_ZOOM, paddingBottomRight });
+    }
     this.onBlank(false);
     let isSeen = false;
     for (const layer of layers) {

@@ -1,5 +1,4 @@
-import { type Reader, readObject, readWord } from "../../../shared/core/readers.ts";
-import { readDate } from "../notifications.ts";
+import { type Reader, readMoment, readObject, readWord } from "../../../shared/core/readers.ts";
 
 /** Who set up an alert, and when. */
 export interface AlertJob {
@@ -12,8 +11,8 @@ export interface AlertJob {
 
 export const readAlertJob: Reader<AlertJob> = readObject<AlertJob>({
   jobName: readWord,
-  createdOn: readDate,
+  createdOn: readMoment,
   createdByName: readWord,
-  modifiedOn: readDate,
+  modifiedOn: readMoment,
   modifiedByName: readWord,
 });
