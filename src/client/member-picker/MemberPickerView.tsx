@@ -5,7 +5,6 @@ import { CheckBox } from "../../shared/ui/fields/CheckBox.tsx";
 import { Segments } from "../../shared/ui/fields/Segments.tsx";
 import { SearchHeaderView } from "../../shared/ui/headers/SearchHeaderView.tsx";
 import { PanelContent, PanelFoot, PanelTabs } from "../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import { AvailableMembers, SelectedMembers } from "./MemberLists.tsx";
 import type { MemberPicker } from "./MemberPicker.ts";
@@ -13,7 +12,7 @@ import "./member-picker.css";
 
 type Props = {
   picker: MemberPicker;
-  /** Leaves the page; without it, the back icon leads to the page before. */
+  /** Where the back icon does not simply lead to the page before. */
   onBack?: (() => void) | undefined;
   /** What the members are of, where the title is another name. */
   subTitle?: string | undefined;
@@ -25,16 +24,15 @@ type Props = {
 
 /** A page of a panel on which members are chosen. */
 export const MemberPickerView = observer(function MemberPickerView(props: Props) {
-  const { picker, subTitle, foot, children } = props;
+  const { picker, onBack, subTitle, foot, children } = props;
   const { header, isReadOnly, list, selection, tab, title } = picker;
   const texts = useTexts();
-  const page = usePanelPage();
   // Each list is scrolled by itself, and keeps its place as long as it stays the same.
   const [places] = useState(() => new WeakMap<object, number>());
   const hasNone = (tab === "available" ? list : selection).members.length === 0;
   return (
     <>
-      <SearchHeaderView header={header} subTitle={subTitle} onBack={props.onBack ?? page.onBack} />
+      <SearchHeaderView header={header} subTitle={subTitle} onBack={onBack} />
       <PanelTabs count={picker.selectedText}>
         <Segments
           isWide

@@ -12,8 +12,8 @@ import type { DialogLists, TreeNode } from "./DialogLists.ts";
 
 type Props<Node extends TreeNode<Node>> = {
   lists: DialogLists<Node>;
-  /** Out of the dialog. Out of a folder leads the same icon by itself. */
-  onBack?: (() => void) | undefined;
+  /** As for a header. Out of a folder leads the same icon by itself. */
+  onBack?: (() => void) | null | undefined;
   /** What the widget has. */
   children: ReactNode;
 };

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
 import type { CollectionMembers } from "./CollectionMembers.ts";

@@ -33,6 +33,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
   readonly #dashboard: Dashboard;
   readonly #purpose: SearchPurpose;
   readonly name = "memberSearchDialog";
+  readonly onBack = "drop";
   readonly widget: Widget;
   readonly anchor: Anchor;
   readonly panel: Panel;

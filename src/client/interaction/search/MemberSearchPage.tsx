@@ -1,7 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { PanelBar } from "../../../shared/ui/panel/PanelParts.tsx";
-import { PanelView, usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
 import type { MemberSearch } from "./MemberSearch.ts";
@@ -10,10 +11,10 @@ export const MemberSearchPage = observer(function MemberSearchPage(props: {
   search: MemberSearch;
 }) {
   const { canSubmit, isChanged, picker, submitText } = props.search;
-  const { panel, onBack } = usePanelPage();
+  const { panel } = usePanelPage();
   const texts = useTexts();
   return (
-    <MemberPickerView picker={picker} onBack={onBack && panel.cancel}>
+    <MemberPickerView picker={picker}>
       <PanelBar>
         <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}

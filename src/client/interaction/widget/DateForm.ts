@@ -23,6 +23,7 @@ export class DateForm implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #widget: Widget;
   readonly name = "dateForm";
+  readonly onBack = "apply";
   readonly #given: Dates;
   /** As date fields hold them; an empty text where there is none. */
   dates: Dates;

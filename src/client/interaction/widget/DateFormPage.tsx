@@ -3,19 +3,17 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { useWayBack } from "../../widget-dialogs/useWayBack.tsx";
 import type { DateForm } from "./DateForm.ts";
 
 export const DateFormPage = observer(function DateFormPage({ form }: { form: DateForm }) {
   const { dates, fields, change } = form;
   const { panel } = usePanelPage();
-  const onBack = useWayBack(form);
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader title={texts.SELECT_DATE_RANGE} onBack={onBack} />
+      <SimpleHeader title={texts.SELECT_DATE_RANGE} />
       <PanelFields>
         {fields.map(({ name, label }) => (
           <TextField

@@ -42,6 +42,7 @@ export class DateDialog implements WidgetDialog {
   readonly #hasList: boolean;
   readonly #opening = new Latest();
   readonly name = "dateDialog";
+  readonly onBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
   /** The number of the setup that is open or being opened; undefined while they are listed. */

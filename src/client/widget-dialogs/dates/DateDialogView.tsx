@@ -5,10 +5,8 @@ import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { DialogBar } from "../DialogBar.tsx";
-import { useWayBack } from "../useWayBack.tsx";
 import type { DateDialog } from "./DateDialog.ts";
 import { SetupHeader } from "./SetupHeader.tsx";
 import { SetupMenuView } from "./SetupMenuView.tsx";
@@ -27,11 +25,10 @@ export const DateDialogView = observer(function DateDialogView({ dialog }: Props
 /** All that a widget has. The last one can't be removed. */
 const SetupList = observer(function SetupList({ dialog }: Props) {
   const { listed, add, open, remove } = dialog;
-  const { onBack } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader title={texts.IDS_ST_DATE_RANGE} onBack={onBack} />
+      <SimpleHeader title={texts.IDS_ST_DATE_RANGE} />
       <PanelContent className="date-range-list-container">
         {listed.map((setup) => (
           <ChoiceFolder
@@ -51,11 +48,11 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
           />
         ))}
       </PanelContent>
-      <DialogBar cancelId="cancelBtn" applyId="applyBtn">
+      <ChangesBar isSteady>
         <Button className="add-date-range-button" onPress={add}>
           + {texts.ADD_DATE_RANGE}
         </Button>
-      </DialogBar>
+      </ChangesBar>
     </>
   );
 });
@@ -63,11 +60,10 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 const Setup = observer(function Setup({ dialog }: Props) {
   const { canReturn, failure, opened, retry, returnToList } = dialog;
   const { panel } = usePanelPage();
-  const onBack = useWayBack(dialog);
   const texts = useTexts();
   return (
     <>
-      <SetupHeader dialog={dialog} onBack={canReturn ? returnToList : onBack} />
+      <SetupHeader dialog={dialog} onBack={canReturn ? returnToList : undefined} />
       <PanelContent isLoading={!opened && failure === undefined}>
         {opened && <SetupMenuView menu={opened.menu} />}
         {failure !== undefined && (

@@ -3,7 +3,6 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { Select } from "../../../shared/ui/fields/Select.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { Slot, SlotPicker } from "./SlotPicker.ts";
 import "./date-dialog.css";
@@ -11,7 +10,6 @@ import "./date-dialog.css";
 /** The parts of a date side by side. Phones show each as a wheel of their own. */
 export const SlotPickerPage = observer(function SlotPickerPage(props: { picker: SlotPicker }) {
   const { isComplete, label, slots, done, pick } = props.picker;
-  const { panel } = usePanelPage();
   const texts = useTexts();
   const labels = {
     day: texts.IDS_PER_DAY,
@@ -21,7 +19,7 @@ export const SlotPickerPage = observer(function SlotPickerPage(props: { picker: 
   };
   return (
     <>
-      <SimpleHeader title={label} onBack={panel.back} />
+      <SimpleHeader title={label} />
       <PanelContent className="date-slots">
         {slots.map(({ name, options, value }) => (
           <Select

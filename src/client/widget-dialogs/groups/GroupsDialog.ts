@@ -44,6 +44,7 @@ export class GroupsDialog implements WidgetDialog {
   readonly #dashboard: Dashboard;
   readonly #isSorted: boolean;
   readonly name = "groupByDataComponent";
+  readonly onBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableBy>;

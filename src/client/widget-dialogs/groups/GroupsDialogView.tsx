@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { Choice, Choices, Chosen } from "../../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
+import { ChangesBar } from "../../../shared/ui/panel/PanelParts.tsx";
+import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { DragHandle, DropTarget, Reorder } from "../../../shared/ui/reorder/Reorder.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { useWayBack } from "../useWayBack.tsx";
 import { type By, canRemove, placeOf } from "./bys.ts";
 import type { GroupsDialog } from "./GroupsDialog.ts";
 import "./groups-dialog.css";
@@ -15,13 +15,16 @@ type Props = { dialog: GroupsDialog };
 export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: Props) {
   const { crossBy, dropOnCrossBy, lists, moveRow, rows, shouldShowBottomBar, supportsReorder } =
     dialog;
-  const onBack = useWayBack(dialog);
+  const { onBack } = usePanelPage();
   const texts = useTexts();
   // Rows that can be changed one after the other stay where they are: the bar is there before.
   const hasBar = shouldShowBottomBar || (lists.viewMode === "basic" && dialog.supportsMultiBy);
   return (
     <>
-      <DialogListsView lists={lists} onBack={onBack && (lists.found ? lists.leaveResults : onBack)}>
+      <DialogListsView
+        lists={lists}
+        onBack={lists.found && onBack ? lists.leaveResults : undefined}
+      >
         <Reorder
           canMove={supportsReorder}
           onMove={(from, to) => void moveRow(from, to)}
@@ -48,7 +51,7 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
           </Choices>
         </Reorder>
       </DialogListsView>
-      {hasBar && <DialogBar cancelId="cancelGroupBy" />}
+      {hasBar && <ChangesBar isSteady cancelId="cancelGroupBy" applyId="applyExplore" />}
     </>
   );
 });

@@ -25,6 +25,7 @@ export class MeasuresDialog implements WidgetDialog {
   readonly #dashboard: Dashboard;
   readonly #opened: readonly MeasureEntry[];
   readonly name = "measuresDataComponent";
+  readonly onBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableMeasure>;

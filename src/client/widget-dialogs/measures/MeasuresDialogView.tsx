@@ -2,10 +2,9 @@ import { observer } from "mobx-react-lite";
 import { Choice, Choices, Chosen, OrderMark } from "../../../shared/ui/choices/Choices.tsx";
 import { Pills } from "../../../shared/ui/choices/Pills.tsx";
 import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
+import { ChangesBar } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { DialogBar } from "../DialogBar.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { useWayBack } from "../useWayBack.tsx";
 import { datePills } from "./datePills.ts";
 import { displayTextOf, type MeasureEntry } from "./entries.ts";
 import type { MeasuresDialog } from "./MeasuresDialog.ts";
@@ -16,10 +15,9 @@ type Props = { dialog: MeasuresDialog };
 
 export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog }: Props) {
   const { groups, lists } = dialog;
-  const onBack = useWayBack(dialog);
   return (
     <>
-      <DialogListsView lists={lists} onBack={lists.viewMode === "basic" ? onBack : undefined}>
+      <DialogListsView lists={lists} onBack={lists.viewMode === "basic" ? undefined : null}>
         <Choices label={lists.title}>
           {groups.map((group, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two groups can have the same name.
@@ -27,7 +25,7 @@ export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog 
           ))}
         </Choices>
       </DialogListsView>
-      <DialogBar cancelId="cancelChangeMeasures" />
+      <ChangesBar isSteady cancelId="cancelChangeMeasures" applyId="applyExplore" />
     </>
   );
 });

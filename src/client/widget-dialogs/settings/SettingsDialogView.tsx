@@ -2,9 +2,8 @@ import { observer } from "mobx-react-lite";
 import { ListPickerField } from "../../../shared/ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { Facts } from "../../../shared/ui/panel/Facts.tsx";
-import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { DialogBar } from "../DialogBar.tsx";
 import type { SettingsDialog } from "./SettingsDialog.ts";
 
 type Props = { dialog: SettingsDialog };
@@ -21,7 +20,7 @@ export const SettingsDialogView = observer(function SettingsDialogView({ dialog 
           ))}
         </Facts>
       </PanelContent>
-      <DialogBar cancelId="cancelExplore" />
+      <ChangesBar isSteady cancelId="cancelExplore" applyId="applyExplore" />
     </>
   );
 });

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../Icon.tsx";
+import { useWayBack } from "../panel/panelPage.ts";
 import { useTexts } from "../TextsContext.tsx";
 import { BackButton } from "./BackButton.tsx";
 import type { SearchHeader } from "./SearchHeader.ts";
@@ -10,14 +11,16 @@ import "./search-header.css";
 
 type Props = {
   header: SearchHeader;
-  onBack?: (() => void) | undefined;
+  /** As for `useWayBack`. */
+  onBack?: (() => void) | null | undefined;
   subTitle?: string | undefined;
   /** Buttons between the title and those of the search. */
   children?: ReactNode;
 };
 
 export const SearchHeaderView = observer(function SearchHeaderView(props: Props) {
-  const { header, onBack, subTitle, children } = props;
+  const { header, subTitle, children } = props;
+  const onBack = useWayBack(props.onBack);
   const texts = useTexts();
   const [settingsTarget, setSettingsTarget] = useState<Element | null>(null);
   const { searchActivated, showSearchResults } = header;

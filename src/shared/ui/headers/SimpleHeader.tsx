@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { classNames } from "../classNames.ts";
+import { useWayBack } from "../panel/panelPage.ts";
 import { BackButton } from "./BackButton.tsx";
 import "./standard-header.css";
 
@@ -7,14 +8,15 @@ type Props = {
   title: string;
   /** The title is a way through folders, of which the end matters most. */
   isPath?: boolean;
-  /** Without it there is no way back to show. */
-  onBack?: (() => void) | undefined;
+  /** As for `useWayBack`. */
+  onBack?: (() => void) | null | undefined;
   /** Buttons after the title. */
   children?: ReactNode;
 };
 
 /** The bar at the top of a panel or dialog. */
-export function SimpleHeader({ title, isPath = false, onBack, children }: Props) {
+export function SimpleHeader({ title, isPath = false, children, ...props }: Props) {
+  const onBack = useWayBack(props.onBack);
   return (
     <header className="standard-header">
       {onBack && <BackButton itemId="simpleHeaderBackBtn" onPress={onBack} />}

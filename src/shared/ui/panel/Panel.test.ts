@@ -36,6 +36,22 @@ test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boole
   );
 });
 
+test.each<[string, PanelPage["onBack"], { page: string; sent: number; dropped: number }]>([
+  ["leaves changes to the page before", undefined, { page: "info", sent: 0, dropped: 0 }],
+  ["applies them where the page says so", "apply", { page: "second", sent: 1, dropped: 0 }],
+  ["gives them up where the page says so", "drop", { page: "info", sent: 0, dropped: 1 }],
+])("the back icon %s", async (_, onBack, expected) => {
+  const second = editor("second", onBack && { onBack });
+  const panel = new Panel(unchanged("info"));
+  panel.show(second);
+  panel.leavePage();
+  await vi.waitFor(() => {
+    const [sent, dropped] = [second.apply, second.drop].map((each) => vi.mocked(each)?.mock.calls);
+    const happened = { page: panel.page.name, sent: sent?.length, dropped: dropped?.length };
+    expect(happened).toEqual(expected);
+  });
+});
+
 test("a tap beside a picker leads back to the changes that wait, but gives up none of its own", async () => {
   const panel = new Panel(editor("info"));
   panel.show({ ...unchanged("picker"), onDismiss: "wait" });

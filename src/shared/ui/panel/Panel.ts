@@ -14,6 +14,11 @@ export interface PanelPage {
    */
   readonly onDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
   /**
+   * What the back icon does with changes: they wait on the page before ("keep"), unless the page has
+   * them applied with all others, or given up.
+   */
+  readonly onBack?: "keep" | "apply" | "drop";
+  /**
    * What Apply or Cancel does first, where the user is further inside the page than where it began,
    * such as in a search. False if there is nothing to leave: then the page itself is meant.
    */
@@ -76,6 +81,14 @@ export class Panel {
     }
     this.left = this.shown;
     this.entries = this.entries.slice(0, -1);
+  }
+
+  /** The back icon. */
+  leavePage(): void {
+    const { isChanged, onBack = "keep" } = this.page;
+    if (onBack === "drop") this.cancel();
+    else if (onBack === "apply" && isChanged) void this.apply();
+    else this.back();
   }
 
   /** To the first page at once. */

@@ -4,7 +4,7 @@ import { Button } from "../Button.tsx";
 import { classNames } from "../classNames.ts";
 import { LoadingDots } from "../LoadingDots.tsx";
 import { useTexts } from "../TextsContext.tsx";
-import { usePanelPage } from "./PanelView.tsx";
+import { usePanelPage } from "./panelPage.ts";
 import "./panel.css";
 
 type ContentProps = {
@@ -79,26 +79,35 @@ export function PanelBar({ children }: { children: ReactNode }) {
 type ChangesBarProps = {
   cancelId?: string;
   applyId?: string;
+  /**
+   * In a card, the bar comes with the first change. Where rows are changed, it has its place before: the
+   * rows of a card above its target would move up, and the next tap would hit Apply.
+   */
+  isSteady?: boolean;
   /** Buttons between the two. */
   children?: ReactNode;
 };
 
-/** Cancel and Apply. In a card they come with the first change. */
+/** Cancel and Apply. Cancel is missing where there is nothing to give up, and no page to go back to. */
 export const ChangesBar = observer(function ChangesBar(props: ChangesBarProps) {
-  const { cancelId = "cancelBtn", applyId = "applyBtn", children } = props;
-  const { panel, isCard } = usePanelPage();
+  const { cancelId = "cancelBtn", applyId = "applyBtn", isSteady = false, children } = props;
+  const { panel, isCard, onBack } = usePanelPage();
   const texts = useTexts();
-  if (isCard && !panel.isChanged) return null;
+  const isIdle = !panel.isChanged && (isCard || isSteady);
+  if (isIdle && !isSteady) return null;
   return (
     <PanelBar>
-      <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
-        {texts.IDS_BTN_CANCEL_C}
-      </Button>
+      {(!isIdle || onBack) && (
+        <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
+          {texts.IDS_BTN_CANCEL_C}
+        </Button>
+      )}
       {children}
       <Button
         kind={panel.isChanged ? "primary" : "quiet"}
         className="applyBtn"
         data-item-id={applyId}
+        disabled={isIdle}
         onPress={() => void panel.apply()}
       >
         {texts.IDS_BTN_APPLY_A}

@@ -12,7 +12,8 @@ import { TextsProvider } from "../TextsContext.tsx";
 import { Fact } from "./Facts.tsx";
 import { Panel } from "./Panel.ts";
 import { ChangesBar, PanelContent } from "./PanelParts.tsx";
-import { PanelView, usePanelPage } from "./PanelView.tsx";
+import { PanelView } from "./PanelView.tsx";
+import { usePanelPage } from "./panelPage.ts";
 import "../design.css";
 
 const texts = await loadTexts("english");

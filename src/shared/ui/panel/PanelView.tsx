@@ -1,29 +1,14 @@
 import { observer } from "mobx-react-lite";
-import { createContext, type ReactNode, useContext, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { Card, Cards } from "../Cards.tsx";
 import { classNames } from "../classNames.ts";
 import { Floating } from "../floating/Floating.tsx";
 import type { Alignment } from "../floating/place.ts";
 import type { Target } from "../floating/useBeside.ts";
 import type { Panel, PanelPage } from "./Panel.ts";
+import { PageContext } from "./panelPage.ts";
 import { useKeptFocus } from "./useKeptFocus.ts";
 import "./panel.css";
-
-type PageSetting = {
-  readonly panel: Panel;
-  readonly isCard: boolean;
-  /** For the back icon; the first page has none. */
-  readonly onBack: (() => void) | undefined;
-};
-
-const PageContext = createContext<PageSetting | undefined>(undefined);
-
-/** The panel that a page stands in, and how it leads back. */
-export function usePanelPage(): PageSetting {
-  const setting = useContext(PageContext);
-  if (!setting) throw new Error("This view is to stand on the page of a panel.");
-  return setting;
-}
 
 type Props = {
   panel: Panel;
@@ -80,7 +65,9 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
         <Cards shown={shown.id} slide={left ? "right" : "left"} isFitted={edge === undefined}>
           {(left ? [...entries, left] : entries).map(({ id, page }, index) => (
             <Card key={id} name={id} itemId={page.name}>
-              <PageContext value={{ panel, isCard, onBack: index > 0 ? panel.back : undefined }}>
+              <PageContext
+                value={{ panel, isCard, onBack: index > 0 ? panel.leavePage : undefined }}
+              >
                 <section className="panel-page">{children(page)}</section>
               </PageContext>
             </Card>

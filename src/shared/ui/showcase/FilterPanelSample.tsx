@@ -21,7 +21,8 @@ import {
   PanelFoot,
   PanelTabs,
 } from "../panel/PanelParts.tsx";
-import { PanelView, usePanelPage } from "../panel/PanelView.tsx";
+import { PanelView } from "../panel/PanelView.tsx";
+import { usePanelPage } from "../panel/panelPage.ts";
 import { useTexts } from "../TextsContext.tsx";
 import { ChosenMembers } from "./ChosenMembers.ts";
 

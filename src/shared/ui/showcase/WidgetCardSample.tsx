@@ -12,7 +12,8 @@ import { Action, Actions } from "../panel/Actions.tsx";
 import { Fact, Facts } from "../panel/Facts.tsx";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
 import { ChangesBar, PanelContent, PanelTabs } from "../panel/PanelParts.tsx";
-import { PanelView, usePanelPage } from "../panel/PanelView.tsx";
+import { PanelView } from "../panel/PanelView.tsx";
+import { usePanelPage } from "../panel/panelPage.ts";
 import { useTexts } from "../TextsContext.tsx";
 import { ChosenMembers } from "./ChosenMembers.ts";
 

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Button } from "../../../../shared/ui/Button.tsx";
 import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
 import { PanelBar } from "../../../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
+import { usePanelPage } from "../../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
 import { ShowAll } from "../tree/ShowAll.tsx";
 import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";

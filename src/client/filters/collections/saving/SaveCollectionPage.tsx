@@ -4,7 +4,7 @@ import { CheckBox } from "../../../../shared/ui/fields/CheckBox.tsx";
 import { TextField } from "../../../../shared/ui/fields/TextField.tsx";
 import { SimpleHeader } from "../../../../shared/ui/headers/SimpleHeader.tsx";
 import { PanelBar, PanelFoot, PanelTop } from "../../../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
+import { usePanelPage } from "../../../../shared/ui/panel/panelPage.ts";
 import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
 import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";

@@ -8,7 +8,7 @@ import { SearchHeaderView } from "../../../../shared/ui/headers/SearchHeaderView
 import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
 import { ListRow } from "../../../../shared/ui/lists/ListRow.tsx";
 import { PanelBar, PanelContent, PanelTop } from "../../../../shared/ui/panel/PanelParts.tsx";
-import { usePanelPage } from "../../../../shared/ui/panel/PanelView.tsx";
+import { usePanelPage } from "../../../../shared/ui/panel/panelPage.ts";
 import { NamePromptView } from "../../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
 import { useHold } from "../../../../shared/ui/useHold.ts";
