@@ -99,6 +99,31 @@ test("an open list keeps its place while it is drawn again", async () => {
   expect(choose).toHaveBeenCalledWith({ value: "France", label: "France" });
 });
 
+test("a list of thousands opens where its choice is, and is gone through by keys and by typing", async () => {
+  const all = Array.from({ length: 3000 }, (_, index) => `Région ${index}`);
+  const options = [{ label: "France", options: all.map((value) => ({ value, label: value })) }];
+  const nameless = { value: "", label: null as never };
+  const choose = vi.fn();
+  await draw(
+    <Select
+      label="Regions"
+      options={[...options, nameless]}
+      iValue="Région 2000"
+      onSelectionChange={choose}
+    />,
+  );
+  const drawn = page.getByRole("option");
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  const chosen = page.getByRole("option", { name: "Région 2000", exact: true });
+  await expect.element(chosen).toBeInViewport();
+  await userEvent.keyboard("{End}{ArrowUp}");
+  const last = page.getByRole("option", { name: "Région 2999", exact: true });
+  await expect.element(last).toBeInViewport();
+  expect(drawn.elements().length).toBeLessThan(50);
+  await userEvent.keyboard("region 1234{Enter}");
+  expect(choose).toHaveBeenCalledWith({ value: "Région 1234", label: "Région 1234" });
+});
+
 type WidgetsProps = {
   items: readonly CheckItem[];
   onChange: (checked: readonly CheckItem[]) => void;

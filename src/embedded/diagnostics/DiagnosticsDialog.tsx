@@ -1,7 +1,8 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useState } from "react";
+import { Fragment, useEffect, useRef, useState } from "react";
 import { saveFile } from "../../shared/ui/saveFile.ts";
 import { Button } from "../controls/Button.tsx";
+import { useRowsInView } from "../controls/lists/useRowsInView.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame, LeaveButton } from "../window/DialogFrame.tsx";
@@ -9,6 +10,9 @@ import { Diagnostics } from "./Diagnostics.ts";
 import "./diagnostics.css";
 
 const EXPORT_NAME = "tracesExport.csv";
+/** Most rows have one line, and most windows are no higher. */
+const ROW_PX = 25;
+const ROOM_PX = 600;
 
 type Props = { hostContainer: HostWindow };
 
@@ -39,33 +43,63 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
         </>
       }
     >
-      <table className="diagnostics-table">
-        <thead>
-          <tr>
-            <th>{texts.TRACE_ID}</th>
-            <th>{texts.TRACE_OPERATION_NAME}</th>
-            <th>{texts.TRACE_DURATION}</th>
-          </tr>
-        </thead>
-        <tbody>
-          {diagnostics.traces.map((trace, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: one trace may have several rows.
-            <TraceRow key={index} trace={trace} diagnostics={diagnostics} />
-          ))}
-        </tbody>
-      </table>
+      <TraceTable diagnostics={diagnostics} />
     </DialogFrame>
   );
 });
 
-type RowProps = { trace: Diagnostics["traces"][number]; diagnostics: Diagnostics };
+type TableProps = { diagnostics: Diagnostics };
 
-const TraceRow = observer(function TraceRow({ trace, diagnostics }: RowProps) {
+const TraceTable = observer(function TraceTable({ diagnostics }: TableProps) {
   const texts = useEmbeddedTexts();
+  const table = useRef<HTMLTableElement>(null);
+  const [current, setCurrent] = useState(-1);
+  const { traces } = diagnostics;
+  const { rows, gapBelowPx, measured } = useRowsInView({
+    count: traces.length,
+    heightPx: ROW_PX,
+    current,
+    getScroller: () => table.current?.closest("form") ?? null,
+    roomPx: ROOM_PX,
+  });
+  return (
+    <table ref={table} className="diagnostics-table" aria-rowcount={traces.length + 1}>
+      <thead>
+        <tr>
+          <th>{texts.TRACE_ID}</th>
+          <th>{texts.TRACE_OPERATION_NAME}</th>
+          <th>{texts.TRACE_DURATION}</th>
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map(({ index, gapPx }) => (
+          <Fragment key={index}>
+            {gapPx > 0 && <tr style={{ blockSize: gapPx }} />}
+            <tr
+              ref={measured}
+              data-index={index}
+              aria-rowindex={index + 2}
+              onFocus={() => setCurrent(index)}
+            >
+              <TraceCells trace={traces[index]} diagnostics={diagnostics} />
+            </tr>
+          </Fragment>
+        ))}
+        {gapBelowPx > 0 && <tr style={{ blockSize: gapBelowPx }} />}
+      </tbody>
+    </table>
+  );
+});
+
+type CellProps = { trace: Diagnostics["traces"][number] | undefined; diagnostics: Diagnostics };
+
+const TraceCells = observer(function TraceCells({ trace, diagnostics }: CellProps) {
+  const texts = useEmbeddedTexts();
+  if (!trace) return null;
   const { traceId, operationName, duration } = trace;
   const isCopied = diagnostics.copiedId === traceId;
   return (
-    <tr>
+    <>
       <td aria-live="polite">
         {/* Always the same button, as it has the focus. */}
         <button
@@ -78,6 +112,6 @@ const TraceRow = observer(function TraceRow({ trace, diagnostics }: RowProps) {
       </td>
       <td>{operationName}</td>
       <td>{duration}</td>
-    </tr>
+    </>
   );
 });

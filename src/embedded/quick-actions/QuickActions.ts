@@ -1,4 +1,5 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { fold } from "../controls/choices/fold.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";
@@ -276,9 +277,4 @@ export class QuickActions {
     this.isSubmitting = false;
     this.turn += 1;
   }
-}
-
-/** As the lists compare texts, whatever their capitals and accents. */
-function fold(text: string): string {
-  return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 }

@@ -1,8 +1,7 @@
 import { compareStructural } from "mobx";
-import { type KeyboardEventHandler, type ReactNode, useState } from "react";
+import { type KeyboardEventHandler, type ReactNode, useMemo, useState } from "react";
 import ReactSelect, {
   type CSSObjectWithLabel,
-  createFilter,
   type FormatOptionLabelMeta,
   type GroupBase,
   type MenuPlacement,
@@ -10,6 +9,8 @@ import ReactSelect, {
 } from "react-select";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { fold } from "./fold.ts";
+import { OptionList } from "./OptionList.tsx";
 import { PackageStyles } from "./PackageStyles.tsx";
 import "./select.css";
 
@@ -69,12 +70,15 @@ type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
 export function Select<Given extends Option<unknown>>(props: SingleProps<Given>) {
   const { value, iValue, onSelectionChange, onClear, ...others } = props;
   const [ownValue, setOwnValue] = useState(() => findOption(others.options, iValue));
+  const settings = usePackageProps(others);
+  const chosen = value === undefined ? ownValue : value;
   return (
     <PackageStyles>
       <ReactSelect<Given, false, GroupBase<Given>>
-        {...usePackageProps(others)}
+        {...settings}
         isClearable={onClear !== undefined}
-        value={value === undefined ? ownValue : value}
+        // The list opens where it finds this very object.
+        value={findOption(settings.options, chosen?.value) ?? chosen}
         onChange={(option) => {
           if (!option) return onClear?.();
           setOwnValue(option);
@@ -107,8 +111,31 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
   );
 }
 
+/** Of each option, as there may be thousands, which are all compared at each key. */
+const foldedLabels = new WeakMap<object, string>();
+
 /** Values are none of the user's business. */
-const findByLabel = createFilter<Option<unknown>>({ stringify: ({ label }) => label ?? "" });
+function isFound(option: Option<unknown>, wanted: string): boolean {
+  const label = foldedLabels.get(option) ?? fold(option.label ?? "");
+  foldedLabels.set(option, label);
+  return label.includes(wanted);
+}
+
+/** The options that have what was typed in their labels, in their groups. */
+function findOptions<Given extends Option<unknown>>(
+  options: SharedProps<Given>["options"],
+  typed: string,
+): SharedProps<Given>["options"] {
+  const wanted = fold(typed.trim());
+  if (wanted === "") return options;
+  return options
+    .map((entry) =>
+      "options" in entry
+        ? { ...entry, options: entry.options.filter((option) => isFound(option, wanted)) }
+        : entry,
+    )
+    .filter((entry) => ("options" in entry ? entry.options.length > 0 : isFound(entry, wanted)));
+}
 
 /** What was drawn before, if it says the same. With other options, an open list would lose its place. */
 function useSteady<Given>(given: Given): Given {
@@ -122,6 +149,10 @@ function useSteady<Given>(given: Given): Given {
 function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given>) {
   const { width, className, classNamePrefix, label, id, isInvalid, failure, ...others } = props;
   const options = useSteady(others.options);
+  const [ownTyped, setOwnTyped] = useState("");
+  const typed = others.inputValue ?? ownTyped;
+  // The package would go through all of them several times for each key.
+  const found = useMemo(() => findOptions(options, typed), [options, typed]);
   const texts = useEmbeddedTexts();
   return {
     unstyled: true as const,
@@ -134,11 +165,16 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
       return inputValue === "" ? texts.NO_DATA_AVAILABLE : texts.MEMBER_SEARCH_NO_RESULTS;
     },
     loadingMessage: () => texts.LOADING,
-    filterOption: findByLabel,
+    filterOption: null,
+    components: { MenuList: OptionList },
     // Laptops with a touch screen have keys as well.
     blurInputOnSelect: false,
     ...others,
-    options,
+    options: found,
+    onInputChange(text: string) {
+      setOwnTyped(text);
+      others.onInputChange?.(text);
+    },
     ...(id && { inputId: id }),
     "aria-label": label,
     "aria-invalid": isInvalid,
