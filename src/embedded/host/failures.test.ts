@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
   handleRequestError,
   redirectToLoginOnAuthError,
+  settleFailure,
   showServerValidationError,
 } from "./failures.ts";
 import type { RequestFailure } from "./request.ts";
@@ -48,4 +49,10 @@ test.each([401, 444])("who is not signed in any more does so, and comes back: %i
   handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
   expect(shown).toEqual([]);
   expect(places).toEqual(["/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit"]);
+});
+
+test("who stays on the page all the same reads what the server says of it", () => {
+  const errorMessage = "The session has expired.";
+  expect(settleFailure(failure(401, { errorMessage }))).toBe(errorMessage);
+  expect(places).toHaveLength(1);
 });

@@ -18,8 +18,8 @@ declare global {
 type FailureHandler = (failure: RequestFailure) => boolean;
 
 const SESSION_LOST = [401, 444];
-const REFUSED = [400, 409, 500];
 const TOO_LARGE = 413;
+const REFUSED = [400, 409, 500, TOO_LARGE];
 
 /** The way out of a failed request. The first handler that can deals with it, else it is told. */
 export function handleRequestError(
@@ -44,7 +44,8 @@ export function redirectToLoginOnAuthError({ response }: RequestFailure): boolea
 
 /** The server knows best what it did not like. */
 export function showServerValidationError({ response }: RequestFailure): boolean {
-  const message = response && messageOf(response);
+  if (!response || !REFUSED.includes(response.status)) return false;
+  const message = messageOf(response);
   if (!message) return false;
   MessageBox.error(message);
   return true;
@@ -73,10 +74,10 @@ function isGivenUp(failure: unknown): boolean {
   return Object(failure).name === "AbortError";
 }
 
-/** The server's own words about what it has refused. */
+/** The server's own words, if it has any. */
 function messageOf({ status, data }: NonNullable<RequestFailure["response"]>): string | undefined {
   if (status === TOO_LARGE) return getResourceText("FILE_SIZE_TOO_LARGE");
-  if (!REFUSED.includes(status) || !isObject(data)) return undefined;
+  if (!isObject(data)) return undefined;
   const [first] = toList(data.validationMessages);
   return readText(isObject(first) ? first.message : data.errorMessage);
 }
