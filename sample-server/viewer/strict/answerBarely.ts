@@ -12,9 +12,15 @@ export function answerBarely({ fields, request }: Call, answer: unknown): unknow
   const { swapGrid } = toFields(given);
   // The data handler has only kept something, of which there is nothing to tell.
   if (answer === true && fields.action) return null;
+  if (request.path.endsWith("/groupColumns")) return writeStates(toFields(given));
   const place = Array.isArray(given) ? "entries" : "answer";
   const written = write(given, swapGrid === undefined ? place : "widgets", 0);
   return swapGrid === undefined ? written : leaveOutKnown(toFields(written), fields, request.path);
+}
+
+/** By the id of a column, whether it is shown. */
+function writeStates(columns: Fields): Fields {
+  return Object.fromEntries(Object.entries(columns).map(([id, isShown]) => [id, isShown || null]));
 }
 
 /** What a record lacks is null or, in every other one of a list, not there at all. */

@@ -45,3 +45,12 @@ test("a refused change is told over the page, as its window has gone", async () 
   expect(errors).toEqual(["A widget needs at least one column."]);
   expect(shown).toEqual([]);
 });
+
+test("a column without a state is hidden, and can be shown again", async () => {
+  vi.stubGlobal("fetch", async () => Response.json({ de_totals: true, de_passed: null }));
+  const state = new ExceptionColumns("7", 1);
+  await state.exchange.load();
+  expect(state.columns.map(({ checked }) => checked)).toEqual([true, false]);
+  state.choose(state.columns);
+  expect(state.changes).toMatchObject([{ id: "de_passed", checked: true }]);
+});

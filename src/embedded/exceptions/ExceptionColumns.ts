@@ -1,4 +1,4 @@
-import { toObject, withoutNulls } from "../../shared/core/json.ts";
+import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import {
@@ -65,7 +65,7 @@ export class ExceptionColumns {
 
   async #read(signal: AbortSignal): Promise<void> {
     const path = ["api", "widgets", "exception", this.#sid, this.#widgetId, "groupColumns"];
-    const columns = withoutNulls(toObject(await request(addressOf(...path), { signal })));
+    const columns = toObject(await request(addressOf(...path), { signal }));
     this.columns = Object.entries(columns).map(([id, isShown]) => ({
       id,
       text: nameColumn(id),

@@ -175,6 +175,7 @@ const collection = { categoryId: 1 };
 test.each([
   ["one with members is cleared first", { ...north }, {}, "clear"],
   ["then it can go", { ...north, members: [] }, {}, "remove"],
+  ["so can one that came without any", { ...north, members: null }, {}, "remove"],
   [
     "one that can't be edited goes as a whole",
     { ...north, permissions: { remove: true } },

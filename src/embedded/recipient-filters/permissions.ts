@@ -1,4 +1,4 @@
-import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { isCategoryShown, isInMode } from "../host/page.ts";
 
@@ -18,7 +18,9 @@ export function canClearFilterItem(item: FilterItem): boolean {
 export function canRemoveFilterItem(item: FilterItem): boolean {
   const { members, groupByCollection, collectionSubType, collection } = item;
   const { remove, edit } = permissionsOf(item);
-  const isEmpty = members === null || (Array.isArray(members) && members.length === 0);
+  // Some pages write null for the list of one that has nothing else.
+  const hasList = Array.isArray(members) || collectionSubType === "anonymous";
+  const isEmpty = hasList && toList(members).length === 0;
   const isWhole = groupByCollection || collectionSubType === "localCollection" || collection;
   if (!remove || !(isEmpty || !edit || isWhole)) return false;
   return !collection || isInMode("isEditing") || isCategoryShown(collection.categoryId);
