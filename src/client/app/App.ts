@@ -166,6 +166,7 @@ export class App {
   /** The connection is back: what was lost with it comes now. */
   readonly #goOn = (response: LoginResponse): void => {
     this.home.settings.welcome(response);
+    this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.home.information.hasFailed) void this.home.information.load();

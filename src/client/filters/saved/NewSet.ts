@@ -48,7 +48,8 @@ export class NewSet implements PanelPage {
     const { setName } = this;
     if (setName === "") return;
     this.panel.close();
-    const isTaken = filters.saved.find(setName) !== undefined;
+    const isTaken = await filters.saved.isTaken(setName);
+    if (isTaken === undefined) return;
     if (isTaken && !(await messages.confirm("", texts.FILTER_SET_CONFIRM_OVERWRITE))) return;
     const selections = await this.#findSelections();
     if (selections) await filters.saved.save(setName, selections);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
-import { startClient } from "../../../../tests/startClient.ts";
+import { openClient, startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
@@ -66,6 +66,40 @@ test("a set is known by its name without capitals, and asked about before it is 
   expect(saved.openedName).toBeUndefined();
   app.session.leave();
   expect((await start({ server })).names()).toEqual([]);
+});
+
+test.each(["standard", "older", "strict"] as const)(
+  "a set that was made elsewhere since is replaced only after a question (%s server)",
+  async (name) => {
+    const dataSet = DATA_SET[name];
+    const { messages, names, open, requests, saveAs, server } = await start({ dataSet });
+    await open();
+    const other = await start({ dataSet, server });
+    await other.open();
+    expect(await other.saveAs("mine")).toBeUndefined();
+    expect(names()).toEqual(["benelux"]);
+    expect(await saveAs("Mine", "no")).toContain("already exists");
+    expect(requests("save")).toHaveLength(1);
+    expect([messages.box, server.refusals]).toEqual([undefined, []]);
+  },
+);
+
+test("the list of sets follows other tabs, and each new sign-in", async () => {
+  const { client, device, names, open, saveAs, server } = await start();
+  const tab = await openClient({ device: device.openTab(), server });
+  await tab.client.entered;
+  const inTab = () => tab.client.app?.filters.saved.list.map(({ name }) => name);
+  await open();
+  await saveAs("mine");
+  expect(inTab()).toEqual(["benelux", "mine"]);
+
+  const elsewhere = await start({ server });
+  await elsewhere.open();
+  await elsewhere.saveAs("theirs");
+  expect(names()).toEqual(["benelux", "mine"]);
+  server.expireSessions();
+  await client.entrance.guard.check();
+  expect(names()).toEqual(["benelux", "mine", "theirs"]);
 });
 
 test("a loaded set filters at once, also by what the dashboard does not offer", async () => {

@@ -1,4 +1,7 @@
+import { isObject, parseJson, toObject } from "../../../shared/core/json.ts";
+import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readObject, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Failure } from "../../connection/Connection.ts";
 import { askFilterSets } from "../askFilterSets.ts";
@@ -14,6 +17,11 @@ const TROUBLE = {
 };
 const LATEST = "Please ensure you are running the latest version of the mobile app.";
 
+/** Another page of the client, such as a browser's tab, finds here what has become of the sets. */
+const CHANGED_KEY = "changedFilterSets";
+
+const readNews = readObject({ of: readText, list: readSavedSets });
+
 /** The filter sets that the user keeps at the server. */
 export class SavedSets {
   readonly #app: App;
@@ -25,6 +33,9 @@ export class SavedSets {
     this.#app = app;
     this.list = readSavedSets(app.session.response?.userFilterSets) ?? [];
     observeFields(this);
+    const { visit } = app.session;
+    const follow = (key: string) => key === CHANGED_KEY && this.#follow();
+    if (visit) app.device.textChanges.on("changed", follow, visit.ended);
   }
 
   /** Takes over the list that an answer brings. */
@@ -39,6 +50,21 @@ export class SavedSets {
     return this.list.find((set) => isSameName(set.name, name));
   }
 
+  /**
+   * Asks the server about a name that seems new: a set can have been made on another device. Undefined
+   * without an answer, of which the user has been told.
+   */
+  async isTaken(name: string): Promise<boolean | undefined> {
+    if (this.find(name)) return true;
+    const answer = await this.#askFor({ name });
+    if (!answer.ok && answer.reason !== "server") {
+      this.#tell("save", answer);
+      return undefined;
+    }
+    const { dimensionSelections, selections } = toObject(answer.ok && answer.data);
+    return isObject(dimensionSelections) || isObject(selections);
+  }
+
   /** Takes the place of the set that has this name already. */
   async save(name: string, selections: SelectionSet): Promise<boolean> {
     const before = this.find(name);
@@ -50,16 +76,13 @@ export class SavedSets {
     });
     if (!answer.ok) return this.#tell("save", answer);
     this.openedName = name;
-    if (!before) this.list = [...this.list, { name, ...readAnsweredId(answer.data) }];
+    if (!before) this.#change([...this.list, { name, ...readAnsweredId(answer.data) }]);
     return true;
   }
 
   /** Undefined if it can't be loaded. The user has been told. */
   async load(set: SavedSet): Promise<SelectionSet | undefined> {
-    const answer = await askFilterSets(this.#app, {
-      filterSetName: set.name,
-      ...this.#place({ filterSetId: set.id ?? -1 }),
-    });
+    const answer = await this.#askFor(set);
     const selections = answer.ok ? readSelectionSet(answer.data, this.#keyTexts) : undefined;
     if (selections) this.openedName = set.name;
     else this.#tell("load", answer.ok ? undefined : answer);
@@ -78,6 +101,7 @@ export class SavedSets {
     const { userFilterSets } = (answer.data ?? {}) as { readonly userFilterSets?: unknown };
     if (userFilterSets) this.refill(userFilterSets);
     else this.#takeName(set, newName);
+    this.#change(this.list);
     return true;
   }
 
@@ -87,8 +111,12 @@ export class SavedSets {
       ...this.#place({ deletedFilterSetId: set.id ?? -1 }),
     });
     if (!answer.ok) return void this.#tell("delete", answer);
-    this.list = this.list.filter(({ name }) => name !== set.name);
+    this.#change(this.list.filter(({ name }) => name !== set.name));
     if (this.openedName === set.name) this.openedName = undefined;
+  }
+
+  #askFor({ id = -1, name }: SavedSet) {
+    return askFilterSets(this.#app, { filterSetName: name, ...this.#place({ filterSetId: id }) });
   }
 
   #askToRename(set: SavedSet, newFilterSetName: string, more: { isReplace?: true } = {}) {
@@ -105,6 +133,22 @@ export class SavedSets {
       .filter((other) => other.name === set.name || !isSameName(other.name, name))
       .map((other) => (other.name === set.name ? { ...other, name } : other));
     if (this.openedName === set.name) this.openedName = name;
+  }
+
+  #change(list: readonly SavedSet[]): void {
+    this.list = list;
+    const { device, session } = this.#app;
+    try {
+      device.texts.setItem(CHANGED_KEY, JSON.stringify({ of: session.visit?.name, list }));
+    } catch (error) {
+      log.trace("The other tabs can't be told of filter sets", error);
+    }
+  }
+
+  #follow(): void {
+    const { device, session } = this.#app;
+    const { of, list } = readNews(parseJson(device.texts.getItem(CHANGED_KEY) ?? "")) ?? {};
+    if (list && of === session.visit?.name) this.list = list;
   }
 
   /** Older servers keep sets with their dashboard, and know them by their names. */
