@@ -1,3 +1,4 @@
+import "./olderBrowsers.ts";
 import { when } from "mobx";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
