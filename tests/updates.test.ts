@@ -102,6 +102,31 @@ test("two clients of one host open without a line, each in the language of its o
   }
 });
 
+test("a client below a path goes on with what it kept before it named things after that", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const address = await host.install("/apps/orvane/");
+  writeFileSync(join(host.folder, "beside.html"), "");
+  const page = await openPage(`${host.origin}/beside.html`);
+  await page.evaluate(async () => {
+    localStorage.setItem("appLanguage", "german");
+    const request = indexedDB.open("orvane");
+    request.onupgradeneeded = () => {
+      const folder = { internalId: "1", folderName: "Keller", folderData: [] };
+      const values = request.result.createObjectStore("values");
+      values.put(JSON.stringify([folder]), "offline-folders");
+    };
+    await new Promise((resolve) => {
+      request.onsuccess = resolve;
+    });
+    request.result.close();
+  });
+  await page.goto(address);
+  await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
+  await page.getByRole("button", { name: "Offline" }).last().tap();
+  await page.getByText("Keller").waitFor();
+});
+
 test("after updates that come while the client is open and closed, it still opens without a line", {
   timeout: TIMEOUT_MS,
 }, async () => {

@@ -16,6 +16,7 @@ import type {
 } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import type { HistoryState } from "./HistoryState.ts";
+import { findOlderTexts } from "./olderStorage.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
 import { webPush } from "./webPush.ts";
 import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
@@ -38,7 +39,7 @@ declare global {
 /** The browser as the device. */
 export function webDevice(): Device {
   const store = asyncStore();
-  const texts = textStorage(() => localStorage);
+  const texts = textStorage(() => localStorage, findOlderTexts());
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
     get pageWidth() {

@@ -1,25 +1,22 @@
 import { createStore, del, get, promisifyRequest, set, type UseStore } from "idb-keyval";
 import { Events } from "../../shared/core/Events.ts";
+import { log } from "../../shared/core/log.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
 import type { AsyncStore, Device } from "./Device.ts";
+import { readOlderValues } from "./olderStorage.ts";
+import { ownPath } from "./ownPath.ts";
 
 /** The first page waits for the database. */
 const DATABASE_TIMEOUT_MS = 3000;
 const PASSING_ERRORS = new Set(["InvalidStateError", "UnknownError"]);
 
-/** A host may have several clients, each below a path of its own. What one keeps is its own, too. */
-function ownPath(): string {
-  const { pathname } = new URL(".", location.href);
-  return pathname === "/" ? "" : pathname;
-}
-
 /** A browser that keeps nothing for this page throws as soon as the storage is named. */
-export function textStorage(open: () => Storage): TextStorage {
+export function textStorage(open: () => Storage, older?: Pick<Storage, "getItem">): TextStorage {
   const path = ownPath();
   try {
     const texts = open();
     return {
-      getItem: (key) => texts.getItem(path + key),
+      getItem: (key) => texts.getItem(path + key) ?? older?.getItem(key) ?? null,
       setItem: (key, text) => texts.setItem(path + key, text),
     };
   } catch {
@@ -48,7 +45,8 @@ function openDatabase(): UseStore {
   const opened = Promise.race([
     // A browser that allows no database may also throw at once.
     Promise.resolve()
-      .then(() => store("readonly", () => undefined))
+      .then(() => store("readonly", (values) => promisifyRequest(values.count())))
+      .then((count) => (count === 0 ? takeOver(store) : undefined))
       .then(() => {
         isOpen = true;
       }),
@@ -63,6 +61,16 @@ function openDatabase(): UseStore {
     if (!isOpen) await opened;
     return store(mode, work);
   };
+}
+
+/** The first time that a client has a database of its own, it begins with what was there before. */
+async function takeOver(store: UseStore): Promise<void> {
+  try {
+    const older = await readOlderValues();
+    if (older.size > 0) await store("readwrite", (values) => write(values, older));
+  } catch (error) {
+    log.warn("What an earlier client kept can't be taken over", error);
+  }
 }
 
 export function asyncStore(): AsyncStore {
