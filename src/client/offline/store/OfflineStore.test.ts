@@ -69,6 +69,54 @@ test("of two dashboards one moves, and the one whose name is taken stays", () =>
   ]);
 });
 
+/** No more text goes in. As in browsers, what leaves in the same step makes no room for it. */
+async function fill(device: FakeDevice): Promise<void> {
+  const { store } = device;
+  const { change } = store;
+  const measure = async () => {
+    const keys = await store.keys("");
+    const texts = await Promise.all(keys.map((key) => store.getItem(key)));
+    return texts.join("").length;
+  };
+  const room = await measure();
+  store.change = async (changes) => {
+    const added = [...changes.values()].filter((value) => value !== undefined).join("");
+    if (added !== "" && (await measure()) + added.length > room) throw new Error("Full");
+    return change(changes);
+  };
+  store.setItem = (key, value) => store.change(new Map([[key, value]]));
+  store.revise = async (key, work) => store.change(work(await store.getItem(key)));
+}
+
+test("on a full device, dashboards can be moved and deleted, and no new one kept", async () => {
+  const device = new FakeDevice(noServer);
+  const store = new OfflineStore(device);
+  await store.revise(() => ({ folders: [folder("A"), folder("B")] }));
+  for (const id of ["1", "2"]) await save(store, "A", id);
+  await fill(device);
+  for (const target of ["B", "A", "B"]) {
+    await store.revise((folders) => ({ folders: moveEntries(folders, new Set(["1"]), target) }));
+  }
+  expect(await idsIn(store)).toEqual([["2"], ["1"]]);
+  await expect(save(store, "B", "3")).rejects.toThrow("Full");
+  await store.revise((folders) => ({ folders: removeEntries(folders, new Set(["2"])) }));
+  expect(await idsIn(store)).toEqual([[], ["1"]]);
+  expect(await store.readDashboard("1")).toEqual({ name: "1" });
+});
+
+test("a device that was full before anything was spared has room once a dashboard is deleted", async () => {
+  const device = new FakeDevice(noServer);
+  const store = new OfflineStore(device);
+  await store.revise(() => ({
+    folders: [folder("A", "1", "2")],
+    dashboards: new Map([["1", { name: "x".repeat(1000) }]]),
+  }));
+  await device.store.removeItem("offline-reserve");
+  await fill(device);
+  await store.revise((folders) => ({ folders: removeEntries(folders, new Set(["1"])) }));
+  expect(await idsIn(store)).toEqual([["2"]]);
+});
+
 /** Folders as an earlier client has left them in web storage. */
 function leaveOlderFolders(device: FakeDevice): void {
   const records = {

@@ -1,3 +1,4 @@
+import { encodeBytes } from "../../../shared/core/base64.ts";
 import { isObject, type JsonObject, parseJson } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import type { Device } from "../../device/Device.ts";
@@ -7,6 +8,9 @@ import { OlderFolders } from "./OlderFolders.ts";
 const FOLDERS = "offline-folders";
 const DASHBOARD = "offline-dashboards/";
 const PICTURE = "offline-badges/";
+/** Holds room for the list of folders on a device that is full. */
+const RESERVE = "offline-reserve";
+const RESERVE_BYTES = 65_536;
 
 /** What becomes of the folders, and what is new in them. */
 export interface Revision {
@@ -16,6 +20,8 @@ export interface Revision {
   /** Pictures as data addresses, by their addresses at the server. */
   readonly pictures?: ReadonlyMap<string, string>;
 }
+
+type Work = (folders: readonly OfflineFolder[]) => Revision | undefined;
 
 /**
  * The folders of dashboards on this device, as JSON texts. Each change is one step of the device's
@@ -56,17 +62,49 @@ export class OfflineStore {
    * Changes the folders as they are now, whoever has written them. What stands in none of them any
    * more goes with the same step. Rejects when the device can't keep it: then nothing has changed.
    */
-  async revise(work: (folders: readonly OfflineFolder[]) => Revision | undefined): Promise<void> {
+  async revise(work: Work): Promise<void> {
     await this.#takeOver();
-    await this.#revise(work);
+    try {
+      await this.#revise(work);
+    } catch {
+      await this.#makeRoom(work);
+      await this.#revise(work);
+    }
+    await this.#keepReserve();
   }
 
-  #revise(work: (folders: readonly OfflineFolder[]) => Revision | undefined): Promise<void> {
+  #revise(work: Work): Promise<void> {
     return this.#device.store.revise(FOLDERS, (text) => {
       const before = parseFolders(text);
       const revision = work(before);
       return revision ? listChanges(before, revision) : new Map();
     });
+  }
+
+  /**
+   * A full device takes no text, be it shorter than the one before, until something has gone in a step
+   * of its own. That is for who moves and deletes dashboards: new ones need more room than this gives.
+   */
+  #makeRoom(work: Work): Promise<void> {
+    return this.#device.store.revise(FOLDERS, (text) => {
+      const before = parseFolders(text);
+      const revision = work(before);
+      if (!revision || revision.dashboards) return new Map();
+      const gone = listGone(before, revision.folders);
+      return new Map([RESERVE, ...gone].map((key) => [key, undefined]));
+    });
+  }
+
+  async #keepReserve(): Promise<void> {
+    const { store } = this.#device;
+    try {
+      if ((await store.keys(RESERVE)).length > 0) return;
+      // Stores press together what repeats itself.
+      const bytes = crypto.getRandomValues(new Uint8Array(RESERVE_BYTES));
+      await store.setItem(RESERVE, encodeBytes(bytes));
+    } catch (error) {
+      log.debug("The device has no room to spare", error);
+    }
   }
 
   /** An earlier client kept its folders elsewhere. */
@@ -91,14 +129,21 @@ function listChanges(
   before: readonly OfflineFolder[],
   { folders, dashboards = new Map(), pictures = new Map() }: Revision,
 ): ReadonlyMap<string, string | undefined> {
-  const [had, has] = [before, folders].map(keysOf);
-  const gone = [...(had ?? [])].filter((key) => !has?.has(key));
   return new Map<string, string | undefined>([
-    ...gone.map((key) => [key, undefined] as const),
+    ...listGone(before, folders).map((key) => [key, undefined] as const),
     ...[...dashboards].map(([id, given]) => [DASHBOARD + id, JSON.stringify(given)] as const),
     ...[...pictures].map(([address, picture]) => [pictureKey(address), picture] as const),
     [FOLDERS, JSON.stringify(folders)],
   ]);
+}
+
+/** What was kept for dashboards that are in no folder any more. */
+function listGone(
+  before: readonly OfflineFolder[],
+  folders: readonly OfflineFolder[],
+): readonly string[] {
+  const kept = keysOf(folders);
+  return [...keysOf(before)].filter((key) => !kept.has(key));
 }
 
 /** All that is kept for the dashboards of these folders. */
