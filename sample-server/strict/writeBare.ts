@@ -12,7 +12,7 @@ const PASTED = `<img alt="" width="8" height="8" src="data:image/svg+xml;base64,
 
 /** Some records have another form, too. */
 const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
-  widgets: (widget) => writeBareChart(pastePicture(leaveOutAge(widget))),
+  widgets: (widget) => writeBareChart(pastePicture(leaveOutMode(leaveOutAge(widget)))),
   filterList: (filter) => listSome(writeFilter(filter)),
   dates: namePeriod,
   filters: (filter) => listSome(writeFilterOfWidget(filter)),
@@ -86,6 +86,13 @@ function putFiltersAmongWidgets({ filters, ...dashboard }: Fields): Fields {
 /** Older servers don't say which form of a widget is out of date. */
 function leaveOutAge({ chartDirty: _, gridDirty: __, ...widget }: Fields): Fields {
   return widget;
+}
+
+/** A map shows as one as long as nobody asks for its figures. */
+function leaveOutMode({ properties, ...widget }: Fields): Fields {
+  const { mode, ...others } = toFields(properties);
+  const isMap = widget.type === "geoWidget" && mode !== "grid";
+  return { ...widget, properties: isMap ? others : properties };
 }
 
 /** Whoever wrote the texts had pictures at hand, and no wish to upload them first. */

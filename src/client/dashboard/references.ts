@@ -49,7 +49,7 @@ const SENT_ONCE = [
 
 /** Reads a reference in any of its forms; undefined for the path of a folder. */
 export function readReference(reference: string): DashboardToOpen | undefined {
-  if (reference === NEW_DASHBOARD_ID || DASHBOARD_ID.test(reference)) return { id: reference };
+  if (DASHBOARD_ID.test(reference)) return { id: reference };
   if (reference.startsWith("&dashboard=") || reference.startsWith("&id=")) {
     return readQuery(parseDashboardUrl(reference));
   }

@@ -9,6 +9,8 @@ import type { OfflineFolder } from "./store/folders.ts";
 export const IDS = {
   overview: "5a3e0000-0000-4000-a000-000000000000",
   quarter: "5a3e0001-0000-4000-a000-000000000003",
+  storeDay: "5a3e0000-0000-4000-a000-000000000002",
+  storeMap: "5a3e0004-0000-4000-a000-000000000009",
 };
 
 /** A signed-in client with ways to save dashboards on the device, and to look at what is there. */

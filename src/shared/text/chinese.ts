@@ -361,6 +361,7 @@ export const chinese: Record<TextKey, string> = {
   OFFLINE_STORAGE_FAILURE: "此设备空间不足或无法写入。之前保存的内容仍然保留。",
   OFFLINE_STORAGE_UNREADABLE: "目前无法读取此设备上保存的内容。请重试。",
   OFFLINE_FOLDER_GONE: "此文件夹已不存在。请选择其他文件夹。",
+  OFFLINE_SYNC_PROGRESS: "正在同步仪表板：{0}/{1}",
   OFFLINE_SYNC_FAILURE: "{1} 个仪表板中有 {0} 个无法同步，仍保留之前的数据。",
 
   // Knowledge manager

@@ -375,6 +375,7 @@ export const english = {
   OFFLINE_STORAGE_UNREADABLE:
     "What is saved on this device can't be read at the moment. Please try again.",
   OFFLINE_FOLDER_GONE: "This folder no longer exists. Please choose another one.",
+  OFFLINE_SYNC_PROGRESS: "Syncing dashboards: {0} of {1}",
   OFFLINE_SYNC_FAILURE:
     "{0} of {1} dashboards could not be synced. They keep their earlier figures.",
 

@@ -378,6 +378,7 @@ export const french: Record<TextKey, string> = {
   OFFLINE_STORAGE_UNREADABLE:
     "Ce qui est enregistré sur cet appareil ne peut pas être lu pour le moment. Veuillez réessayer.",
   OFFLINE_FOLDER_GONE: "Ce dossier n’existe plus. Veuillez en choisir un autre.",
+  OFFLINE_SYNC_PROGRESS: "Synchronisation des tableaux de bord : {0} sur {1}",
   OFFLINE_SYNC_FAILURE:
     "{0} tableaux de bord sur {1} n’ont pas pu être synchronisés. Ils gardent leurs chiffres précédents.",
 

@@ -380,6 +380,7 @@ export const german: Record<TextKey, string> = {
   OFFLINE_STORAGE_UNREADABLE:
     "Was auf diesem Gerät gespeichert ist, kann gerade nicht gelesen werden. Bitte versuchen Sie es noch einmal.",
   OFFLINE_FOLDER_GONE: "Diesen Ordner gibt es nicht mehr. Bitte wählen Sie einen anderen.",
+  OFFLINE_SYNC_PROGRESS: "Dashboards werden synchronisiert: {0} von {1}",
   OFFLINE_SYNC_FAILURE:
     "{0} von {1} Dashboards konnten nicht synchronisiert werden. Sie behalten ihre bisherigen Zahlen.",
 

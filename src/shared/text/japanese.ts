@@ -376,6 +376,7 @@ export const japanese: Record<TextKey, string> = {
   OFFLINE_STORAGE_UNREADABLE:
     "このデバイスに保存されている内容を現在読み取れません。もう一度お試しください。",
   OFFLINE_FOLDER_GONE: "このフォルダーはもう存在しません。別のフォルダーを選択してください。",
+  OFFLINE_SYNC_PROGRESS: "ダッシュボードを同期中: {0}/{1} 件",
   OFFLINE_SYNC_FAILURE:
     "{1} 件中 {0} 件のダッシュボードを同期できませんでした。以前の数値がそのまま残ります。",
 

@@ -372,6 +372,7 @@ export const portuguese: Record<TextKey, string> = {
   OFFLINE_STORAGE_UNREADABLE:
     "No momento não é possível ler o que está salvo neste dispositivo. Tente novamente.",
   OFFLINE_FOLDER_GONE: "Esta pasta não existe mais. Escolha outra.",
+  OFFLINE_SYNC_PROGRESS: "Sincronizando painéis: {0} de {1}",
   OFFLINE_SYNC_FAILURE:
     "Não foi possível sincronizar {0} de {1} painéis. Eles mantêm os números anteriores.",
 

@@ -377,6 +377,7 @@ export const spanish: Record<TextKey, string> = {
   OFFLINE_STORAGE_UNREADABLE:
     "En este momento no se puede leer lo que está guardado en este dispositivo. Inténtelo de nuevo.",
   OFFLINE_FOLDER_GONE: "Esta carpeta ya no existe. Elija otra.",
+  OFFLINE_SYNC_PROGRESS: "Sincronizando paneles: {0} de {1}",
   OFFLINE_SYNC_FAILURE:
     "No se pudieron sincronizar {0} de {1} paneles. Conservan sus cifras anteriores.",
 

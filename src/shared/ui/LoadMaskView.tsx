@@ -1,7 +1,9 @@
 import { observer } from "mobx-react-lite";
+import { Button } from "./Button.tsx";
 import { Modal } from "./floating/Modal.tsx";
 import { LoadingDots } from "./LoadingDots.tsx";
 import type { LoadMask } from "./LoadMask.ts";
+import { useTexts } from "./TextsContext.tsx";
 import "./load-mask.css";
 
 export const LoadMaskView = observer(function LoadMaskView({ mask }: { mask: LoadMask }) {
@@ -14,6 +16,17 @@ export const LoadMaskView = observer(function LoadMaskView({ mask }: { mask: Loa
         </div>
         {mask.text && <p>{mask.text}</p>}
       </div>
+      {mask.cancel && <CancelButton onPress={mask.cancel} />}
     </Modal>
   );
 });
+
+/** Not every device has a key or a gesture to leave with. */
+function CancelButton({ onPress }: { onPress: () => void }) {
+  const texts = useTexts();
+  return (
+    <Button className="load-mask-cancel" onPress={onPress}>
+      {texts.IDS_BTN_CANCEL_L}
+    </Button>
+  );
+}

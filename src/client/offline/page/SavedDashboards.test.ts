@@ -3,6 +3,7 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, SERVER } from "../../../../tests/startClient.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
+import type { App } from "../../app/App.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 import { NEW_FOLDER } from "./MovePopup.ts";
 import { shorten } from "./shorten.ts";
@@ -142,6 +143,7 @@ test("a sync brings what has changed, and leaves the rest as it was", async () =
   const [before] = await read(saved);
   const [first, second, ...others] = before.widgets;
   const body = {
+    imageUrl: "images/not-yet-there.svg",
     widgets: [
       { ...first, title: "New", properties: { showDateIcon: true } },
       { id: second.id, isLoaded: false },
@@ -149,6 +151,7 @@ test("a sync brings what has changed, and leaves the rest as it was", async () =
   };
   server.fail("dashboard/update", { status: 200, body });
   await sync(saved);
+  expect(saved.entries[0]?.image).toMatch(/^data:image/);
   const [{ savedAt, widgets }] = await read(saved);
   const [renewed, ...kept] = widgets;
   // Most figures are as old as before.
@@ -159,6 +162,57 @@ test("a sync brings what has changed, and leaves the rest as it was", async () =
   expect(first.properties.showFiltersIcon).toBe(true);
   expect(renewed.properties).not.toHaveProperty("showFiltersIcon");
   expect(renewed.properties).toMatchObject({ ...place, mode: "chart", showDateIcon: true });
+});
+
+test("a copy is as old as its figures, and keeps the texts and pictures that no answer repeats", async () => {
+  const { look, open, read, save, server, sync } = await startOffline();
+  const dashboard = await open(IDS.storeDay);
+  await save(dashboard, "Cellar", "Mine");
+  const saved = await look("Cellar");
+  const [before] = await read(saved);
+  const isFigures = ({ type }: JsonObject) => !["html", "image", "button"].includes(String(type));
+  server.fail("dashboard/update", {
+    status: 200,
+    body: { widgets: before.widgets.filter(isFigures) },
+  });
+  await sync(saved);
+  const [after] = await read(saved);
+  expect(after.savedAt > before.savedAt).toBe(true);
+  expect(Object.keys(after.files)).toEqual(["window.svg"]);
+  expect(after).toMatchObject({
+    files: before.files,
+    widgets: before.widgets.map(({ properties }: JsonObject) => ({ properties })),
+  });
+});
+
+test("of many dashboards, each is kept as soon as it has come, and a line that breaks takes none back", async () => {
+  const { app, device, look, open, read, save, server, sync } = await startOffline();
+  const dashboard = await open(IDS.quarter);
+  for (let count = 1; count <= 12; count += 1) await save(dashboard, "Cellar", `No. ${count}`);
+  const saved = await look("Cellar");
+  const before = await read(saved);
+  server.forgetRequests();
+  const { revise } = device.store;
+  let asked = 0;
+  device.store.revise = async (...change) => {
+    await revise(...change);
+    asked = server.requestsFor("dashboard/update").length;
+    server.goDark();
+  };
+  await sync(saved);
+  expect(asked).toBeLessThan(12);
+  const after = await read(saved);
+  const failed = after.filter(({ savedAt }, index) => savedAt === before[index].savedAt).length;
+  expect(failed).toBeLessThan(12);
+  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, failed, 12));
+});
+
+test("who syncs on a full device learns that there is no room", async () => {
+  const { app, device, look, sync } = await startFilled();
+  const saved = await look("Cellar");
+  device.store.revise = () => Promise.reject(new Error("Quota"));
+  await sync(saved);
+  expect(app.messages.box?.message).toBe(app.texts.OFFLINE_STORAGE_FAILURE);
 });
 
 test("what the device does not tell is unknown, and can be asked for again", async () => {
@@ -183,17 +237,24 @@ test("what the device does not tell is unknown, and can be asked for again", asy
   expect((await place(dashboard, "Cellar")).entries).toHaveLength(1);
 });
 
-test("who leaves the page does not wait for a sync that gets no answer", async () => {
+test.each([
+  ["leaves the page", (app: App) => app.routes.go("settings")],
+  ["has had enough", (app: App) => app.mask.cancel?.()],
+])("who %s does not wait for a sync that gets no answer", async (_, leave) => {
   const { app, look, server } = await startFilled();
   const saved = await look("Cellar");
   server.delay("dashboard/update", 60_000);
   saved.startChoosing("sync");
   saved.chooseAll();
   const syncing = saved.finish();
-  await expect.poll(() => app.mask.isBlocking).toBe(true);
-  app.routes.go("settings");
+  await expect.poll(() => app.mask.text).toBe("Syncing dashboards: 0 of 3");
+  leave(app);
   await syncing;
-  expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
+  expect([app.mask.isBlocking, app.messages.box, saved.task]).toEqual([
+    false,
+    undefined,
+    undefined,
+  ]);
 });
 
 test("who is signed in elsewhere gets no figures from there into a copy", async () => {

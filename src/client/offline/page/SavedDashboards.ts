@@ -9,7 +9,7 @@ import type { Entry } from "../../catalogue/entries/entries.ts";
 import { listEntries } from "../listings.ts";
 import { type OfflineFolder, removeEntries } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
-import { syncCopy } from "../sync/syncCopy.ts";
+import { syncCopies } from "../sync/syncCopies.ts";
 import { MovePopup } from "./MovePopup.ts";
 
 /** What several dashboards are chosen for. */
@@ -137,25 +137,21 @@ export class SavedDashboards {
   async #sync(ids: readonly string[]): Promise<void> {
     const { mask, messages, texts } = this.#app;
     const signal = this.#syncing.next();
-    const release = mask.show(texts.LOADING, () => void this.load());
-    signal.addEventListener("abort", release);
-    try {
-      const sync = (id: string) => syncCopy(this.#app, this.#store, id, signal);
-      const waiting = [...ids];
-      const outcomes: boolean[] = [];
-      const work = async () => {
-        for (let id = waiting.shift(); id && !signal.aborted; id = waiting.shift())
-          outcomes.push(await sync(id));
-      };
-      await Promise.all([work(), work(), work()]);
+    const show = (count: number) =>
+      mask.show(format(texts.OFFLINE_SYNC_PROGRESS, count, ids.length), () => void this.load());
+    let release = show(0);
+    signal.addEventListener("abort", () => release());
+    const { failed, isFull } = await syncCopies(this.#app, this.#store, ids, signal, (count) => {
       if (signal.aborted) return;
-      await this.load();
-      const failed = outcomes.filter((isDone) => !isDone).length;
-      if (failed > 0) {
-        void messages.alert("", format(texts.OFFLINE_SYNC_FAILURE, failed, ids.length));
-      }
-    } finally {
-      release();
+      const before = release;
+      release = show(count);
+      before();
+    });
+    if (signal.aborted) return;
+    await this.load();
+    if (isFull) void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
+    else if (failed > 0) {
+      void messages.alert("", format(texts.OFFLINE_SYNC_FAILURE, failed, ids.length));
     }
   }
 

@@ -63,7 +63,8 @@ export class OfflinePlace {
       return false;
     }
     if (isTaken) void messages.alert("", texts.OFFLINE_FOLDER_NAME_OVERWRITE);
-    else await this.open(internalId);
+    // Another tab may have made it since the folders were listed.
+    await this.open(isTaken ? undefined : internalId);
     return !isTaken;
   }
 

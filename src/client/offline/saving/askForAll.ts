@@ -1,9 +1,9 @@
-import { toObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { stateFields } from "../../dashboard/requestFields.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
 import type { Widget } from "../../widgets/Widget.ts";
+import { typeOf } from "../../widgets/widgetTypes.ts";
 
 type Refresh = Dashboard["refresh"];
 
@@ -63,14 +63,9 @@ function askTurned(dashboard: Dashboard): Refresh {
 }
 
 /** What a widget of figures can show in place of its present form. */
-export function otherForm({
-  type,
-  properties,
-}: {
-  type?: unknown;
-  properties?: unknown;
-}): "chart" | "grid" | undefined {
-  const { mode } = toObject(properties);
+export function otherForm(widget: Widget): "chart" | "grid" | undefined {
+  const { mode } = widget.properties ?? {};
   if (mode === "grid") return "chart";
-  return mode === "chart" || /^geowidget$/i.test(String(type)) ? "grid" : undefined;
+  // Older servers give a map no mode.
+  return mode === "chart" || typeOf(widget).isMap ? "grid" : undefined;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { decodeJson } from "../../../shared/core/json.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
@@ -72,6 +73,17 @@ test.each([
   expect(await read()).toBe(before);
 });
 
+test("a folder that another tab has made is there as soon as its name is refused", async () => {
+  const { app, open } = await startOffline();
+  const dashboard = await open();
+  const [one, other] = [0, 1].map(() => app.offline.choosePlace(dashboard));
+  await expect.poll(() => [one?.isLoading, other?.isLoading]).toEqual([false, false]);
+  await other?.addFolder("Cellar");
+  expect(one?.entries).toEqual([]);
+  expect(await one?.addFolder("Cellar")).toBe(false);
+  expect(one?.entries).toMatchObject([{ name: "Cellar" }]);
+});
+
 test.each(["refused", "full"])("when saving is %s, the user learns why", async (reason) => {
   const { app, device, look, open, place, save, server } = await startOffline();
   const dashboard = await open();
@@ -100,6 +112,14 @@ test("widgets that the answer leaves out are asked for one by one", async () => 
   const asked = updates().flatMap(({ widgetId }) => (widgetId ? [Number(widgetId)] : []));
   expect(asked).toEqual(dashboard.widgets.slice(1).map(({ id }) => id));
   expect(dashboard.widgets.slice(1).every(({ chart, swapGrid }) => chart && swapGrid)).toBe(true);
+});
+
+test("a map is kept with its figures where the server gives it no mode", async () => {
+  const { open, save } = await startOffline(DATA_SET.strict);
+  const dashboard = await open(IDS.storeMap);
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
+  const maps = dashboard.widgets.filter(({ kind }) => kind === "geowidget");
+  expect(maps.map(({ geoData, swapGrid }) => [geoData, swapGrid].every(Boolean))).toEqual([true]);
 });
 
 test("a dashboard to which the server has nothing to add is kept", async () => {

@@ -8,7 +8,9 @@ import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
 import { encodeSelections } from "../../filters/selections.ts";
 import { writeLocations } from "../../location/Locations.ts";
+import { Widget } from "../../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
+import { typeOf } from "../../widgets/widgetTypes.ts";
 import {
   type DashboardCopy,
   describeSession,
@@ -23,31 +25,41 @@ import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 import { renewWidgets } from "./renewWidgets.ts";
 
-/** Fetches the present figures of a kept dashboard. False if it keeps its old ones. */
+/** The device had no room for the new figures, or the copy keeps its old ones for another reason. */
+type Outcome = "done" | "full" | "failed";
+
+/** Fetches the present figures of a kept dashboard, and keeps them. */
 export async function syncCopy(
   app: App,
   store: OfflineStore,
   id: string,
   signal: AbortSignal,
-): Promise<boolean> {
+): Promise<Outcome> {
   try {
     const copy = await store.readDashboard(id);
-    if (!copy || !isFromHere(app, copy)) return false;
+    if (!copy || !isFromHere(app, copy)) return "failed";
     const ask = async (parameters: readonly WidgetParameter[]) => {
       const fields = fieldsFor(app, copy, parameters);
-      const answer = readDashboard(await app.connection.requestData(fields, { signal }));
+      const answer = readDashboard(await app.connection.requestData(fields, { signal, mask: "" }));
       const { data } = answer.ok ? answer : { data: null };
       return data?.widgets?.length && !data.errorMessage ? data : undefined;
     };
     // An answer brings a chart or a grid, and a copy has both.
     const answer = await ask(parametersOf(copy));
     const others = answer && (await ask(turnedParametersOf(copy)));
-    if (!others) return false;
-    await keep(app, store, id, copy, answer, others.widgets ?? []);
-    return true;
+    if (!others) return "failed";
+    const revise = await renew(app, id, copy, answer, others.widgets ?? []);
+    if (signal.aborted) return "failed";
+    return await store.revise(revise).then(
+      () => "done",
+      (error: unknown) => {
+        log.error("The new figures of an offline dashboard could not be kept", error);
+        return "full";
+      },
+    );
   } catch (error) {
     log.error("An offline dashboard could not be synced", error);
-    return false;
+    return "failed";
   }
 }
 
@@ -61,7 +73,7 @@ function turnedParametersOf(copy: DashboardCopy): readonly WidgetParameter[] {
   const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
   for (const widget of copy.widgets ?? []) {
     const id = Number(widget.id);
-    const mode = otherForm(widget);
+    const mode = otherForm(new Widget(widget));
     if (mode) parameters.set(id, { ...parameters.get(id), id, mode });
   }
   return [...parameters.values()];
@@ -87,55 +99,57 @@ function fieldsFor(
   };
 }
 
-async function keep(
+/** Gives what puts the answers into the place of the old figures. */
+async function renew(
   app: App,
-  store: OfflineStore,
   id: string,
   copy: DashboardCopy,
   answer: DashboardResponse,
   others: readonly JsonObject[],
-): Promise<void> {
+): Promise<Parameters<OfflineStore["revise"]>[0]> {
   const parameters = new WidgetParameters(parametersOf(copy));
-  const widgets = renewWidgets(copy.widgets ?? [], answer.widgets ?? [], others, parameters);
+  const before = copy.widgets ?? [];
+  const widgets = renewWidgets(before, answer.widgets ?? [], others, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
-  const preferences = { ...copy.preferences, ...answer.preferences };
-  const [{ imageUrl, pictures }, kept] = await Promise.all([
-    fetchPicture(app, answer.imageUrl),
-    // Also what widgets show that have stayed as they were.
-    fetchFiles(app, { preferences, widgets }, readMap(readText)(copy.files)),
-  ]);
-  const hasOld = copy.widgets?.some((widget) => widget.isLoaded && widgets.includes(widget));
   const session = describeSession(app);
   // A copy is as old as the oldest of its figures.
+  const hasOld = before.some((widget) => hasFigures(widget) && widgets.includes(widget));
   const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
   const fresh = {
     ...copy,
     ...answer,
-    ...kept,
-    preferences,
+    preferences: { ...copy.preferences, ...answer.preferences },
     widgets,
     appliedParameters: {
       ...toObject(copy.appliedParameters),
       widgets: Object.fromEntries(entries),
     },
-    imageUrl: pictures.size > 0 ? imageUrl : copy.imageUrl,
     ...session,
     savedAt,
   };
-  await store.revise((folders) => {
+  const [{ imageUrl, pictures }, files] = await Promise.all([
+    fetchPicture(app, answer.imageUrl),
+    fetchFiles(app, fresh, readMap(readText)(copy.files)),
+  ]);
+  // Under the old address, there is a picture until the new one has come.
+  const image = pictures.size > 0 ? { imageUrl } : {};
+  return (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // It was deleted meanwhile.
     if (!entry || !folder) return undefined;
-    const renewed = {
-      ...entry,
-      ...(pictures.size > 0 && { imageUrl }),
-      ...(savedAt && { savedAt }),
-    };
+    const renewed = { ...entry, ...image, ...(savedAt && { savedAt }) };
+    const dashboard = { ...fresh, ...files, imageUrl: copy.imageUrl, ...image };
     return {
       folders: putEntry(folders, folder.internalId, renewed),
-      dashboards: new Map([[id, fresh]]),
+      dashboards: new Map([[id, dashboard]]),
       pictures,
     };
-  });
+  };
+}
+
+/** Texts and pictures don't age. */
+function hasFigures(given: JsonObject): boolean {
+  const widget = new Widget(given);
+  return widget.isLoaded && !typeOf(widget).isSelfContained;
 }
