@@ -53,8 +53,11 @@ export interface Device {
    * through, as some do when the tap was too long ago.
    */
   readonly share: ((shared: Shared) => Promise<boolean>) | undefined;
-  /** False when the device refuses, as above. */
-  readonly copyText: ((text: string) => Promise<boolean>) | undefined;
+  /**
+   * Puts a text on the clipboard as soon as it has come; false where it doesn't, or the device refuses.
+   * Some let only the tap itself do so: call it at once, and let the text follow.
+   */
+  readonly copyText: ((text: Promise<string | undefined>) => Promise<boolean>) | undefined;
   readonly screenshots: Screenshots | undefined;
   /** Lets the user choose one of his or her photos; undefined when none was. Call it within a tap. */
   pickPhoto(): Promise<File | undefined>;

@@ -191,9 +191,17 @@ async function share({ subject, text, file }: Shared): Promise<boolean> {
   }
 }
 
-async function copyText(text: string): Promise<boolean> {
+async function copyText(text: Promise<string | undefined>): Promise<boolean> {
+  const content = text.then((found) => {
+    if (found === undefined) throw new Error("There is nothing to copy");
+    return new Blob([found], { type: "text/plain" });
+  });
   try {
-    await navigator.clipboard.writeText(text);
+    // Older ones of Firefox have no such items, but let a page copy some seconds after the tap.
+    const isCopied = globalThis.ClipboardItem
+      ? navigator.clipboard.write([new ClipboardItem({ "text/plain": content })])
+      : content.then((blob) => blob.text()).then((found) => navigator.clipboard.writeText(found));
+    await Promise.all([content, isCopied]);
     return true;
   } catch {
     return false;

@@ -26,7 +26,10 @@ function equip({ device }: Client, accepts = true) {
   const shared: Shared[] = [];
   const copied: string[] = [];
   device.share = async (given) => accepts && shared.push(given) > 0;
-  device.copyText = async (text) => accepts && copied.push(text) > 0;
+  device.copyText = async (text) => {
+    if (accepts) copied.push((await text) ?? "");
+    return accepts;
+  };
   return { copied, shared };
 }
 

@@ -53,9 +53,11 @@ export class Sharing implements PanelPage {
     const { device, messages, texts } = this.#app;
     const { copyText } = device;
     if (!copyText || !this.#canLink) return this.#pass();
-    const links = await this.#askForLinks();
+    const asked = this.#askForLinks();
+    const isCopied = await copyText(asked.then((links) => links?.web));
+    const links = await asked;
     if (!links) return;
-    if (!(await copyText(links.web))) return this.#showLinks(links);
+    if (!isCopied) return this.#showLinks(links);
     messages.toast(texts.LINK_COPIED, TOAST_MS, element);
     setTimeout(this.panel.close, TOAST_SEEN_MS);
   }
