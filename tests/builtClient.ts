@@ -1,4 +1,4 @@
-import { type BrowserContextOptions, chromium, type Page } from "playwright";
+import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright";
 import { preview } from "vite";
 import { buildOnce } from "./buildOnce.ts";
 import { findChromium } from "./chromium.ts";
@@ -22,15 +22,18 @@ export async function buildClient(): Promise<BuiltClient> {
     build: { outDir },
     preview: { port: 0, strictPort: false },
   });
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: ["--disable-gpu", "--disable-quic", "--disable-background-networking"],
-  });
+  let browser: Promise<Browser> | undefined;
+  const launch = () =>
+    chromium.launch({
+      executablePath: findChromium(),
+      args: ["--disable-gpu", "--disable-quic", "--disable-background-networking"],
+    });
   const address = server.resolvedUrls?.local[0] ?? "";
   return {
     address,
     async newPage(more = {}) {
-      const context = await browser.newContext({
+      browser ??= launch();
+      const context = await (await browser).newContext({
         viewport: PHONE,
         screen: more.viewport ?? PHONE,
         hasTouch: true,
@@ -42,7 +45,7 @@ export async function buildClient(): Promise<BuiltClient> {
     },
     stopServer: () => server.close(),
     async close() {
-      await browser.close();
+      await (await browser)?.close();
       await server.close();
     },
   };

@@ -211,7 +211,7 @@ const saveAs: Step = async (dashboard, { app }) => {
 /** Goes on with what the link shows to others. */
 const share: Step = async (dashboard, { app, client, device }) => {
   const copied: string[] = [];
-  device.copyText = async (text) => copied.push(text) > 0;
+  device.copyText = async (text) => copied.push((await text) ?? "") > 0;
   await new Sharing(app, dashboard).copyLink(null);
   await client.links.openUrl(found(copied[0], "link"), { allowsWebSchemes: true });
   await expect.poll(() => [undefined, dashboard].includes(app.dashboards.current)).toBe(false);

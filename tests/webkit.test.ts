@@ -1,0 +1,88 @@
+import { describe, type TestContext, test } from "vitest";
+import { buildClient } from "./builtClient.ts";
+import { hasWebKit, type Size, startWebKit, type WebKitPage } from "./webkit.ts";
+
+const TIMEOUT_MS = 180_000;
+
+async function open(path: string, size: Size, { onTestFinished }: TestContext) {
+  const built = await buildClient();
+  onTestFinished(built.close);
+  const page = await startWebKit(size);
+  onTestFinished(page.close);
+  await page.goto(`${built.address}${path}`);
+  return { ...built, page };
+}
+
+/** Whatever opens on the way must show the next name, and take the click. */
+async function go(page: WebKitPage, ...names: readonly string[]): Promise<void> {
+  for (const name of names) await page.click("button, label", name);
+}
+
+const readText = (page: WebKitPage, selector: string) =>
+  page.evaluate((wanted) => document.querySelector(wanted)?.textContent, selector);
+
+/** Each of them has a server of its own. */
+describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOUT_MS }, () => {
+  test("an analyst sorts a grid, chooses an image, and writes a text", async (context) => {
+    const { expect } = context;
+    const { address, page } = await open("server/viewer/", { width: 1366, height: 768 }, context);
+    await go(page, "Sign in");
+    await page.see("[role=rowheader]", "Dining Table Alder");
+    await page.click("[role=columnheader][title=Units]");
+    await expect.poll(() => readText(page, "[role=rowheader]")).toBe("Side Table");
+
+    await go(page, "Image Manager", "returns.svg1 kB", "OK");
+    await expect.poll(() => readText(page, ".viewer-messages")).toContain("returns.svg");
+
+    const day = await page.evaluate(async () => {
+      const dashboards = await (await fetch("api/dashboards")).json();
+      return dashboards.find(({ name }: { name: string }) => name === "Store Manager's Day").id;
+    });
+    await page.goto(`${address}server/viewer/?dashboard=${day}`);
+    await page.click(".viewer-widget h2", "Opening Hours");
+    await go(page, "Edit Content");
+    await page.click("[contenteditable]");
+    await page.type(" Come early.");
+    await expect.poll(() => readText(page, "[contenteditable]")).toMatch(/18 h\. Come early\.$/);
+    await go(page, "OK");
+  });
+
+  test("a buyer filters, shares, comments and saves a dashboard, and opens it without a line", async (context) => {
+    const { expect } = context;
+    const { address, page, stopServer } = await open("", { width: 390, height: 844 }, context);
+    await page.evaluate(() => void Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+    await page.click("[data-item-id=username]");
+    await page.type("demo");
+    await page.click("[data-item-id=password]");
+    await page.type("demo");
+    await go(page, "Login", "Sales Overview");
+    await page.see(".orvane-chart svg");
+
+    await go(page, "Menu: Dashboard", "Filters", "DepartmentAll", "Garden", "Done", "Apply");
+    await page.see("h1", "Sales OverviewDepartment: Garden");
+
+    await go(page, "Menu: Dashboard", "Share", "Copy Link");
+    await page.see("[popover]", "Successfully copied link to clipboard");
+
+    await go(page, "Menu: Dashboard", "Knowledge Manager", "Add: Comments (2)");
+    await page.click("textarea");
+    await page.type("Well done");
+    await go(page, "Save");
+    await page.see(".knowledge-comment", "Well done");
+    await go(page, "Done");
+
+    await go(page, "Menu: Dashboard", "Save As", "Offline", "New Folder");
+    await page.type("Cellar");
+    await go(page, "OK", "Save");
+    await page.see("[popover]", "Saved in Cellar");
+    const hasWorker = () => page.evaluate(() => navigator.serviceWorker.controller !== null);
+    await expect.poll(hasWorker).toBe(true);
+
+    await stopServer();
+    await page.goto(address);
+    await page.click("[data-item-id=offlineButton]");
+    await go(page, "Cellar");
+    await page.click("[data-item-id=offlineDashboardsGridId] button");
+    await page.see(".orvane-chart svg");
+  });
+});

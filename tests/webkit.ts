@@ -1,0 +1,193 @@
+import { execFileSync, spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+
+const PACKAGES = ["webkit2gtk-driver", "xvfb"];
+const TIMEOUT_MS = 30_000;
+const CHECK_MS = 40;
+
+/**
+ * The browser's own bar would keep its window wider than a phone. What the client makes of a device
+ * follows from the screen, so that is as large as the page.
+ */
+const NARROW_BAR = `
+  headerbar *, toolbar *, .titlebar *, window.background > box > box *, entry, button {
+    min-width: 0; min-height: 0; margin: 0; padding: 0; font-size: 3px; -gtk-icon-size: 4px;
+  }
+  image { -gtk-icon-transform: scale(0.2); }
+`;
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A page in Safari's engine. Elements are meant by a selector and, where it fits several, by their name. */
+export interface WebKitPage {
+  goto(address: string): Promise<void>;
+  /** Runs a function in the page, which sees nothing but its arguments. */
+  evaluate<Given extends readonly unknown[], Result>(
+    run: (...given: Given) => Result,
+    ...given: Given
+  ): Promise<Awaited<Result>>;
+  /** Waits until an element can be seen on the screen: it has a size, and nothing lies over it. */
+  see(selector: string, name?: string): Promise<void>;
+  click(selector: string, name?: string): Promise<void>;
+  /** Into what has the focus. */
+  type(text: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+function isInstalled(): boolean {
+  try {
+    execFileSync("which", ["WebKitWebDriver", "Xvfb"], { stdio: "ignore" });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Whether Safari's engine is there to be tested. It matters to those who change how things look, and
+ * not every machine has it, so only the setting WEBKIT=needed fetches it, and fails without it.
+ */
+export function hasWebKit(): boolean {
+  if (isInstalled()) return true;
+  const install = `apt-get install ${PACKAGES.join(" ")}`;
+  if (process.env.WEBKIT !== "needed") {
+    process.stdout.write(`Left out what is tested in Safari's engine. To have it: ${install}\n`);
+    return false;
+  }
+  execFileSync("apt-get", ["update"], { stdio: "ignore" });
+  execFileSync("apt-get", ["install", "-y", ...PACKAGES], { stdio: "ignore" });
+  return true;
+}
+
+/** Opens a browser on a screen of this size, which its page fills. */
+export async function startWebKit({ width, height }: Size): Promise<WebKitPage> {
+  const channels = ["ignore", "ignore", "ignore", "pipe"] as const;
+  const shape = ["-screen", "0", `${width}x${height}x24`];
+  // It takes a free display, and names it on the third channel.
+  const screen = spawn("Xvfb", ["-displayfd", "3", ...shape], { stdio: [...channels] });
+  const display = await new Promise((resolve) => screen.stdio[3]?.once("data", resolve));
+  const settings = mkdtempSync(join(tmpdir(), "orvane-webkit-"));
+  mkdirSync(join(settings, "gtk-3.0"));
+  writeFileSync(join(settings, "gtk-3.0", "gtk.css"), NARROW_BAR);
+  const env = { ...process.env, DISPLAY: `:${String(display).trim()}`, XDG_CONFIG_HOME: settings };
+  const port = await findPort();
+  const driver = spawn("WebKitWebDriver", [`--port=${port}`], { env, stdio: "ignore" });
+  const root = `http://127.0.0.1:${port}`;
+  await until(() =>
+    fetch(`${root}/status`).then(
+      () => true,
+      () => undefined,
+    ),
+  );
+  const { sessionId } = await ask<{ sessionId: string }>("POST", `${root}/session`, {
+    capabilities: {},
+  });
+  const session = `${root}/session/${sessionId}`;
+
+  const evaluate: WebKitPage["evaluate"] = (run, ...args) =>
+    ask("POST", `${session}/execute/sync`, {
+      script: `return (${run}).apply(null, arguments)`,
+      args,
+    });
+  const act = async (input: object) => {
+    await ask("POST", `${session}/actions`, { actions: [input] });
+    await ask("DELETE", `${session}/actions`);
+  };
+  const find = (selector: string, name = "") => {
+    let before: unknown;
+    return until(async () => {
+      const place = await evaluate(findPlace, selector, name);
+      const isAtRest = place && String(place) === String(before);
+      before = place;
+      return isAtRest ? place : undefined;
+    }, `${selector} ${name}`);
+  };
+
+  // The window is larger than its page by the bar.
+  await ask("POST", `${session}/window/rect`, { width, height });
+  const [innerWidth, innerHeight] = await evaluate(() => [window.innerWidth, window.innerHeight]);
+  const rect = { width: 2 * width - innerWidth, height: 2 * height - innerHeight };
+  await ask("POST", `${session}/window/rect`, rect);
+  return {
+    evaluate,
+    goto: (url) => ask("POST", `${session}/url`, { url }),
+    see: async (selector, name) => void (await find(selector, name)),
+    async click(selector, name) {
+      const [x, y] = await find(selector, name);
+      const actions = [
+        { type: "pointerMove", x, y, duration: 0 },
+        { type: "pointerDown", button: 0 },
+        { type: "pointerUp", button: 0 },
+      ];
+      await act({ type: "pointer", id: "mouse", parameters: { pointerType: "mouse" }, actions });
+    },
+    type: (text) => {
+      const press = (value: string) => [
+        { type: "keyDown", value },
+        { type: "keyUp", value },
+      ];
+      return act({ type: "key", id: "keys", actions: [...text].flatMap(press) });
+    },
+    async close() {
+      await ask("DELETE", session);
+      driver.kill();
+      screen.kill();
+      rmSync(settings, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Runs in the page. Nothing has a place there while something still glides in or out. */
+function findPlace(selector: string, name: string): readonly [number, number] | null {
+  const isMoving = document.getAnimations().some(({ effect, playState, timeline }) => {
+    const isEndless = effect?.getComputedTiming().endTime === Infinity;
+    return playState === "running" && timeline === document.timeline && !isEndless;
+  });
+  if (isMoving) return null;
+  for (const element of document.querySelectorAll(selector)) {
+    if (name && name !== (element.ariaLabel ?? element.textContent).trim()) continue;
+    element.scrollIntoView({ block: "nearest", inline: "nearest" });
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const [x, y] = [Math.round(left + width / 2), Math.round(top + height / 2)];
+    // Clicks go through a toast, so all that can be told is whether its text lies in it.
+    const isSeen = element.matches("[popover]")
+      ? element.clientHeight >= element.scrollHeight
+      : element.contains(document.elementFromPoint(x, y));
+    if (isSeen) return [x, y];
+  }
+  return null;
+}
+
+async function until<Found>(find: () => Promise<Found | undefined>, what = ""): Promise<Found> {
+  for (const end = Date.now() + TIMEOUT_MS; Date.now() < end; await wait(CHECK_MS)) {
+    const found = await find();
+    if (found !== undefined) return found;
+  }
+  throw new Error(`Not to be seen in Safari's engine: ${what}`);
+}
+
+async function ask<Value>(method: string, address: string, fields?: object): Promise<Value> {
+  const response = await fetch(address, {
+    method,
+    ...(fields && { body: JSON.stringify(fields) }),
+  });
+  const { value } = await response.json();
+  if (value?.error) throw new Error(`${value.error}: ${value.message}`);
+  return value;
+}
+
+function findPort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, () => {
+      const { port } = server.address() as AddressInfo;
+      server.close(() => resolve(port));
+    });
+  });
+}
