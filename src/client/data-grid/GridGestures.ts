@@ -16,14 +16,14 @@ export class GridGestures {
   readonly start = (event: Parameters<LongPress["start"]>[0] & { target: EventTarget }): void => {
     this.press.cancel();
     const { target } = event;
-    const found = target instanceof Element && this.#panes.find(target);
+    const found = target instanceof Element && this.#panes.cells.find(target);
     if (found) this.press.start(event, () => this.#grid.onRowItemTapHold(found.row));
   };
 
   readonly tap = ({ target }: { readonly target: EventTarget }): void => {
     if (!(target instanceof Element)) return;
     const header = target.closest<HTMLElement>("[data-header-id]");
-    const found = this.#panes.find(target);
+    const found = this.#panes.cells.find(target);
     if (header) this.#grid.onHeaderTap(header.dataset.headerId ?? "", header);
     else if (found) this.#grid.onTap(found.row, found.cell, arrowAt(target));
   };

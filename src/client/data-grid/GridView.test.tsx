@@ -76,11 +76,11 @@ test("whoever has rows can have them drawn", async () => {
       <GridView grid={grid} />
     </div>,
   );
-  await userEvent.click(page.getByText("34"));
   await userEvent.click(page.getByText("The sales"));
-  expect(grid.taps).toEqual(["Lille", "sales"]);
+  await userEvent.click(page.getByText("34"));
+  expect(grid.taps).toEqual(["sales", "Lille"]);
   await userEvent.keyboard("{Shift>} {/Shift}");
-  await expect.poll(() => document.querySelectorAll("[aria-selected]").length).toBe(1);
+  await expect.poll(() => document.querySelector("[aria-selected]")?.ariaRowIndex).toBe("3");
   grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();

@@ -1,11 +1,12 @@
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, useId, useLayoutEffect, useState } from "react";
+import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
+import { GridCursor } from "../../shared/grid-cells/GridCursor.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { readTextScale } from "../../shared/ui/textScale.ts";
 import { ColumnHeaders } from "./columns/ColumnHeaders.tsx";
 import { GridCorner, RowHeaders } from "./columns/RowHeaders.tsx";
-import { GridCursor } from "./GridCursor.ts";
 import { GridGestures } from "./GridGestures.ts";
+import { GridKeys } from "./GridKeys.ts";
 import type { GridModel } from "./GridModel.ts";
 import { GridPanes } from "./GridPanes.ts";
 import { ROW_HEIGHT, SIZE_PROPERTIES } from "./sizes.ts";
@@ -24,13 +25,18 @@ export const GridView = observer(function GridView({ grid }: Props) {
   const [zoom] = useState(readTextScale);
   const [panes] = useState(() => new GridPanes(grid, id));
   const [gestures] = useState(() => new GridGestures(grid, panes));
-  const [cursor] = useState(() => new GridCursor(grid, panes));
+  const [keys] = useState(() => new GridKeys(grid, panes));
+  const [cursor] = useState(() => new GridCursor(keys, panes.cells));
+  const scroller = useRef<HTMLDivElement>(null);
   const { layout, containerSize, supportsRowExpansion } = grid;
   const { headerHeight, leadWidth, stuckWidth, rowHeaders, main } = layout;
   const tables = panes.makeTables();
-  useLayoutEffect(() => panes.attach(), [panes]);
-  useLayoutEffect(() => cursor.attach(), [cursor]);
-  useLayoutEffect(() => panes.show(tables));
+  useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
+  useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
+  useLayoutEffect(() => {
+    keys.followFound(cursor);
+    panes.show(tables);
+  });
 
   const measures: CSSProperties & Record<`--${string}`, string> = {
     ...SIZE_PROPERTIES,
@@ -43,7 +49,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
     // biome-ignore lint/a11y/noStaticElementInteractions: its role is only known when it is shown.
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
     <div
-      ref={panes.scroller}
+      ref={scroller}
       className={classNames(
         "grid-container",
         rowHeaders && "swapped",

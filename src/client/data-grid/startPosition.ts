@@ -1,13 +1,9 @@
+import type { Position } from "../../shared/grid-cells/CellScroller.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
 import { isSummaryRow } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-
-export interface Position {
-  readonly scrollLeft: number;
-  readonly scrollTop: number;
-}
 
 interface Answer {
   readonly layout: DataGridLayout;

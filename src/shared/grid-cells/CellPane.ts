@@ -9,8 +9,11 @@ export interface View {
   readonly height: number;
 }
 
-interface Found<Row, Column, Look> {
+/** What an element of the page shows. */
+export interface FoundCell<Row, Column, Look> {
   readonly row: Row;
+  /** The row's place in its table. */
+  readonly index: number;
   /** Undefined beside the last cell, as is its look. */
   readonly column: Column | undefined;
   readonly look: Look | undefined;
@@ -111,20 +114,15 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return (this.rowAt(index)?.listCells() ?? []).map(({ element }) => element);
   }
 
-  /** The place of the row that an element belongs to; below zero if it is not of this pane. */
-  indexOf(target: Element): number {
-    return this.#rows.find((each) => each?.element.contains(target))?.index ?? -1;
-  }
-
   /** The row that an element belongs to, and the cell in it. */
-  find(target: Element): Found<Row, Column, Look> | undefined {
+  find(target: Element): FoundCell<Row, Column, Look> | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
     const row = element && this.#table?.rows[element.index];
     if (row === undefined || !element) return undefined;
     const cell = element.cellWith(target);
     const column = this.#table?.columns[cell?.position ?? -1];
     const look = column && this.#table?.describeCell(row, column);
-    return { row, column, look, cell: cell?.element ?? element.element };
+    return { row, index: element.index, column, look, cell: cell?.element ?? element.element };
   }
 
   /** The rows on show from top to bottom, whatever the order of their elements. */

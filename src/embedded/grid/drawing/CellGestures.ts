@@ -53,7 +53,7 @@ export class CellGestures {
   }
 
   #measure(cell: Element): Edit["place"] {
-    const origin = this.#panes.scroller?.parentElement?.getBoundingClientRect();
+    const origin = this.#panes.cells.element?.parentElement?.getBoundingClientRect();
     const { left, top, width } = cell.getBoundingClientRect();
     return { left: left - (origin?.left ?? 0), top: top - (origin?.top ?? 0), width };
   }
@@ -72,7 +72,7 @@ export class CellGestures {
     if (!edit) return;
     this.edit = undefined;
     // Whoever has gone elsewhere is not to be called back.
-    const { scroller } = this.#panes;
+    const { element: scroller } = this.#panes.cells;
     if (scroller?.parentElement?.contains(document.activeElement)) scroller.focus();
     if (value !== undefined) this.#grid.actions.onEdited(edit.at, value);
   }

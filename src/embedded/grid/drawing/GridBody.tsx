@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
+import { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { getDecimalSign } from "../../text/pageTexts.ts";
@@ -9,9 +10,9 @@ import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
 import { CellGestures } from "./CellGestures.ts";
-import { GridCursor } from "./GridCursor.ts";
 import { GridHeader, sum } from "./GridHeader.tsx";
 import { GridHover } from "./GridHover.ts";
+import { GridKeys } from "./GridKeys.ts";
 import { useHeaderHeights } from "./useHeaderHeights.ts";
 import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
 import "../../../shared/grid-cells/cells.css";
@@ -27,21 +28,29 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [panes] = useState(() => new WidgetPanes(grid, id));
   const [hover] = useState(() => new GridHover(panes));
   const [gestures] = useState(() => new CellGestures(grid, panes));
-  const [cursor] = useState(() => new GridCursor(grid, panes, gestures.beginEdit));
+  const [cursor] = useState(() => {
+    const keys = new GridKeys(grid, panes, gestures.beginEdit);
+    return new GridCursor(keys, panes.cells);
+  });
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selected, wantedIndex, state } = grid;
   const { bands } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
 
-  useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
+  useLayoutEffect(
+    () => (scroller.current ? panes.cells.attach(scroller.current) : undefined),
+    [panes],
+  );
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
   useLayoutEffect(() => gestures.followEdited(), [gestures, rows.lines, bands]);
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
-    panes.reveal(rows.lines.findIndex(({ index, parent }) => !parent && index === wantedIndex));
+    panes.cells.reveal(
+      rows.lines.findIndex(({ index, parent }) => !parent && index === wantedIndex),
+    );
     grid.onRevealed();
   }, [grid, panes, rows.lines, wantedIndex]);
 
@@ -99,7 +108,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           <Button ui="white" text={texts.IDS_BTN_REFRESH_R} handler={rows.retry} />
         </div>
       )}
-      <PagingToolbar grid={grid} onTurn={() => panes.scrollToTop()} />
+      <PagingToolbar grid={grid} onTurn={() => scroller.current?.scrollTo({ top: 0 })} />
     </div>
   );
 });

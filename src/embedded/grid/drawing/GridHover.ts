@@ -48,7 +48,7 @@ export class GridHover {
     this.#cross.setAttribute("d", found.cross);
     chart.append(this.#cross);
     this.#tip.textContent = writePoint(found.point, sparkline.options);
-    const grid = this.#panes.scroller?.parentElement;
+    const grid = this.#panes.cells.element?.parentElement;
     const origin = grid?.getBoundingClientRect();
     this.#tip.style.left = `${clientX - (origin?.left ?? 0) + 12}px`;
     this.#tip.style.top = `${clientY - (origin?.top ?? 0) + 16}px`;

@@ -1,5 +1,9 @@
-import { CellOrder } from "../../../shared/grid-cells/CellOrder.ts";
-import { CellPane, distanceTo, type View } from "../../../shared/grid-cells/CellPane.ts";
+import { distanceTo, type View } from "../../../shared/grid-cells/CellPane.ts";
+import {
+  CellScroller,
+  type Position,
+  type ScrolledGrid,
+} from "../../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { describeTotalsCell, describeWidgetCell } from "../cells/describeWidgetCell.ts";
@@ -14,13 +18,10 @@ import { listSpans, type Span } from "./listSpans.ts";
 import { SpanPane } from "./SpanPane.ts";
 
 export const ROW_HEIGHT = 24;
-/** After the last step, a scroll movement is taken to be over. */
-const REST_MS = 100;
 
 type Part = "rows" | "totals";
 type PaneName = `${Side}-${Part}`;
 type Table = CellTable<GridLine, GridColumn, WidgetCellLook>;
-type Pane = CellPane<GridLine, GridColumn, WidgetCellLook>;
 
 interface FoundCell extends GridPlace {
   readonly cell: HTMLElement;
@@ -42,50 +43,25 @@ interface Given extends Pick<Shown, "headerHeight" | "selected"> {
   readonly totals: readonly TotalsRow[];
 }
 
-/**
- * The cells of a grid. They lie in one scroller, to whose edges headers, totals and some columns
- * stick: the browser moves all of them together, and script draws only what comes into view.
- */
-export class WidgetPanes {
+/** The cells of a grid, in three bands above those of the totals. */
+export class WidgetPanes implements ScrolledGrid<PaneName> {
+  readonly main: PaneName = "middle-rows";
+  readonly cells: CellScroller<PaneName, GridLine, GridColumn, WidgetCellLook>;
   readonly #grid: GridWidget;
-  readonly #order: CellOrder;
-  readonly #panes = new Map<PaneName, Pane>();
   #spanPane: SpanPane | undefined;
   #spans: readonly Span[] = [];
-  #scroller: HTMLElement | undefined;
   #shown = NOTHING;
-  #size = "";
-  #restTimer: ReturnType<typeof setTimeout> | undefined;
-  /** Hears of every drawing, after which other elements may show the same cells. */
-  onDrawn: () => void = () => undefined;
 
   /** The ids of its elements begin with this one. */
   constructor(grid: GridWidget, id: string) {
     this.#grid = grid;
-    this.#order = new CellOrder(id);
+    this.cells = new CellScroller(this, id);
   }
 
-  get scroller(): HTMLElement | undefined {
-    return this.#scroller;
-  }
-
-  /** Draws in the elements of this scroller until the returned function is called. */
-  attach(scroller: HTMLElement): () => void {
-    this.#scroller = scroller;
-    // Another size takes another number of elements.
-    const { columns } = this.#grid;
-    const observer = new ResizeObserver(() => {
-      columns.setRoom(scroller.clientWidth);
-      if (sizeOf(scroller) !== this.#size) this.#draw();
-    });
-    columns.setRoom(scroller.clientWidth);
-    observer.observe(scroller);
-    scroller.addEventListener("scroll", this.#onScroll, { passive: true });
-    return () => {
-      observer.disconnect();
-      clearTimeout(this.#restTimer);
-      scroller.removeEventListener("scroll", this.#onScroll);
-    };
+  /** Another size takes another number of elements. */
+  resize({ width }: Pick<View, "width">): void {
+    this.#grid.columns.setRoom(width);
+    if (this.#shown !== NOTHING) this.#draw();
   }
 
   /** Draws what the grid holds now. */
@@ -99,11 +75,9 @@ export class WidgetPanes {
   }
 
   #draw(): void {
-    this.#size = sizeOf(this.#scroller);
     const { columns, state } = this.#grid;
     const { lines, selected } = this.#shown;
     const { bands } = columns;
-    const views = this.#makeViews();
     const rowHeaders = state.gridData.rows?.headerMap ?? {};
     const surroundings = { rowHeaders, canOpen: this.#grid.openRows.canOpen };
     const common = { rowHeight: ROW_HEIGHT, makeCell: () => new WidgetCell() };
@@ -122,26 +96,35 @@ export class WidgetPanes {
     };
     const hasSpans = state.gridView.renderHeaders;
     this.#spans = hasSpans ? listSpans(lines, bands.left.columns, rowHeaders) : [];
-    let columnsBefore = 0;
-    for (const side of SIDES) {
-      const own = { ...common, columns: bands[side].columns, columnsBefore };
-      const isLead = side !== "middle";
+    const make = (side: Side, part: Part) => {
+      const element = this.#find(`[data-pane=${side}-${part}]`);
+      const { columns } = bands[side];
+      const columnsBefore = this.#columnsBefore(side);
+      const own = { ...common, columns, columnsBefore, isLead: side !== "middle" };
       const rows = side === "left" && hasSpans ? [] : lines;
-      this.#paneOf(`${side}-rows`)?.show({ ...own, ...body, rows, isLead }, views[`${side}-rows`]);
-      this.#paneOf(`${side}-totals`)?.show({ ...own, ...sums, isLead }, views[`${side}-totals`]);
-      columnsBefore += own.columns.length;
-    }
-    this.#follow(views["middle-rows"]);
-    this.#waitForRest();
+      const table = part === "rows" ? { ...own, ...body, rows } : { ...own, ...sums };
+      return element && { element, table };
+    };
+    this.cells.show({
+      "left-rows": make("left", "rows"),
+      "middle-rows": make("middle", "rows"),
+      "right-rows": make("right", "rows"),
+      "left-totals": make("left", "totals"),
+      "middle-totals": make("middle", "totals"),
+      "right-totals": make("right", "totals"),
+    });
+  }
+
+  #find(selector: string): HTMLElement | undefined {
+    return this.cells.element?.querySelector<HTMLElement>(selector) ?? undefined;
   }
 
   /** The cell at an element of the page. */
   find(target: Element): FoundCell | undefined {
-    for (const [name, pane] of this.#panes) {
-      const { row: line, column, look, cell } = pane.find(target) ?? {};
-      if (line && column && cell) {
-        return { line, def: column.def, isTotal: name.endsWith("totals"), cell, look };
-      }
+    const found = this.cells.find(target);
+    if (found?.column) {
+      const { row: line, column, pane, cell, look } = found;
+      return { line, def: column.def, isTotal: pane.endsWith("totals"), cell, look };
     }
     const span = this.#spanPane?.find(target);
     const cell = target.closest<HTMLElement>(".cell-span");
@@ -157,7 +140,7 @@ export class WidgetPanes {
     const index = part === "rows" ? row : row - lines.length;
     const side = SIDES.findLast((each) => column >= this.#columnsBefore(each)) ?? "left";
     const position = column - this.#columnsBefore(side);
-    const pane = this.#panes.get(`${side}-${part}`);
+    const pane = this.cells.pane(`${side}-${part}`);
     const cell = pane?.rowAt(index)?.cellAt(position)?.element;
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
   }
@@ -166,42 +149,22 @@ export class WidgetPanes {
   cellOf({ line, def }: GridPlace): Element | undefined {
     const row = this.#shown.lines.findIndex(({ key }) => key === line.key);
     const column = this.#grid.columns.shown.findIndex((each) => each.def.colId === def.colId);
-    const { top, height } = this.#makeViews()["middle-rows"];
+    const { top, height } = this.makeViews(this.cells.position)["middle-rows"];
     const isSeen = Math.abs(distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height)) < ROW_HEIGHT;
     return row >= 0 && column >= 0 && isSeen ? this.elementAt(row, column) : undefined;
   }
 
   /** The parts of the row at an element: one for each pane. */
   rowsAt(target: Element): readonly Element[] {
-    const [name, pane] = [...this.#panes].find(([, each]) => each.element.contains(target)) ?? [];
-    if (!name || !pane) return [];
-    const part: Part = name.endsWith("totals") ? "totals" : "rows";
-    const index = pane.indexOf(target);
-    return SIDES.flatMap((side) => this.#panes.get(`${side}-${part}`)?.rowAt(index)?.element ?? []);
+    const { pane, index } = this.cells.find(target) ?? {};
+    if (!pane || index === undefined) return [];
+    const part: Part = pane.endsWith("totals") ? "totals" : "rows";
+    return SIDES.flatMap((side) => this.cells.pane(`${side}-${part}`)?.rowAt(index)?.element ?? []);
   }
 
   /** Totals count too. */
   get rowCount(): number {
     return this.#shown.lines.length + this.#shown.totals.length;
-  }
-
-  get rowsInView(): number {
-    return Math.floor(this.#makeViews()["middle-rows"].height / ROW_HEIGHT);
-  }
-
-  /** Scrolls as little as it takes for a cell to be seen. Columns at the edges always are. */
-  reveal(row: number, column?: GridColumn): void {
-    const { top, left, width, height } = this.#makeViews()["middle-rows"];
-    const isRow = row >= 0 && row < this.#shown.lines.length;
-    const down = isRow ? distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height) : 0;
-    const right = column ? distanceTo(column.left, column.width, left, width) : 0;
-    if (down === 0 && right === 0) return;
-    this.#scroller?.scrollBy(right, down);
-    this.#look(false);
-  }
-
-  scrollToTop(): void {
-    this.#scroller?.scrollTo({ top: 0 });
   }
 
   #columnsBefore(side: Side): number {
@@ -210,95 +173,58 @@ export class WidgetPanes {
     return left.columns.length + (side === "right" ? middle.columns.length : 0);
   }
 
-  idOf(element: Element): string {
-    return this.#order.idOf(element);
-  }
-
-  readonly #onScroll = (): void => {
-    this.#look(false);
-    this.#waitForRest();
-  };
-
-  #waitForRest(): void {
-    clearTimeout(this.#restTimer);
-    this.#restTimer = setTimeout(() => {
-      this.#look(true);
-      this.#putInOrder();
-    }, REST_MS);
-  }
-
-  #putInOrder(): void {
+  putInOrder(): void {
     // However many headers stand before a row, it has one for screen readers.
     const hasSpans = this.#grid.state.gridView.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
       const cellsOf = (side: Side, index: number) =>
-        this.#panes.get(`${side}-${part}`)?.cellsOf(index) ?? [];
+        this.cells.pane(`${side}-${part}`)?.cellsOf(index) ?? [];
       const leadOf = (index: number) => {
         if (!hasSpans) return cellsOf("left", index);
         if (part === "rows") return this.#spanPane?.headersOf(index) ?? [];
         return cellsOf("left", index).slice(-1);
       };
       const endOf = (index: number) => cellsOf("right", index);
-      this.#order.tell(this.#panes.get(`middle-${part}`), leadOf, endOf);
+      this.cells.order.tell(this.cells.pane(`middle-${part}`), leadOf, endOf);
     }
-    const header = this.#scroller?.querySelector(".widgetgrid-header");
+    const header = this.#find(".widgetgrid-header");
     if (header) this.#putHeadersInOrder(header, hasSpans);
   }
 
   #putHeadersInOrder(header: Element, hasSpans: boolean): void {
     for (const side of SIDES) {
       const titles = [...header.querySelectorAll(`.is-${side} [role=columnheader]`)];
-      const pane = this.#panes.get(`${side}-rows`);
-      this.#order.tellHeaders(titles, (position) =>
+      const pane = this.cells.pane(`${side}-rows`);
+      this.cells.order.tellHeaders(titles, (position) =>
         hasSpans && side === "left"
           ? position === titles.length - 1
           : (pane?.hasColumn(position) ?? true),
       );
     }
     const groups = [...header.querySelectorAll("[role=gridcell]")];
-    this.#order.tellGroups(header, [...groups, ...(this.#spanPane?.groups ?? [])]);
+    this.cells.order.tellGroups(header, [...groups, ...(this.#spanPane?.groups ?? [])]);
   }
 
-  #look(isResting: boolean): void {
-    const views = this.#makeViews();
-    for (const [name, pane] of this.#panes) pane.look(views[name], isResting);
-    this.#follow(views["middle-rows"]);
-  }
-
-  #follow(view: View): void {
-    const element = this.#scroller?.querySelector<HTMLElement>(".widgetgrid-spans");
+  follow({ "middle-rows": view }: Readonly<Record<PaneName, View>>): void {
+    const element = this.#find(".widgetgrid-spans");
     if (!element) this.#spanPane = undefined;
     else this.#spanPane ??= new SpanPane(element);
     this.#spanPane?.look(this.#spans, view, ROW_HEIGHT);
     const { top, height } = view;
     this.#grid.rows.see(Math.floor(top / ROW_HEIGHT), Math.ceil((top + height) / ROW_HEIGHT));
-    this.onDrawn();
   }
 
-  /** The panes' elements come and go with what there is to show. */
-  #paneOf(name: PaneName): Pane | undefined {
-    const element = this.#scroller?.querySelector<HTMLElement>(`[data-pane=${name}]`);
-    const known = this.#panes.get(name);
-    if (known && known.element === element) return known;
-    this.#panes.delete(name);
-    if (!element) return undefined;
-    const pane: Pane = new CellPane(element);
-    this.#panes.set(name, pane);
-    return pane;
-  }
-
-  #makeViews(): Readonly<Record<PaneName, View>> {
+  makeViews({ scrollTop: top, scrollLeft }: Position): Readonly<Record<PaneName, View>> {
     const { bands } = this.#grid.columns;
-    const { scrollTop: top = 0, scrollLeft = 0 } = this.#scroller ?? {};
-    const { clientWidth = 0, clientHeight = 0 } = this.#scroller ?? {};
+    const { size } = this.cells;
     const { totals, headerHeight } = this.#shown;
     const totalsHeight = totals.length * ROW_HEIGHT;
     const across = {
       left: { left: 0, width: bands.left.width },
-      middle: { left: scrollLeft, width: clientWidth - bands.left.width - bands.right.width },
+      middle: { left: scrollLeft, width: size.width - bands.left.width - bands.right.width },
       right: { left: 0, width: bands.right.width },
     };
-    const rows = { top, height: Math.max(0, clientHeight - headerHeight - totalsHeight) };
+    const rows = { top, height: Math.max(0, size.height - headerHeight - totalsHeight) };
     const sums = { top: 0, height: totalsHeight };
     return {
       "left-rows": { ...across.left, ...rows },
@@ -309,10 +235,6 @@ export class WidgetPanes {
       "right-totals": { ...across.right, ...sums },
     };
   }
-}
-
-function sizeOf(element: Element | undefined): string {
-  return `${element?.clientWidth} ${element?.clientHeight}`;
 }
 
 function describeRow(line: GridLine, isSelected: boolean, isGroup: boolean) {

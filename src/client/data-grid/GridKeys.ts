@@ -1,0 +1,132 @@
+import type { GridCursor, KeyedGrid, KeyPress } from "../../shared/grid-cells/GridCursor.ts";
+import type { Place } from "../../shared/grid-cells/moveByKey.ts";
+import type { GridColumn } from "./columns/arrangeColumns.ts";
+import { CORNER_ID } from "./columns/findHeader.ts";
+import type { GridModel } from "./GridModel.ts";
+import type { GridPanes, PaneName } from "./GridPanes.ts";
+
+/** Where the cells of a grid stand for its keys, and what these do. */
+export class GridKeys implements KeyedGrid {
+  readonly #grid: GridModel;
+  readonly #panes: GridPanes;
+  /** The row or column that the server has led to last. */
+  #found: unknown;
+
+  constructor(grid: GridModel, panes: GridPanes) {
+    this.#grid = grid;
+    this.#panes = panes;
+  }
+
+  get columnIds(): readonly string[] {
+    return this.#columns.map(idOf);
+  }
+
+  get rowCount(): number {
+    const { rows, rowHeaders } = this.#grid.layout;
+    return rows.main.length + (rowHeaders ? 0 : rows.pinned.length);
+  }
+
+  press({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
+    if (altKey) return false;
+    if (key === "Enter") click(cell);
+    else if (key === " " && shiftKey) this.#choose(cell);
+    else if (key === " ") click(cell?.querySelector(".expand-collapse-icon"));
+    else return false;
+    return true;
+  }
+
+  /** What a long press does to a row. */
+  #choose(cell: Element | undefined): void {
+    const found = cell && this.#panes.cells.find(cell);
+    if (found) this.#grid.onRowItemTapHold(found.row);
+  }
+
+  reveal(place: Place): void {
+    const { mainRow, mainColumn } = this.#split(place);
+    this.#panes.cells.reveal(mainRow, this.#grid.layout.main.columns[mainColumn]);
+  }
+
+  /** Keys go on from the member that the server leads to, or they would lead away from it. */
+  followFound(cursor: GridCursor): void {
+    const { focusRow, focusColumn, layout } = this.#grid;
+    const found = focusRow ?? focusColumn;
+    if (found === this.#found) return;
+    this.#found = found;
+    const row = focusRow ? layout.rows.main.indexOf(focusRow) : -1;
+    const column = layout.main.columns.findIndex(({ dataIndex }) => dataIndex === focusColumn);
+    if (row >= 0) cursor.goTo({ row: row + this.#rowsBefore, column: 0 });
+    if (column >= 0) cursor.goTo({ row: 1, column: column + this.#lead.length });
+  }
+
+  elementAt(place: Place): Element | undefined {
+    const { rowHeaders } = this.#grid.layout;
+    const { row, column } = place;
+    const { mainRow, mainColumn } = this.#split(place);
+    if (row === 0) return this.#findHeader("column", idOf(this.#columns[column]));
+    if (rowHeaders && column === 0) {
+      const header = rowHeaders.headers.findLast((each) => each.row === mainRow);
+      return header && this.#findHeader("row", header.id);
+    }
+    if (rowHeaders && mainColumn < 0) return this.#cellAt("pinned", mainRow, column - 1);
+    const [pane, lead] =
+      mainRow < 0 ? (["pinned", "pinnedLocked"] as const) : (["main", "locked"] as const);
+    const index = mainRow < 0 ? row - 1 : mainRow;
+    return mainColumn < 0
+      ? this.#cellAt(lead, index, column)
+      : this.#cellAt(pane, index, mainColumn);
+  }
+
+  placeOf(target: Element): Place | undefined {
+    const { rowHeaders } = this.#grid.layout;
+    const header = target.closest<HTMLElement>("[data-header-id]");
+    if (header) {
+      const id = header.dataset.headerId ?? "";
+      const row = rowHeaders?.headers.find((each) => each.id === id)?.row;
+      if (row !== undefined && header.role === "rowheader") {
+        return { row: row + this.#rowsBefore, column: 0 };
+      }
+      return { row: 0, column: this.columnIds.indexOf(id) };
+    }
+    const found = this.#panes.cells.find(target);
+    if (!found?.column) return undefined;
+    const isPinnedRow = found.pane.startsWith("pinned") && !rowHeaders;
+    const row = found.index + (isPinnedRow ? 1 : this.#rowsBefore);
+    return { row, column: this.#columns.indexOf(found.column) };
+  }
+
+  get #columns(): readonly (GridColumn | undefined)[] {
+    return [...this.#lead, ...this.#grid.layout.main.columns];
+  }
+
+  /** The columns that stay at the left edge; that of the row headers has no column of its own. */
+  get #lead(): readonly (GridColumn | undefined)[] {
+    const { locked, rowHeaders, pinnedColumns } = this.#grid.layout;
+    if (rowHeaders) return [undefined, ...(pinnedColumns?.columns ?? [])];
+    return locked?.columns ?? [];
+  }
+
+  get #rowsBefore(): number {
+    const { rows, rowHeaders } = this.#grid.layout;
+    return rowHeaders ? 1 : 1 + rows.pinned.length;
+  }
+
+  /** The place within the main pane; below zero where it lies before that. */
+  #split({ row, column }: Place) {
+    return { mainRow: row - this.#rowsBefore, mainColumn: column - this.#lead.length };
+  }
+
+  #cellAt(name: PaneName, row: number, column: number): Element | undefined {
+    return this.#panes.cells.pane(name)?.rowAt(row)?.cellAt(column)?.element;
+  }
+
+  #findHeader(of: "row" | "column", id: string): Element | undefined {
+    const selector = `[role=${of}header][data-header-id="${CSS.escape(id)}"]`;
+    return this.#panes.cells.element?.querySelector(selector) ?? undefined;
+  }
+}
+
+const idOf = (column: GridColumn | undefined): string => column?.id ?? CORNER_ID;
+
+function click(element: Element | null | undefined): void {
+  if (element instanceof HTMLElement) element.click();
+}

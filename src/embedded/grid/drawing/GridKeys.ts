@@ -1,0 +1,86 @@
+import type { KeyedGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
+import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import type { WidgetPanes } from "./WidgetPanes.ts";
+
+type Edit = (place: GridPlace, cell: Element, key: string) => boolean;
+
+/** Where the cells of a grid stand for its keys, and what these do. */
+export class GridKeys implements KeyedGrid {
+  readonly #grid: GridWidget;
+  readonly #panes: WidgetPanes;
+  readonly #edit: Edit;
+
+  /** `edit` tells whether a key begins to change a cell. */
+  constructor(grid: GridWidget, panes: WidgetPanes, edit: Edit) {
+    this.#grid = grid;
+    this.#panes = panes;
+    this.#edit = edit;
+  }
+
+  get columnIds(): readonly string[] {
+    return this.#grid.columns.shown.map(({ def }) => def.colId);
+  }
+
+  get rowCount(): number {
+    return this.#panes.rowCount;
+  }
+
+  placeOf(target: Element): Place | undefined {
+    const header = target.closest<HTMLElement>("[data-header-id]");
+    if (header) return { row: 0, column: this.columnIds.indexOf(header.dataset.headerId ?? "") };
+    const found = this.#panes.find(target);
+    if (!found) return undefined;
+    const { line, def, isTotal } = found;
+    const { lines } = this.#grid.rows;
+    const index = isTotal ? lines.length + line.index : lines.indexOf(line);
+    return { row: 1 + index, column: this.columnIds.indexOf(def.colId) };
+  }
+
+  elementAt({ row, column }: Place): Element | undefined {
+    if (row > 0) return this.#panes.elementAt(row - 1, column);
+    const id = CSS.escape(this.columnIds[column] ?? "");
+    return this.#panes.cells.element?.querySelector(`[data-header-id="${id}"]`) ?? undefined;
+  }
+
+  /** Columns at the edges always are in view. */
+  reveal({ row, column }: Place): void {
+    const { shown, bands } = this.#grid.columns;
+    const known = shown[column];
+    const isScrolled = known && bands.middle.columns.includes(known);
+    this.#panes.cells.reveal(row - 1, isScrolled ? known : undefined);
+  }
+
+  press(event: KeyPress, cell: Element | undefined): boolean {
+    return this.#openMenu(event, cell) || (!event.altKey && this.#act(event, cell));
+  }
+
+  #openMenu({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
+    if (!(altKey && key === "ArrowDown") && !(shiftKey && key === "F10")) return false;
+    click(cell?.querySelector(".group-menu-icon"));
+    return true;
+  }
+
+  #act({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
+    if (!cell || ctrlKey) return false;
+    const place = this.#panes.find(cell);
+    const { line } = place ?? {};
+    const isName = place?.def.kind === "member";
+    if (key === "Enter") click(cell);
+    else if (key === " ") click(cell.querySelector("input"), shiftKey);
+    else if (key === "ArrowRight" && isName && line && this.#canOpen(line))
+      this.#grid.openRows.toggle(line);
+    else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.openRows.toggle(line);
+    else return place !== undefined && this.#edit(place, cell, key);
+    return true;
+  }
+
+  #canOpen(line: GridPlace["line"]): boolean {
+    return this.#grid.openRows.canOpen(line) && !line.isOpen;
+  }
+}
+
+function click(element: Element | null | undefined, shiftKey = false): void {
+  element?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, shiftKey }));
+}

@@ -1,0 +1,123 @@
+import type { CellOrder } from "./CellOrder.ts";
+import { clampPlace, moveByKey, type Place } from "./moveByKey.ts";
+
+export type KeyPress = Pick<
+  KeyboardEvent,
+  "key" | "ctrlKey" | "altKey" | "metaKey" | "shiftKey" | "preventDefault"
+>;
+
+/** What the keys of a grid can lead to. */
+export interface KeyedGrid {
+  /** The ids of all columns from the left edge to the right. */
+  readonly columnIds: readonly string[];
+  /** Without that of the headers. */
+  readonly rowCount: number;
+  elementAt(place: Place): Element | undefined;
+  /** Below zero where no column is meant. */
+  placeOf(target: Element): Place | undefined;
+  reveal(place: Place): void;
+  /** Tells whether the key does something to its cell, and does it. */
+  press(event: KeyPress, cell: Element | undefined): boolean;
+}
+
+interface Drawn {
+  readonly order: CellOrder;
+  readonly rowsInView: number;
+  onDrawn: () => void;
+}
+
+/** Leads the keys of a grid, which has the focus as a whole and tells which of its cells is meant. */
+export class GridCursor {
+  readonly #grid: KeyedGrid;
+  readonly #cells: Drawn;
+  #scroller: HTMLElement | undefined;
+  #place: Place = { row: 1, column: 0 };
+  #columnId: string | undefined;
+  #current: Element | undefined;
+  #hasFocus = false;
+
+  constructor(grid: KeyedGrid, cells: Drawn) {
+    this.#grid = grid;
+    this.#cells = cells;
+    cells.onDrawn = this.#mark;
+  }
+
+  /**
+   * Follows the focus until the returned function is called. The view library would not tell of the
+   * focus that comes back from a closing card or menu.
+   */
+  attach(scroller: HTMLElement): () => void {
+    this.#scroller = scroller;
+    const follow = ({ type, target }: FocusEvent) => {
+      this.#hasFocus = type === "focusin";
+      const isPart = target instanceof Element && target.matches("[tabindex='-1']");
+      // What was clicked in the grid would keep the keys for itself.
+      if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });
+      else this.#mark();
+    };
+    const end = new AbortController();
+    const { signal } = end;
+    scroller.addEventListener("focusin", follow, { signal });
+    scroller.addEventListener("focusout", follow, { signal });
+    scroller.addEventListener("pointerdown", this.#point, { signal });
+    return () => end.abort();
+  }
+
+  /** Keys go on from here. */
+  goTo(place: Place): void {
+    const { columnIds, rowCount } = this.#grid;
+    this.#place = clampPlace(place, { row: rowCount, column: columnIds.length - 1 });
+    this.#columnId = columnIds[this.#place.column];
+  }
+
+  /** Keys go on from where the pointer was, also after a menu that it has opened. */
+  readonly #point = ({ target }: PointerEvent): void => {
+    this.#scroller?.removeAttribute("data-keys");
+    const place = target instanceof Element ? this.#grid.placeOf(target) : undefined;
+    if (!place || place.column < 0) return;
+    this.goTo(place);
+    this.#mark();
+  };
+
+  readonly onKeyDown = (event: KeyPress): void => {
+    if (event.metaKey) return;
+    // Not every browser takes a focus that a pointer has set for a visible one once keys are used.
+    this.#scroller?.setAttribute("data-keys", "");
+    if (this.#grid.press(event, this.#current) || (!event.altKey && this.#move(event))) {
+      event.preventDefault();
+    }
+  };
+
+  #move(event: KeyPress): boolean {
+    const place = moveByKey(this.#find(), event, this.#cells.rowsInView);
+    if (!place) return false;
+    this.goTo(place);
+    this.#grid.reveal(this.#place);
+    this.#mark();
+    return true;
+  }
+
+  /** Its column may stand elsewhere by now. Where it has gone, as the row may, a last one stands for it. */
+  #find(): Place {
+    const { columnIds, rowCount } = this.#grid;
+    const { row, column } = this.#place;
+    const isThere = this.#columnId === undefined || columnIds[column] === this.#columnId;
+    const known = isThere ? column : columnIds.indexOf(this.#columnId ?? "");
+    const last = { row: rowCount, column: columnIds.length - 1 };
+    return clampPlace({ row, column: known < 0 ? column : known }, last);
+  }
+
+  readonly #mark = (): void => {
+    const scroller = this.#scroller;
+    const element = this.#hasFocus ? this.#grid.elementAt(this.#find()) : undefined;
+    if (!scroller || element === this.#current) return;
+    this.#current?.removeAttribute("data-current");
+    this.#current = element;
+    scroller.removeAttribute("aria-activedescendant");
+    if (!element) return;
+    element.setAttribute("data-current", "");
+    // The header of a column that has just come into view.
+    element.removeAttribute("aria-hidden");
+    scroller.setAttribute("aria-activedescendant", this.#cells.order.idOf(element));
+  };
+}
