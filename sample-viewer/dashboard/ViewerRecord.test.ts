@@ -4,6 +4,7 @@ import { ViewerRecord } from "./ViewerRecord.ts";
 const makeWidget = () =>
   new ViewerRecord({
     id: 7,
+    type: "comparative",
     selectedBys: [{ keyId: 1 }],
     properties: { mode: "grid", hideGridTotals: false },
     swapGrid: { columns: { headerMap: {} }, records: [{ rowId: "1" }], message: "None" },
@@ -20,6 +21,7 @@ test("an answer tells what it has changed, and leaves all else the same object",
   expect(
     record.apply({
       id: 7,
+      type: "comparative",
       title: undefined,
       selectedBys: [{ keyId: 1 }],
       properties: { hideGridTotals: true },
@@ -46,7 +48,10 @@ test("an answer tells what it has changed, and leaves all else the same object",
 
 test("an answer with a part of the grid leaves the rest", () => {
   const record = makeWidget();
-  expect(record.apply({ swapGrid: { records: [] } })).toEqual({ swapGrid: { records: true } });
+  const columns = { headerMap: { member: {} } };
+  expect(record.apply({ swapGrid: { columns, records: [] } })).toEqual({
+    swapGrid: { columns: true, records: true },
+  });
   expect(record.getPath("swapGrid.message")).toBe("None");
 });
 

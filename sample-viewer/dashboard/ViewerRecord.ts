@@ -47,7 +47,10 @@ export class ViewerRecord implements WidgetRecord {
     const values: Record<string, unknown> = { ...this.values };
     const changed: Record<string, true | ChangedFields> = {};
     for (const [name, given] of Object.entries(answer)) {
-      const change = given === undefined ? undefined : compare(name, this.values[name], given);
+      // Only what is told of the whole widget is told of the whole grid.
+      const isWhole = "type" in answer;
+      const change =
+        given === undefined ? undefined : compare(name, this.values[name], given, isWhole);
       if (!change) continue;
       values[name] = change.value;
       changed[name] = change.changed;
@@ -69,8 +72,13 @@ interface Change {
 }
 
 /** Nothing where both say the same. */
-function compare(name: string, before: unknown, given: unknown): Change | undefined {
-  if (name === GRID && isObject(given)) return compareGrids(before, given);
+function compare(
+  name: string,
+  before: unknown,
+  given: unknown,
+  isWhole: boolean,
+): Change | undefined {
+  if (name === GRID && isObject(given)) return compareGrids(before, given, isWhole);
   if (name === PROPERTIES && isObject(given)) {
     const own = isObject(before) ? before : {};
     const { value, changed } = merge(own, given);
@@ -79,10 +87,11 @@ function compare(name: string, before: unknown, given: unknown): Change | undefi
   return compareStructural(before, given) ? undefined : { value: given, changed: true };
 }
 
-/** A grid with columns is told as a whole: what it does not name is gone. */
-function compareGrids(before: unknown, given: Values): Change | undefined {
+/** What a whole grid does not name is gone. */
+function compareGrids(before: unknown, given: Values, isWhole: boolean): Change | undefined {
   const own = before instanceof ViewerRecord ? before.values : {};
-  const gone = given.columns ? Object.keys(own).filter((name) => given[name] === undefined) : [];
+  const isGone = (name: string) => isWhole && given[name] === undefined;
+  const gone = Object.keys(own).filter(isGone);
   const { value, changed } = merge(own, given);
   if (!changed && gone.length === 0) return undefined;
   const left = Object.entries(value).filter(([name]) => !gone.includes(name));

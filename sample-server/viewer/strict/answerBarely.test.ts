@@ -22,7 +22,17 @@ test("an answer has what the request was about, and null or nothing for all else
   const gridOf = async (fields: Record<string, string>) =>
     Object.keys(toFields((await send({ action, ...fields })).swapGrid));
   expect(await gridOf({ newGridPage: "2" })).toEqual(["records", "paging", "sortInfo"]);
-  expect(await gridOf({ properties: '{"hideGridTotals":true}' })).toEqual([]);
+  expect(await gridOf({ sort: '[{"property":"member","direction":"ASC"}]' })).toEqual([
+    "records",
+    "paging",
+    "sortInfo",
+  ]);
+  const added = { addedColumnType: "average", dataIndex: "this_1" };
+  expect(await gridOf(added)).toEqual(["columns", "records", "sortInfo", "rowTotals"]);
+  expect(await send({ action, properties: '{"hideGridTotals":true}' })).toMatchObject({
+    properties: { hideGridTotals: true },
+    swapGrid: {},
+  });
   const code = String(second?.encodedHostcode);
   expect(await gridOf({ newlyCheckedMembers: JSON.stringify({ [code]: {} }) })).toEqual([
     "rowTotals",

@@ -59,16 +59,32 @@ function leaveOutKnown(widget: Fields, fields: Call["fields"], path: string): Fi
   if (path.endsWith("/select-member")) return others;
   const told = tellOfGrid(toFields(swapGrid), fields);
   if (!told) return widget;
-  const { id, sid, context, properties, otherWidgets } = widget;
-  return { id, sid, context, properties, otherWidgets, swapGrid: told };
+  const { id, sid, context, otherWidgets } = widget;
+  const properties = tellOfProperties(toFields(widget.properties), fields);
+  return { id, sid, context, otherWidgets, swapGrid: told, ...(properties && { properties }) };
 }
+
+/** Those that the request has set. */
+function tellOfProperties(all: Fields, fields: Call["fields"]): Fields | undefined {
+  const names = Object.keys(toFields(parse(fields.properties)));
+  return names.length > 0 ? Object.fromEntries(names.map((name) => [name, all[name]])) : undefined;
+}
+
+/** What a form has that adds, removes or moves columns. */
+const COLUMN_FIELDS = [
+  "addedColumnType",
+  "removedColumnDataIndex",
+  "expandedColumnDataIndex",
+  "newIndex",
+];
 
 /** What a form changes in a grid. Nothing if that may be all of it. */
 function tellOfGrid(grid: Fields, fields: Call["fields"]): Fields | undefined {
-  const { records, paging, sortInfo, rowTotals } = grid;
+  const { columns, records, paging, sortInfo, rowTotals } = grid;
   if (fields.newlyCheckedMembers ?? fields.newlyUncheckedMembers) return { rowTotals };
-  if (fields.newGridPage ?? fields.NewGridPage) return { records, paging, sortInfo };
+  if (fields.newGridPage ?? fields.NewGridPage ?? fields.sort) return { records, paging, sortInfo };
   if (fields.action === "togglegraphmarker") return { graphIndicators: readMarked(grid) };
+  if (COLUMN_FIELDS.some((name) => fields[name])) return { columns, records, sortInfo, rowTotals };
   return fields.properties?.startsWith('{"hide') ? {} : undefined;
 }
 

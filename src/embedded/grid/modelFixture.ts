@@ -4,7 +4,7 @@ import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 interface Settings {
   /** Rows come in blocks while somebody scrolls, not in pages. */
   readonly isEndless: boolean;
-  /** Answers hold no more than they have to. */
+  /** Answers hold only what was asked for, and what has changed with it. */
   readonly isBare: boolean;
   /** Rows that stand open come with those below them. */
   readonly isNesting: boolean;
@@ -18,6 +18,7 @@ interface Kept {
   /** The first two figures have changed places. */
   readonly isTurned: boolean;
   readonly marked: boolean;
+  readonly hidesTotals: boolean;
   readonly checked: readonly string[];
   readonly open: readonly string[];
 }
@@ -29,6 +30,7 @@ const START: Kept = {
   hasAverage: false,
   isTurned: false,
   marked: false,
+  hidesTotals: false,
   checked: [],
   open: [],
 };
@@ -36,8 +38,6 @@ const START: Kept = {
 const PAGE_SIZE = 4;
 const MEMBERS = Array.from({ length: 14 }, (_, index) => `m${index}`);
 const ACTION = "updateWidgetContext";
-/** What answers to a change of columns hold at least. */
-const WHOLE = ["columns", "records", "paging", "sortInfo", "rowTotals"];
 
 /** What a dashboard server keeps of one grid, and how it answers. */
 export class GridModel {
@@ -55,7 +55,11 @@ export class GridModel {
     return {
       id: 1,
       type: "comparative",
-      properties: { infiniteGridScrolling: isEndless, showGridToolbar: true },
+      properties: {
+        infiniteGridScrolling: isEndless,
+        showGridToolbar: true,
+        hideGridTotals: this.#kept.hidesTotals,
+      },
       context: { numCheckedMembers: this.#kept.checked.length },
       swapGrid: this.#describeGrid(),
     };
@@ -63,7 +67,7 @@ export class GridModel {
 
   /** What users are to see, on this page or, in an endless grid, on all. */
   get shown() {
-    const { page, sort, checked, open } = this.#kept;
+    const { page, sort, checked, open, hidesTotals, marked } = this.#kept;
     const { isEndless } = this.settings;
     const own = isEndless ? this.#members : this.#membersOn(page);
     const figures = this.#figures;
@@ -75,8 +79,10 @@ export class GridModel {
     });
     const isAnyOpen = own.some((code) => open.includes(pathOf(code)));
     const columns = ["member", ...(isAnyOpen ? ["share"] : []), ...figures];
-    const totals = this.#listTotals().map(({ rowId, sales }) => [rowId, sales]);
-    return { rows, columns, totals, sort, page: isEndless ? 0 : page, count: checked.length };
+    const sums = this.#listTotals().filter(({ rowId }) => !hidesTotals || rowId !== "total");
+    const totals = sums.map((row) => [row.rowId, ...figures.map((name) => row[name])]);
+    const place = isEndless ? 0 : page;
+    return { rows, columns, totals, sort, page: place, count: checked.length, marked };
   }
 
   get checked(): readonly string[] {
@@ -88,9 +94,10 @@ export class GridModel {
     return !this.#kept.open.includes(String(pathToExpand));
   }
 
-  /** Another part of the page has the server change something. Answers with the whole widget. */
-  filter(): JsonObject {
-    return this.#change({ isFiltered: !this.#kept.isFiltered, page: 1 });
+  /** Another part of the page has the server change something. It may answer with the whole widget. */
+  filter(isWhole: boolean): JsonObject {
+    const answer = this.#change({ isFiltered: !this.#kept.isFiltered, page: 1 });
+    return isWhole ? this.describe() : answer;
   }
 
   /** Which rows stand open is nothing that was done to the figures, and stays. */
@@ -104,7 +111,7 @@ export class GridModel {
   answer(request: HandlerRequest): JsonObject {
     const { action, hostcode, pathToExpand, pathsToUpdateTrackingOn } = request;
     if (action === "togglegraphmarker") return this.#change({ marked: !this.#kept.marked });
-    if (action === "movecolumns") return this.#change({ isTurned: !this.#kept.isTurned }, WHOLE);
+    if (action === "movecolumns") return this.#change({ isTurned: !this.#kept.isTurned });
     if (action !== ACTION) {
       const paths = toList(pathsToUpdateTrackingOn).map((path) => JSON.stringify(path));
       const others = this.#kept.open.filter((path) => !paths.includes(path));
@@ -127,23 +134,27 @@ export class GridModel {
       return this.#change({ checked: all.filter((code) => !gone.includes(code)) }, ["rowTotals"]);
     }
     if (addedColumnType || request.removedColumnDataIndex) {
-      return this.#change({ hasAverage: Boolean(addedColumnType) }, WHOLE);
+      return this.#change({ hasAverage: Boolean(addedColumnType) });
+    }
+    if (request.properties) {
+      const { hideGridTotals } = toObject(parseJson(String(request.properties)));
+      return this.#change({ hidesTotals: hideGridTotals === true });
     }
     const [order] = toList(request.sort).map(toObject);
     const wanted = Number(request.newGridPage ?? request.NewGridPage ?? this.#kept.page);
     const sort = order && { field: String(order.property), direction: String(order.direction) };
     const page = Math.min(wanted, this.#pages);
-    const isWhole = request.newGridPage === undefined && sort !== undefined;
     // While rows come in blocks, a new order may be told without any.
     const isOrder = sort !== undefined && !isSame(sort, this.#kept.sort);
     const rows = isOrder && this.settings.isEndless ? [] : ["records", "paging"];
     const told = [...rows, ...(sort ? ["sortInfo"] : [])];
-    return this.#change({ page, ...(sort && { sort }) }, isWhole ? WHOLE : told);
+    return this.#change({ page, ...(sort && { sort }) }, told);
   }
 
-  /** Tells what is named, and of all else what has changed. */
+  /** Tells what is named, or else what has changed. */
   #change(change: Partial<Kept>, told?: readonly string[]): JsonObject {
     const before = this.#describeGrid();
+    const { hidesTotals } = this.#kept;
     this.#before = [...this.#before, this.#kept];
     this.#kept = { ...this.#kept, ...change };
     const all = this.describe();
@@ -151,7 +162,14 @@ export class GridModel {
     const now = Object.entries(toObject(all.swapGrid));
     const isNew = ([name, value]: [string, unknown]) => !isSame(value, before[name]);
     const isTold = (entry: [string, unknown]) => (told ? told.includes(entry[0]) : isNew(entry));
-    return { id: 1, context: all.context, swapGrid: Object.fromEntries(now.filter(isTold)) };
+    return {
+      id: 1,
+      context: all.context,
+      ...(hidesTotals !== this.#kept.hidesTotals && {
+        properties: { hideGridTotals: this.#kept.hidesTotals },
+      }),
+      swapGrid: Object.fromEntries(now.filter(isTold)),
+    };
   }
 
   #describeGrid(): JsonObject {
@@ -239,11 +257,14 @@ export class GridModel {
 
   #listTotals(): readonly JsonObject[] {
     const { checked } = this.#kept;
-    const add = (codes: readonly string[]) =>
-      String(codes.reduce((sum, code) => sum + Number(this.#figure(code, "sales")), 0));
+    const add = (codes: readonly string[]) => {
+      const sum = (name: string) =>
+        codes.reduce((all, code) => all + Number(this.#figure(code, name)), 0);
+      return Object.fromEntries(this.#figures.map((name) => [name, String(sum(name))]));
+    };
     const own = this.#members.filter((code) => checked.includes(code));
-    const selected = { rowId: "selected", member: "Selected", sales: add(own) };
-    const total = { rowId: "total", member: "Total", sales: add(this.#members) };
+    const selected = { rowId: "selected", member: "Selected", ...add(own) };
+    const total = { rowId: "total", member: "Total", ...add(this.#members) };
     return checked.length > 0 ? [selected, total] : [total];
   }
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { listColumns } from "./columns/ColumnDef.ts";
 import { type GridWidget, gridOf } from "./GridWidget.ts";
@@ -7,7 +8,7 @@ import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
 import { QuietRecord } from "./recordFixture.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
-const SEEDS = 80;
+const SEEDS = 120;
 const BURSTS = 16;
 const MOST_STEPS = 4;
 const MOST_ANSWERS = 400;
@@ -138,7 +139,16 @@ class Player {
     },
     mark: () =>
       void changeGrid(this.#opened.grid, { dataIndex: "sales" }, { action: "togglegraphmarker" }),
-    filter: () => this.#opened.record.apply(copy(this.#opened.model.filter())) && undefined,
+    hide: () => {
+      const isHidden = this.#random(2) === 0;
+      void this.#opened.grid.hide("hideGridTotals", isHidden);
+      return isHidden;
+    },
+    filter: () => {
+      const isWhole = this.#random(2) === 0;
+      this.#opened.record.apply(copy(this.#opened.model.filter(isWhole)));
+      return isWhole ? "and tell all" : "";
+    },
     undo: () => {
       this.#ticks.clear();
       this.#opened.record.apply(copy(this.#opened.model.undo()));
@@ -203,11 +213,15 @@ class Player {
         ? [row?.member, row?.share]
         : [row?.member, ...figures.map((id) => row?.[id]), isChecked, isOpen],
     );
-    const totals = grid.listTotals("Loading").map(({ rowId, sales }) => [rowId, sales]);
+    const totals = grid
+      .listTotals("Loading")
+      .map((row) => [row.rowId, ...figures.map((id) => row[id])]);
     const { colId: field, direction = "" } = grid.sort ?? {};
     const sort = { field, direction: direction.toUpperCase() };
     const page = grid.hasPages ? grid.state.gridData.pageData?.currentPage : 0;
-    return { rows, columns, totals, sort, page, count: grid.state.gridData.numCheckedMembers };
+    const { numCheckedMembers: count, graphIndicators } = grid.state.gridData;
+    const marked = toObject(graphIndicators).sales === true;
+    return { rows, columns, totals, sort, page, count, marked };
   }
 
   get told() {

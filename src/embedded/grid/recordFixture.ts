@@ -28,11 +28,13 @@ export class QuietRecord implements WidgetRecord {
     const changed: Record<string, true | ChangedFields> = {};
     for (const [name, given] of Object.entries(answer)) {
       const before = this.get(name);
-      if (name === "swapGrid") {
-        const grid = new QuietRecord(before instanceof QuietRecord ? before.#values : {});
-        const fields = grid.apply(toObject(given));
+      if (name === "swapGrid" || name === "properties") {
+        const own = new QuietRecord(
+          before instanceof QuietRecord ? before.#values : toObject(before),
+        );
+        const fields = own.apply(toObject(given));
         if (Object.keys(fields).length === 0) continue;
-        this.set(name, grid);
+        this.set(name, name === "swapGrid" ? own : own.#values);
         changed[name] = fields;
       } else if (!compareStructural(before, given)) {
         this.set(name, given);

@@ -31,7 +31,13 @@ export function idOf(record: HostRecord): WidgetId {
   return record.get("id") as WidgetId;
 }
 
-type Hear = (changed: ChangedFields) => void;
+/** What the page has taken over, and what was new in that. */
+export interface Applied {
+  readonly answer: object;
+  readonly changed: ChangedFields;
+}
+
+type Hear = (applied: Applied) => void;
 
 /** For a page that doesn't tell what an answer has changed. */
 const ANYTHING: ChangedFields = { swapGrid: true, properties: true };
@@ -52,7 +58,7 @@ function listenToApply(record: WidgetRecord): Set<Hear> {
   const { apply } = record;
   const applyAndTell = (answer: object) => {
     const changed = apply.call(record, answer);
-    for (const hear of [...heard]) hear(changed ?? ANYTHING);
+    for (const hear of [...heard]) hear({ answer, changed: changed ?? ANYTHING });
     return changed;
   };
   // A record that can't be listened to is shown as it is.

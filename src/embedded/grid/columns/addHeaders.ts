@@ -4,7 +4,7 @@ import { readHeaders } from "../state/readHeaders.ts";
 import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
 
 /** What opened rows need of the columns. */
-interface Needed {
+export interface Needed {
   readonly headers: JsonObject;
   /** By column. */
   readonly widths: JsonObject;

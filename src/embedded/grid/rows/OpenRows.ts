@@ -1,5 +1,4 @@
 import { toObject } from "../../../shared/core/json.ts";
-import { addHeaders } from "../columns/addHeaders.ts";
 import { describeRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { readRecords } from "../state/readRecords.ts";
@@ -102,12 +101,10 @@ export class OpenRows {
       describe: () =>
         this.#find(key) ? describeRequest(this.#grid.host, "expandrow", about) : undefined,
       take: ({ children, columns, columnWidths }) => {
-        const { gridData, widgetData } = this.#grid.state;
         const { headerMap = columns } = toObject(columns);
         const needed = { headers: toObject(headerMap), widths: toObject(columnWidths) };
-        const all = addHeaders(gridData.columns, needed, widgetData.columnGroupOrder);
-        const fields = { expanded: true, children: readRecords(children) };
-        this.#grid.takeRows(keys, fields, all && { columns: all });
+        this.#grid.state.addColumns(needed);
+        this.#grid.takeRows(keys, { expanded: true, children: readRecords(children) });
         this.openByDefault(this.#find(key)?.children ?? []);
       },
     });

@@ -1,12 +1,15 @@
+import { compareStructural } from "mobx";
 import { type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { hearApplied } from "../../host/widgets.ts";
+import type { Needed } from "../columns/addHeaders.ts";
 import { createInitialGridState } from "./createInitialGridState.ts";
 import { compareDrillOrders } from "./drillOrder.ts";
 import { changesView, followRecord } from "./followRecord.ts";
 import type { GridData, GridStateValue, GridViewFlags, WidgetData } from "./GridStateValue.ts";
 import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridState.ts";
+import { readHeaders } from "./readHeaders.ts";
 import type { HeaderInfo } from "./swapGrid.ts";
 
 /** The grid of a widget as the server has described it. All of that stands in the page's record. */
@@ -28,9 +31,9 @@ export class GridState {
   attach(): () => void {
     // An answer may have come while the grid was not on show.
     if (this.#hasLeft || readGridRecord(this.#record) !== this.value.gridRecord) {
-      this.#change(createInitialGridState(this.#record));
+      this.#change(createInitialGridState(this.#record, this.value.needed));
     }
-    const end = hearApplied(this.#record, (changed) => this.#follow(changed));
+    const end = hearApplied(this.#record, ({ changed }) => this.#follow(changed));
     return () => {
       end();
       this.#hasLeft = true;
@@ -59,6 +62,18 @@ export class GridState {
     this.value = followRecord(this.value, this.#record, changed);
   }
 
+  /** Makes room for opened rows. Other columns are another drawing of all cells, so known ones stay. */
+  addColumns({ headers, widths }: Needed): void {
+    const before = this.value.needed;
+    const needed = {
+      headers: { ...before.headers, ...headers },
+      widths: { ...before.widths, ...widths },
+    };
+    if (compareStructural(needed, before)) return;
+    const changed: ChangedFields = { swapGrid: { columns: true } };
+    this.value = followRecord({ ...this.value, needed }, this.#record, changed);
+  }
+
   /** The rows as the record holds them. */
   get heldRows(): readonly JsonObject[] {
     return toList(readGridRecord(this.#record)?.get("records"));
@@ -67,7 +82,7 @@ export class GridState {
   /** Some headers of columns or of rows have other fields. */
   takeHeader(id: string, fields: HeaderInfo): void {
     for (const side of ["columns", "rows"] as const) {
-      const { headerMap, ...others } = this.gridData[side] ?? {};
+      const { headerMap, ...others } = readHeaders(readGridRecord(this.#record)?.get(side)) ?? {};
       const [name, header] =
         Object.entries(headerMap ?? {}).find(([key, { dataIndex = key }]) => dataIndex === id) ??
         [];

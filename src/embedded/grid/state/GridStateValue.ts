@@ -1,4 +1,5 @@
 import type { WidgetRecord } from "../../host/hostPage.ts";
+import type { Needed } from "../columns/addHeaders.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
@@ -64,6 +65,8 @@ export interface GridStateValue {
   readonly gridData: GridData;
   readonly gridView: GridViewFlags;
   readonly widgetData: WidgetData;
+  /** Opened rows have columns of their own, which lie over those that the server tells of the grid. */
+  readonly needed: Needed;
   /** What `columnDefs` are put together from. */
   readonly rowColumnDefs: readonly ColumnDef[];
   readonly dataColumnDefs: readonly ColumnDef[];

@@ -1,10 +1,11 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { getSid } from "../../host/page.ts";
-import { hearApplied } from "../../host/widgets.ts";
+import { type Applied, hearApplied } from "../../host/widgets.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "../GridHost.ts";
 import type { HiddenSums, SumFlag } from "./GridStateValue.ts";
+import { LateAnswers } from "./LateAnswers.ts";
 import type { Sort } from "./sort.ts";
 
 /** What is wanted of some rows. They are named by their keys, as lines come and go. */
@@ -101,22 +102,30 @@ export class Wishes {
   }
 
   async #send(wish: Wish & Pick<Entry, "sid">): Promise<JsonObject | undefined> {
-    const options = wish.isQuiet ? { isQuiet: true } : {};
-    let isDone = false;
-    for (let turn = 1; ; turn += 1) {
+    const late = new LateAnswers(this.#host);
+    let answer: JsonObject | undefined;
+    for (let turn = 1; turn <= MOST_TURNS; turn += 1) {
       const request = wish.sid === getSid() ? wish.describe(turn > 1) : undefined;
       if (!request) return undefined;
-      let isLate = false;
-      const endHearing = hearApplied(this.#host.widgetRecord, () => {
-        isLate = true;
-      });
-      const answer = await this.#host.getDataHandlerData(request, options);
-      endHearing();
+      let since: readonly Applied[];
+      ({ answer, since } = await this.#request(request, wish));
+      if (answer && since.length === 0) return late.complete(answer);
+      late.add(answer, since);
       // Once the server has done it, only the answer can be missing.
-      isDone ||= answer !== undefined;
-      const holds = answer && (!isLate || wish.isTimeless?.(answer));
-      if (!isDone || holds || turn === MOST_TURNS) return answer;
+      if (!late.isDone) return undefined;
+      if (answer && wish.isTimeless?.(answer)) return late.complete({});
     }
+    return answer && late.complete(answer);
+  }
+
+  /** Tells as well what the page has shown of the widget until the answer came. */
+  async #request(request: HandlerRequest, { isQuiet }: Wish) {
+    const { widgetRecord, getDataHandlerData } = this.#host;
+    const since: Applied[] = [];
+    const endHearing = hearApplied(widgetRecord, (applied) => since.push(applied));
+    const answer = await getDataHandlerData(request, isQuiet ? { isQuiet } : {});
+    endHearing();
+    return { answer, since };
   }
 
   #settle(wish: Wish, answer: JsonObject | undefined): void {

@@ -1,5 +1,6 @@
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
+import type { Needed } from "../columns/addHeaders.ts";
 import { buildGridColumnDefs } from "../columns/buildGridColumnDefs.ts";
 import {
   buildRowHeaderColumnDefs,
@@ -16,12 +17,15 @@ import {
   typeOf,
 } from "./readGridState.ts";
 
-export function createInitialGridState(record: WidgetRecord): GridStateValue {
+const NOTHING: Needed = { headers: {}, widths: {} };
+
+export function createInitialGridState(record: WidgetRecord, needed = NOTHING): GridStateValue {
   const state = {
     gridRecord: readGridRecord(record),
     gridView: readGridView(record),
-    gridData: readGridData(record),
+    gridData: readGridData(record, needed),
     widgetData: readWidgetData(record, UNCHANGED),
+    needed,
     rowColumnDefs: [],
     dataColumnDefs: [],
   };

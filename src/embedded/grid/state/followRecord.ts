@@ -35,7 +35,7 @@ export function followRecord(
   let { gridData, gridRecord } = before;
   if (changed.swapGrid) {
     gridRecord = readGridRecord(record);
-    gridData = { ...readGridData(record), columnDefs: gridData.columnDefs };
+    gridData = { ...readGridData(record, before.needed), columnDefs: gridData.columnDefs };
   }
   const state: GridStateValue = {
     ...before,

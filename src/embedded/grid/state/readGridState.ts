@@ -1,7 +1,8 @@
 import { isObject } from "../../../shared/core/json.ts";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
-import { buildColumnGroupOrder } from "./columnGroupOrder.ts";
+import { addHeaders, type Needed } from "../columns/addHeaders.ts";
+import { buildColumnGroupOrder, type ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
 import type {
   GridData,
@@ -52,11 +53,13 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
   return (record.get("swapGrid") as SwapGridRecord | null) ?? undefined;
 }
 
-export function readGridData(record: WidgetRecord): GridData {
+/** With the columns that opened rows need. */
+export function readGridData(record: WidgetRecord, needed: Needed): GridData {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
+  const columns = readHeaders(read("columns"));
   const { message, byName } = { message: read("message"), byName: read("byName") };
   return {
-    columns: readHeaders(read("columns")),
+    columns: addHeaders(columns, needed, readColumnOrder(record)) ?? columns,
     rows: readHeaders(read("rows")),
     pageData: readPaging(read("paging")),
     records: readRecords(read("records")),
@@ -91,8 +94,12 @@ export function readWidgetData(record: HostRecord, change: DrillOrderChange): Wi
     ...change,
     selectedMember: (record.get("selectedMember") as SelectedMember | null) ?? undefined,
     selectedBys: readSelectedBys(record),
-    columnGroupOrder: buildColumnGroupOrder(record.getPath("context.columnGroupOrder")),
+    columnGroupOrder: readColumnOrder(record),
   };
+}
+
+function readColumnOrder(record: HostRecord): ColumnGroupOrder {
+  return buildColumnGroupOrder(record.getPath("context.columnGroupOrder"));
 }
 
 export function readSelectedBys(record: HostRecord): readonly SelectedBy[] | undefined {
