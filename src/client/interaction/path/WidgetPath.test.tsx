@@ -29,3 +29,30 @@ test.each([
   for (const name of commands) await page.getByText(name).click();
   expect(heard).toEqual([bys]);
 });
+
+test.each(["Not Cherry", "Not Cherry, Plum, Apple"])(
+  "%s still says who is left out where there is little room",
+  async (displayText) => {
+    const members = displayText.slice("Not ".length).split(", ");
+    const item = { group: "widget", displayText, isExclude: true, showInBreadcrumb: 1 };
+    const filters = [{ ...item, members: members.map((name) => ({ name, value: name })) }];
+    await render(
+      <TextsProvider texts={texts}>
+        <div style={{ inlineSize: 60 }}>
+          <WidgetPath
+            widget={new Widget({ id: 1, filters })}
+            host={sampleHost(texts, { newBreadcrumb: true })}
+          />
+        </div>
+      </TextsProvider>,
+    );
+    const text = page.getByText("Cherry").element().firstChild as Text;
+    const topOf = (start: number) => {
+      const range = document.createRange();
+      range.setStart(text, start);
+      range.setEnd(text, start + 1);
+      return range.getBoundingClientRect().top;
+    };
+    expect(topOf(text.data.indexOf("Cherry"))).toBe(topOf(0));
+  },
+);

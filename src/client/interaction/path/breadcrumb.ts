@@ -36,10 +36,11 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
       .filter(({ text }) => text !== "")
       .map(({ item, text }, index): PathStep => {
         const isCurrent = item.type === "firstBy";
+        const canShorten = toList(item.members).length > 1;
         return {
           id: `${group}${index + 1}`,
-          text,
-          canShorten: toList(item.members).length > 1,
+          text: canShorten ? tieToFirstName(text, item) : text,
+          canShorten,
           className: isCurrent ? "filter-item firstby-item" : className,
           isCurrent,
           tooltip: typeof item.tooltip === "string" ? item.tooltip : undefined,
@@ -49,6 +50,16 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
       }),
   );
 };
+
+/**
+ * Where there is little room, the first word stays. "Not" alone would tell nothing: it holds on to the
+ * first name.
+ */
+function tieToFirstName(text: string, { isExclude, members }: JsonObject): string {
+  const [first] = toList<JsonObject>(members);
+  const start = isExclude === true ? text.indexOf(String(first?.name ?? "")) : 0;
+  return start > 0 ? text.slice(0, start).replaceAll(" ", "\u00a0") + text.slice(start) : text;
+}
 
 /** In the order in which the server names the rights. */
 function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonly PathCommand[] {
