@@ -91,6 +91,8 @@ export class Dashboard implements LayoutHost {
   readonly #loads: WidgetLoads;
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
+  /** The server has not taken the last thing that the user wanted. */
+  #wasRefused = false;
   /** It was opened for the widget that fills the page: back leads to where that was asked for. */
   #hasBegunFilled: boolean;
   readonly events = new Events<WidgetEvents>();
@@ -308,7 +310,22 @@ export class Dashboard implements LayoutHost {
     const answer = await applyUpdate(this, this.#updates, widget, update);
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);
+    void this.#checkHandle(!answer.ok && answer.reason === "server");
     return answer.ok;
+  }
+
+  /**
+   * A server that has forgotten the handle may refuse whatever is asked under it. When it refuses one
+   * thing after the other, and then also what it has answered before, the dashboard opens anew, as its
+   * user has left it.
+   */
+  async #checkHandle(isRefused: boolean): Promise<void> {
+    const isSuspect = isRefused && this.#wasRefused;
+    this.#wasRefused = isRefused && !isSuspect;
+    const known = this.widgets.find(({ isLoaded }) => isLoaded);
+    if (!isSuspect || !known || this.#app.dashboards.current !== this) return;
+    const answer = await this.ask({ widgetId: known.id }, { mask: false, isQuiet: true });
+    if (!answer.ok && answer.reason === "server") await this.#app.dashboards.renew();
   }
 
   /** Asks under the present steps and filters, and takes over all that the answer holds. */
@@ -384,8 +401,9 @@ export class Dashboard implements LayoutHost {
     return this.#loads.stateOf(widget);
   }
 
-  load(widget: Widget): Promise<void> {
-    return this.#loads.load(widget);
+  async load(widget: Widget): Promise<void> {
+    await this.#loads.load(widget);
+    await this.#checkHandle(this.#loads.stateOf(widget) !== undefined);
   }
 
   /** The session was renewed: what failed without it may arrive now. */

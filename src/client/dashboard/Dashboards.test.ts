@@ -409,3 +409,19 @@ test("a link's own filters are not sent again when its dashboard is loaded anew"
   expect(fields).not.toHaveProperty("filters");
   expect(fields).not.toHaveProperty("filteredSelections");
 });
+
+test("a server that refuses all under a forgotten handle is asked without it, and finds all as it was", async () => {
+  const { app, open, prepare, server } = await startDashboards();
+  const sales = await open();
+  prepare("update", { sid: "s1", widgets: [chart(4)] });
+  await sales.update(widgetOf(sales, 4), { downLevel: { hostCode: "R-1" } });
+  // Two taps, the question that tells whether it is the handle, and the one to return under it.
+  server.fail("dashboard/update", { times: 4, body: { errorMessage: "Unknown sid" } });
+  prepare("update", dashboard({ sid: "s2" }));
+  for (const hostCode of ["S-1", "S-2"]) {
+    expect(await sales.update(widgetOf(sales, 4), { downLevel: { hostCode } })).toBe(false);
+  }
+  await expect.poll(() => app.dashboards.current?.sid).toBe("s2");
+  const steps = app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels");
+  expect(steps).toMatchObject([{ hostCode: "R-1" }]);
+});

@@ -119,6 +119,14 @@ export class Dashboards {
     });
   }
 
+  /** Opens what is on show once more, as its user has left it. If that fails, it stays. */
+  async renew(): Promise<void> {
+    const [name, ...rest] = this.#app.routes.route.split("/");
+    const argument = rest.join("/");
+    if (name === "spawndashboard") await this.spawnDashboard(argument);
+    else await this.showDashboard(argument);
+  }
+
   /** The server has kept another layout with the dashboard of this id. */
   markRelaid(id: string): void {
     this.#relaid.add(id);
