@@ -39,6 +39,7 @@ export class Client {
     session.events.on("renewed", this.links.takeWaitingLocation);
     session.events.on("login", this.#enter);
     session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#leave());
+    session.events.on("loggedoutelsewhere", this.#followLogout);
     viewport.events.on("offline", this.#enter);
     viewport.events.on("login", this.#leaveOffline);
     entrance.device.page.moved.on("moved", () => void this.#openLink(this.#takeLink()));
@@ -120,6 +121,17 @@ export class Client {
   readonly #leaveOffline = (): void => {
     const { page } = this.entrance.device;
     if (page.hash.startsWith("#offline")) page.replace({ page: 0 }, "");
+  };
+
+  readonly #followLogout = (): void => {
+    const { session, viewport } = this.entrance;
+    if (!this.app?.dashboards.current?.isUnfinished) {
+      session.leave();
+      return;
+    }
+    // What was begun here waits for its owner behind the sign-in, as after a lost connection.
+    session.logout({ isFromUser: false });
+    viewport.show("login");
   };
 
   #leave(): void {

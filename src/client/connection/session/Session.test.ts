@@ -145,6 +145,23 @@ test("who logs out in one tab is signed out in the other, for good", async () =>
   }
 });
 
+test("what somebody has begun in a tab outlives his or her logout in another", async () => {
+  const { client, other } = await startTwoTabs();
+  await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  const editor = () => other.app?.dashboards.current?.editor;
+  editor()?.edit();
+  editor()?.setTitle("Mine");
+  expect(editor()?.isUnfinished).toBe(true);
+  client.entrance.session.logout({ isFromUser: true });
+  expect(other.entrance.viewport.active).toBe("login");
+  expect(other.entrance.session.isLoggedIn).toBe(false);
+  await signIn(other, "demo");
+  expect([editor()?.draft.title, editor()?.isUnfinished]).toEqual(["Mine", true]);
+  client.entrance.session.logout({ isFromUser: true });
+  await signIn(other, "ines");
+  expect(other.app?.dashboards.current).toBeUndefined();
+});
+
 test("a logout also holds in a tab that is just signing in by itself", async () => {
   const { client, device, server } = await startClient();
   const tab = device.openTab();

@@ -51,6 +51,8 @@ export class Session {
     /** After a lost session or line all goes on, maybe with a new session. */
     renewed: [LoginResponse];
     userlogout: [{ isFromUser: boolean }];
+    /** Who is signed in here has logged out in another tab, and is not to be found signed in. */
+    loggedoutelsewhere: [];
   }>();
   isLoggedIn = false;
   /** What the server told at the last sign-in. */
@@ -176,9 +178,9 @@ export class Session {
     }
   }
 
-  /** Who logs out in one tab is not to be found signed in in another. */
   #followLogout(): void {
-    if (this.visit && this.#hasLoggedOut(this.visit.name)) this.leave();
+    if (!this.visit || !this.#hasLoggedOut(this.visit.name)) return;
+    this.events.fireEvent("loggedoutelsewhere");
   }
 
   get #logoutNotice(): string {
