@@ -8,6 +8,8 @@ declare global {
 }
 
 const THEME_TIMEOUT_MS = 10_000;
+/** It may still come later, but nobody waits for colours any longer. */
+const PATIENCE_MS = 4000;
 /** The look of a branded build, seen from the client's page. */
 const BRANDING = "resources/css/branding";
 
@@ -27,8 +29,18 @@ export class ServerTheme {
     observeFields(this);
   }
 
-  /** Puts the theme at this address in force, or none. One that is in force is not loaded again. */
+  /** Puts the theme at this address in force, or none. Settles when it has come, or takes too long. */
   async apply(serverAddress: string | undefined): Promise<void> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const late = new Promise<void>((resolve) => {
+      timer = setTimeout(resolve, PATIENCE_MS);
+    });
+    await Promise.race([this.#load(serverAddress), late]);
+    clearTimeout(timer);
+  }
+
+  /** One that is in force is not loaded again. */
+  async #load(serverAddress: string | undefined): Promise<void> {
     const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
     const signal = this.#loading.next();
     if (address !== undefined && address === this.#address) return;

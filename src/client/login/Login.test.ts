@@ -318,6 +318,19 @@ test.each([
   vi.useRealTimers();
 });
 
+test("who changes the data set waits for a slow theme four seconds at most", async () => {
+  const { entrance, server } = await openLogin();
+  vi.useFakeTimers();
+  server.delay("themes/orchard.css", 9000);
+  const chosen = entrance.server.choose(DATA_SET.themed);
+  await vi.advanceTimersByTimeAsync(4100);
+  await chosen;
+  expect(entrance.server.theme.css).toBe("");
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(entrance.server.theme.css).toContain("#3d6b35");
+  vi.useRealTimers();
+});
+
 test("an automatic sign-in waits for a slow theme four seconds at most", async () => {
   const { device, server } = await startClient({ dataSet: DATA_SET.themed });
   vi.useFakeTimers();
