@@ -94,11 +94,15 @@ test("a browser that hides its timings takes the prescribed settings", {
   await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 });
 
-test("who is signed in by the client sees that something comes", {
+test("who signs in sees that something comes", {
   timeout: TIMEOUT_MS,
 }, async () => {
   const page = await openPage();
+  const releaseHelp = await holdBack(page, "**/help/index.html?topic=1");
   await signIn(page);
+  await page.locator(".help-site > .loading-dots").waitFor();
+  releaseHelp();
+  await page.locator(".help-site > .loading-dots").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Close" }).click();
   const release = await holdBack(page, "**/assets/AppView-*.js");
   const isIn = page.waitForRequest(/api\/alerts\/events/);

@@ -1,8 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { useLayoutEffect } from "react";
+import { useLayoutEffect, useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { useFocusedPage } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
 import "./help-page.css";
@@ -14,15 +15,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
   useKeptPlace(topic !== undefined);
   const site = wasOpened && (
-    // The site is not the client's own, so its scripts run without the client's origin.
-    <iframe
-      key={address}
-      className="help-document"
-      data-item-id="helpIFrame"
-      title={texts.IDS_BTN_HELP_H}
-      src={address}
-      sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
-    />
+    <HelpSite key={address} address={address} title={texts.IDS_BTN_HELP_H} />
   );
   if (topic === undefined) {
     return (
@@ -49,6 +42,24 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
     </>
   );
 });
+
+function HelpSite({ address, title }: { address: string; title: string }) {
+  const [isLoading, setIsLoading] = useState(true);
+  return (
+    <div className="help-site">
+      {isLoading && <LoadingDots />}
+      {/* The site is not the client's own, so its scripts run without the client's origin. */}
+      <iframe
+        className="help-document"
+        data-item-id="helpIFrame"
+        title={title}
+        src={address}
+        sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
+        onLoad={() => setIsLoading(false)}
+      />
+    </div>
+  );
+}
 
 /**
  * Gives the focus back to where it was before the topic came. React runs this before anything opens
