@@ -52,6 +52,24 @@ test.each([
   },
 );
 
+test("one tap leads back past the steps of the help, where the history doesn't tell whose they are", {
+  timeout: TIMEOUT_MS,
+}, async () => {
+  const page = await built.newPage();
+  page.setDefaultTimeout(10_000);
+  await page.addInitScript(() => Reflect.deleteProperty(globalThis, "navigation"));
+  await page.reload();
+  await signIn(page);
+  await closeHelp(page);
+  await page.getByRole("button", { name: "Sales Overview" }).tap();
+  await page.frameLocator(".help-document").getByText("All topics").tap();
+  await page.frameLocator(".help-document").getByText("Getting started").tap();
+  await page.frameLocator(".help-document").getByText("Find a dashboard").waitFor();
+  await closeHelp(page);
+  await page.getByRole("button", { name: "Back" }).tap();
+  await isShown(page, "Home");
+});
+
 test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, async () => {
   const page = await built.newPage();
   page.setDefaultTimeout(10_000);

@@ -114,7 +114,12 @@ function readAddresses(setting = ""): readonly string[] {
 
 function browserPage(): Page {
   const moved = new Events<{ moved: [] }>();
-  addEventListener("popstate", () => moved.fireEvent("moved"));
+  // As the client left it. Inline pages add steps of their own, which stay there after they are gone.
+  let { length } = history;
+  addEventListener("popstate", () => {
+    length = history.length;
+    moved.fireEvent("moved");
+  });
   return {
     moved,
     get address() {
@@ -126,9 +131,17 @@ function browserPage(): Page {
     get state() {
       return isObject(history.state) ? history.state : null;
     },
-    push: (state, hash) => history.pushState(state, "", addressWith(hash)),
+    push: (state, hash) => {
+      history.pushState(state, "", addressWith(hash));
+      length = history.length;
+    },
     replace: replaceEntry,
-    back: goBack,
+    // To the client's entry before, over all steps of inline pages, which would each take a tap.
+    back: () => {
+      const { navigation } = globalThis as { navigation?: Navigation };
+      if (navigation?.canGoBack) navigation.back();
+      else history.go(-1 - Math.max(0, history.length - length));
+    },
     reload: () => location.reload(),
   };
 }
@@ -146,16 +159,6 @@ function replaceEntry(state: HistoryState | null, hash: string): void {
   } catch (error) {
     log.error("The history could not be written", error);
   }
-}
-
-/**
- * To the client's entry before. Inline pages add steps of their own to the history, which stay there
- * after they are gone and would each take a tap.
- */
-function goBack(): void {
-  const { navigation } = globalThis as { navigation?: Navigation };
-  if (navigation?.canGoBack) navigation.back();
-  else history.back();
 }
 
 function browserLife(): Device["life"] {
