@@ -6,6 +6,7 @@ import type { Answer, RequestFields, RequestOptions } from "../connection/Connec
 import type { Features } from "../connection/Features.ts";
 import { askToApply } from "../filters/global/askToApply.ts";
 import { encodeSelections, selectionFields } from "../filters/selections.ts";
+import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard, type Opening } from "./Dashboard.ts";
@@ -125,6 +126,13 @@ export class Dashboards {
     const argument = rest.join("/");
     if (name === "spawndashboard") await this.spawnDashboard(argument);
     else await this.showDashboard(argument);
+  }
+
+  /** The layout that a dashboard has at the server now. Nothing if that can't tell. */
+  async askForLayout(id: string, signal: AbortSignal): Promise<StoredLayout | undefined> {
+    const fields = { ...this.#fieldsToBegin({ id }, undefined), useGlobalFilterSet: false };
+    const answer = readDashboard(await this.#app.connection.requestData(fields, { signal }));
+    return (answer.ok && answer.data?.layout) || undefined;
   }
 
   /** The server has kept another layout with the dashboard of this id. */

@@ -121,7 +121,7 @@ test("a link that is not followed leaves the page as it was", async () => {
 test("who stays with unfinished work keeps the places that were chosen", async () => {
   const { app, client } = await startClient();
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
-  app.dashboards.current?.editor.edit();
+  await app.dashboards.current?.editor.edit();
   app.dashboards.current?.editor.setTitle("Mine");
   const open = () => client.links.openUrl("orvane://?locationSelectionHostCode=S-01");
   await open();

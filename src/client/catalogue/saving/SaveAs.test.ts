@@ -111,7 +111,7 @@ test("what is done to the layout of a copy leaves the original alone", async () 
   const { id } = dashboard.description;
   expect(device.page.hash).toBe(`#dashboards/${id}`);
 
-  dashboard.editor.edit();
+  await dashboard.editor.edit();
   dashboard.editor.draft.title = "Mine";
   await dashboard.editor.save();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);

@@ -149,7 +149,7 @@ test("what somebody has begun in a tab outlives his or her logout in another", a
   const { client, other } = await startTwoTabs();
   await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
   const editor = () => other.app?.dashboards.current?.editor;
-  editor()?.edit();
+  await editor()?.edit();
   editor()?.setTitle("Mine");
   expect(editor()?.isUnfinished).toBe(true);
   client.entrance.session.logout({ isFromUser: true });

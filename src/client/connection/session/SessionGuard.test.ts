@@ -120,7 +120,7 @@ test("who would go offline but keeps unfinished work is asked again until there 
   const { messages, session, texts, viewport } = entrance;
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   const editor = app.dashboards.current?.editor;
-  editor?.edit();
+  await editor?.edit();
   editor?.setTitle("Mine");
   server.expireSessions();
   server.fail("authentication/login", { status: 401, body: { error: "x" } });

@@ -76,7 +76,7 @@ const TIMES: readonly [string, Character][] = [
 
 test.each(TIMES)("a saved layout is there again; widgets come %s", async (_, character) => {
   const { app, editor, fill, saved, shown } = await start(character);
-  editor().edit();
+  await editor().edit();
   await fill(1, [1]);
   await fill(3, [3, 5]);
   await editor().save();
@@ -105,7 +105,7 @@ test.each(TIMES)(
     const { app, current, device, drafted, editor, fill, saved, shown } = await start(character);
     const address = device.page.hash;
     const { layout } = current().description;
-    editor().edit();
+    await editor().edit();
     editor().draft.title = "100% Mine";
     await fill(1, []);
     editor().preview();
@@ -134,7 +134,7 @@ test.each(["the dashboard", "another preview"])(
   "a preview that does not come leaves the draft as it is, after %s",
   async (before) => {
     const { app, device, drafted, editor, fill, server, shown } = await start();
-    editor().edit();
+    await editor().edit();
     if (before === "another preview") {
       editor().preview();
       await settle();
@@ -160,7 +160,7 @@ test.each(["the dashboard", "another preview"])(
 test.each(TIMES)("a preview can be saved; widgets come %s", async (_, character) => {
   const { app, device, editor, fill, shown } = await start(character);
   const address = device.page.hash;
-  editor().edit();
+  await editor().edit();
   await fill(1, [2]);
   editor().preview();
   await settle();
@@ -176,7 +176,7 @@ test.each([
   ["not at all", { status: 0 }, "SERVER_UNABLE_TO_RESPOND"],
 ] as const)("what the server refuses %s is still there to be saved", async (_, failure, text) => {
   const { app, drafted, editor, fill, saved, server } = await start();
-  editor().edit();
+  await editor().edit();
   await fill(3, []);
   server.fail("dashboard/saveMobileLayout", failure);
   await editor().save();
@@ -189,7 +189,7 @@ test.each([
 test("the background stays readable, however often it is saved", async () => {
   const { choose, current, editor, saved } = await start({ isLazy: false });
   for (const title of ["One", "Two", "Three"]) {
-    editor().edit();
+    await editor().edit();
     editor().draft.title = `  ${title} `;
     if (title === "One") choose({ background: "#4490CC" });
     await editor().save();
@@ -216,7 +216,7 @@ test("a widget is offered to one slot only; another layout starts with empty slo
     const slot = draft.slots[number - 1];
     return slot && draft.widgetsFor(slot).map(({ id }) => id);
   };
-  editor().edit();
+  await editor().edit();
   expect(offered(2)).toEqual([4]);
   await fill(1, [1, 3]);
   expect(offered(2)).toEqual([2, 4]);
@@ -229,7 +229,7 @@ test("a widget is offered to one slot only; another layout starts with empty slo
 
 test("as long as nobody knows whether a layout was saved, back waits", async () => {
   const { app, device, editor, fill, saved, server } = await start();
-  editor().edit();
+  await editor().edit();
   await fill(1, [2]);
   server.delay("dashboard/saveMobileLayout", 40);
   const saving = editor().save();
@@ -246,7 +246,7 @@ test.each(TIMES)(
   async (_, character) => {
     const { app, editor, shown } = await start(character);
     const before = shown();
-    editor().edit();
+    await editor().edit();
     editor().preview();
     await settle();
     expect([editor().state, shown()]).toEqual(["preview", before]);
@@ -266,9 +266,9 @@ test("back goes one step of the editor back, and asks before it gives up changes
     await settle();
     return [editor().state, editor().wizard !== undefined, isAsked];
   };
-  editor().edit();
+  await editor().edit();
   expect(await back()).toEqual(["view", false, false]);
-  editor().edit();
+  await editor().edit();
   await fill(1, [2]);
   editor().openWizard();
   expect(await back()).toEqual(["layout", false, false]);
@@ -290,7 +290,7 @@ test.each(TIMES)(
   async (_, character) => {
     const { app, device, editor, fill, shown } = await start(character);
     for (const isPreviewed of [false, true]) {
-      editor().edit();
+      await editor().edit();
       await fill(1, [2]);
       if (isPreviewed) editor().preview();
       await settle();
@@ -315,7 +315,7 @@ test.each(TIMES)("a reload brings the draft back; widgets come %s", async (_, ch
     app.routes.run();
     await settle();
   };
-  editor().edit();
+  await editor().edit();
   editor().setTitle("100% Mine");
   await fill(1, [2]);
   await reload();
@@ -330,7 +330,7 @@ test.each(TIMES)("a reload brings the draft back; widgets come %s", async (_, ch
 
 test("with every request refused there is a way out of the editor, and nothing is lost unasked", async () => {
   const { app, drafted, editor, fill, server, shown } = await start();
-  editor().edit();
+  await editor().edit();
   await fill(1, [2]);
   server.goDark();
   await editor().save();
@@ -383,7 +383,7 @@ test("in a preview nothing is drilled into, sorted or changed", async () => {
   const canSort = () =>
     listLeaves(grid.gridData.columns).some(({ dataIndex = "" }) => grid.nextDirection(dataIndex));
   expect(canSort()).toBe(true);
-  editor().edit();
+  await editor().edit();
   editor().preview();
   expect(canSort()).toBe(false);
   const [row] = grid.rows.main;
@@ -400,4 +400,28 @@ test("in a preview nothing is drilled into, sorted or changed", async () => {
       .parameters.toList()
       .some(({ downLevels }) => downLevels),
   ).toBe(false);
+});
+
+test("what somebody else has saved since is edited, and not undone", async () => {
+  const { app, current, drafted, editor, fill } = await start();
+  const { layout } = current().description;
+  const structure = { contains: [{ contains: [{ widgetIds: [1, 3] }, { widgetIds: [4] }] }] };
+  const others = JSON.stringify({ ...layout, layoutStructure: structure, header: "Ours" });
+  const fields = { resource: "dashboard", action: "saveMobileLayout", layout: others, value: true };
+  await app.dashboards.ask({ ...fields, id: current().description.id });
+  await editor().edit();
+  expect([editor().draft.title, drafted()]).toEqual(["Ours", [[1, 3], [4], []]]);
+  expect(editor().isUnfinished).toBe(false);
+  await fill(3, [2]);
+  await editor().save();
+  await settle();
+  expect(current().description.layout?.header).toBe("Ours");
+});
+
+test("without an answer, the layout on show is edited", async () => {
+  const { drafted, editor, server, shown } = await start();
+  server.fail("dashboard/open", { status: 0 });
+  await editor().edit();
+  expect(editor().state).toBe("layout");
+  expect(drafted()).toEqual(shown());
 });

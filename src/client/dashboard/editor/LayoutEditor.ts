@@ -85,10 +85,13 @@ export class LayoutEditor {
     return this.state === "preview" ? this.resume : this.cancel;
   }
 
-  edit(): void {
-    const { description, layout, remember } = this.#dashboard;
+  /** Begins with the layout as the server has it by now: somebody may have saved another one. */
+  async edit(): Promise<void> {
+    const { closed, description, layout, remember } = this.#dashboard;
+    const stored = await this.#app.dashboards.askForLayout(description.id ?? "", closed);
+    if (closed.aborted) return;
     this.#opened = description;
-    this.draft = this.#makeDraft();
+    this.draft = this.#makeDraft(undefined, stored);
     // What is edited, and looked at afterwards, is the whole page.
     if (layout instanceof SlotLayout) layout.maximized = undefined;
     remember();
@@ -214,9 +217,11 @@ export class LayoutEditor {
     return this.#dashboard.features.hasFeature("lazyLoadWidgets");
   }
 
-  #makeDraft(drafted?: StoredLayout): LayoutDraft {
-    const { description, widgets } = this.#dashboard;
-    const layout = description.layout ?? {};
+  #makeDraft(
+    drafted?: StoredLayout,
+    layout = this.#dashboard.description.layout ?? {},
+  ): LayoutDraft {
+    const { widgets } = this.#dashboard;
     return new LayoutDraft(drafted ?? layout, widgets, layout);
   }
 

@@ -7,7 +7,12 @@ import { canSaveLayout } from "./canSaveLayout.ts";
 export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   if (!canSaveLayout(app, dashboard)) return undefined;
   const { edit } = dashboard.editor;
-  return { itemId: "editButton", icon: "editg.svg", text: app.texts.IDS_EDIT, onPress: edit };
+  return {
+    itemId: "editButton",
+    icon: "editg.svg",
+    text: app.texts.IDS_EDIT,
+    onPress: () => void edit(),
+  };
 }
 
 /** What can be done with the draft as it shows now. */
