@@ -25,8 +25,10 @@ export const LoadMaskView = observer(function LoadMaskView({ mask }: { mask: Loa
 function CancelButton({ onPress }: { onPress: () => void }) {
   const texts = useTexts();
   return (
-    <Button className="load-mask-cancel" onPress={onPress}>
-      {texts.IDS_BTN_CANCEL_L}
-    </Button>
+    <div className="load-mask-panel load-mask-cancel">
+      <Button kind="text" onPress={onPress}>
+        {texts.IDS_BTN_CANCEL_L}
+      </Button>
+    </div>
   );
 }

@@ -7,7 +7,7 @@ import type { App } from "../../app/App.ts";
 import type { Look } from "../../catalogue/Catalogue.ts";
 import type { Entry } from "../../catalogue/entries/entries.ts";
 import { listEntries } from "../listings.ts";
-import { type OfflineFolder, removeEntries } from "../store/folders.ts";
+import { type OfflineEntry, type OfflineFolder, removeEntries } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 import { syncCopies } from "../sync/syncCopies.ts";
 import { MovePopup } from "./MovePopup.ts";
@@ -94,7 +94,7 @@ export class SavedDashboards {
       const others = this.folders.filter((each) => each !== folder);
       this.popup = new MovePopup(this.#app, this, chosen, others);
     } else if (task === "sync") {
-      await this.#sync([...chosen]);
+      await this.#sync(folder.folderData.filter(({ internalId }) => chosen.has(internalId)));
     } else if (task === "delete") {
       await this.#delete(chosen);
     }
@@ -134,8 +134,12 @@ export class SavedDashboards {
     await this.load();
   }
 
-  async #sync(ids: readonly string[]): Promise<void> {
+  async #sync(entries: readonly OfflineEntry[]): Promise<void> {
     const { mask, messages, texts } = this.#app;
+    // Who had to stop last time goes on with those that were left.
+    const ids = entries
+      .toSorted((one, other) => (one.savedAt ?? "").localeCompare(other.savedAt ?? ""))
+      .map(({ internalId }) => internalId);
     const signal = this.#syncing.next();
     const show = (count: number) =>
       mask.show(format(texts.OFFLINE_SYNC_PROGRESS, count, ids.length), () => void this.load());
