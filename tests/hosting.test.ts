@@ -97,6 +97,7 @@ test("pages of a strict host have the views", { timeout: TIMEOUT_MS }, async () 
   await page.waitForFunction(() => "show" in globalThis);
   for (const [view, name] of Object.entries({
     GridPrecisionDialog: "Decimal Places",
+    ContentEditorDialog: "Edit Content",
     DiagnosticsDialog: "Diagnostics",
   })) {
     await page.evaluate((each) => Reflect.get(globalThis, "show")(each), view);

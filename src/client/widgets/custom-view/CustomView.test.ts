@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { encodeBase64 } from "../../../shared/core/base64.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { sampleHost } from "../sampleHost.ts";
 import { Widget } from "../Widget.ts";
@@ -10,4 +11,13 @@ test("a page can put no link into the client's own message", async () => {
   new CustomView(new Widget({ id: 1 }), host).hear({ scriptError: { message } });
   expect(host.messages.box?.message).toContain("&lt;a href");
   expect(host.messages.box?.message).not.toContain("<");
+});
+
+test("a script that was saved with a copy stands in the page, whatever text it holds", async () => {
+  const code = `say("</script><!-- é")`;
+  const address = `data:text/javascript;base64,${encodeBase64(code)}`;
+  const host = sampleHost(await loadTexts("english"), {}, { customViewScripts: [address] });
+  const view = new CustomView(new Widget({ id: 1, customVisualizationHTML: "<p>Hi</p>" }), host);
+  await vi.waitFor(() => expect(view.markup).toMatch(/<p>Hi<\/p>$/));
+  expect(view.markup).toContain(`<script>say("\\x3c/script>\\x3c!-- é")</script>`);
 });
