@@ -207,6 +207,21 @@ test("of many dashboards, each is kept as soon as it has come, and a line that b
   expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, failed, 12));
 });
 
+test("a session that ends during a sync is renewed, and nothing is left out", async () => {
+  const { app, look, read, server, sync } = await startFilled();
+  const saved = await look("Cellar");
+  const before = await read(saved);
+  server.expireSessions();
+  await sync(saved);
+  const after = await read(saved);
+  expect(after.map(({ savedAt }, index) => savedAt > before[index].savedAt)).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect(app.messages.box).toBeUndefined();
+});
+
 test("who syncs on a full device learns that there is no room", async () => {
   const { app, device, look, sync } = await startFilled();
   const saved = await look("Cellar");

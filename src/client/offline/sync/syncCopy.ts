@@ -2,7 +2,7 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { RequestFields } from "../../connection/Connection.ts";
+import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
 import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
@@ -40,7 +40,7 @@ export async function syncCopy(
     if (!copy || !isFromHere(app, copy)) return "failed";
     const ask = async (parameters: readonly WidgetParameter[]) => {
       const fields = fieldsFor(app, copy, parameters);
-      const answer = readDashboard(await app.connection.requestData(fields, { signal, mask: "" }));
+      const answer = readDashboard(await request(app, fields, signal));
       const { data } = answer.ok ? answer : { data: null };
       return data?.widgets?.length && !data.errorMessage ? data : undefined;
     };
@@ -61,6 +61,20 @@ export async function syncCopy(
     log.error("An offline dashboard could not be synced", error);
     return "failed";
   }
+}
+
+/** Whoever syncs a shelf of dashboards waits longer than some sessions last: it is asked once more then. */
+async function request(
+  app: App,
+  fields: RequestFields,
+  signal: AbortSignal,
+): Promise<Answer<unknown>> {
+  const { closed, connection, entrance } = app;
+  const options = { signal, mask: "", isQuiet: true };
+  const answer = await connection.requestData(fields, options);
+  if (answer.ok || answer.reason !== "session") return answer;
+  await entrance.guard.check();
+  return closed.aborted ? answer : connection.requestData(fields, options);
 }
 
 /** A test server often knows the same dashboards by the same ids, but with other figures. */
