@@ -130,9 +130,11 @@ test("a colour that somebody chose fills its area lightly", () => {
   expect(fills).toEqual(["rgba(18,52,86,0.3)", undefined, undefined]);
 });
 
-test("the last of several measures lies behind the others", () => {
+test("the last of several measures lies behind the others, unless it is a line", () => {
   const { series } = prepare("mmtrend", { series: [{}, {}] });
   expect(series?.[1]).toMatchObject({ zIndex: 0, fillColor: "rgba(34,34,34,0.3)" });
+  const { series: mixed } = prepare("mmtrend", { series: [{ type: "column" }, { type: "line" }] });
+  expect(mixed?.[1]?.zIndex).toBeUndefined();
 });
 
 test("the last step of a waterfall is its sum, and shares end at 100", () => {

@@ -68,6 +68,12 @@ describe("value axes", () => {
     expect(layout.values[1]?.positions).toEqual(expected);
   });
 
+  test("count in tens where there is room for more numbers than anyone reads", () => {
+    const series = [{ type: "column", data: [99] }];
+    const { layout } = draw({ chart: { inverted: true }, series }, { width: 1600 });
+    expect(layout.values[0]?.positions).toEqual([0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100]);
+  });
+
   test.each([
     [[3, 88], {}, [0, 20, 40, 60, 80, 100]],
     [[-13, 58], {}, [-20, 0, 20, 40, 60]],
@@ -423,6 +429,9 @@ describe("data labels", () => {
     };
     expect(draws(10).map(({ rotation }) => rotation)).toEqual(Array(10).fill(0));
     expect(draws(20).map(({ rotation }) => rotation)).toEqual(Array(20).fill(-90));
+    // Thin columns have room for them beyond their ends alone.
+    const beyondThin = draws(60).map(({ rotation, isInside }) => [rotation, isInside]);
+    expect(new Set(beyondThin.map(String))).toEqual(new Set(["-90,false"]));
   });
 
   test("stand upright beyond low columns only where they cover neither these nor the names", () => {

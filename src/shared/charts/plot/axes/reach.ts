@@ -1,7 +1,7 @@
 import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import type { PointLabel } from "../labels.ts";
-import { columnSlots, crowdedSeries } from "../marks/column.ts";
+import { type ColumnSlot, columnSlots, crowdedSeries, fitsUpright } from "../marks/column.ts";
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
 
@@ -62,14 +62,14 @@ function dataOf(series: Series): Range | undefined {
 }
 
 /** What stands beyond the end of its column, or over its point. */
-function needsAt(label: PointLabel, isLying: boolean, isUpright: boolean): Need[] {
+function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | undefined): Need[] {
   const { series, index, options, width, height, isOnFloor } = label;
   if (series.stack || series.type.labels === "beside" || options.inside) return [];
   const value = series.ys[index] ?? 0;
-  const extent =
-    (isLying || isUpright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
+  const extent = (isLying || upright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
   const isBelow = value < 0 && !isOnFloor && standsOnZero(series);
-  return [{ value, extent, isBelow, ...(isUpright && { inner: extent + LABEL_DISTANCE }) }];
+  const isInside = upright && fitsUpright(label, upright.width);
+  return [{ value, extent, isBelow, ...(isInside && { inner: extent + LABEL_DISTANCE }) }];
 }
 
 /** Room on both sides of a line, and for its words where they stand over it. */
@@ -81,13 +81,17 @@ function roomAround({ value, label }: PlotLine, isInverted: boolean): Need[] {
   ];
 }
 
-function needsOf(axis: number, input: ReachInput, upright: ReadonlySet<Series>): Need[] {
+function needsOf(
+  axis: number,
+  input: ReachInput,
+  upright: ReadonlyMap<Series, ColumnSlot>,
+): Need[] {
   const { options, labels, shown, isInverted } = input;
   const lines = (options[axis]?.plotLines ?? []).filter(({ value }) => value !== 0);
   return [
     ...labels
       .filter(({ series, index }) => series.yAxis === axis && isAmong(shown, series.xs[index]))
-      .flatMap((label) => needsAt(label, isInverted, upright.has(label.series))),
+      .flatMap((label) => needsAt(label, isInverted, upright.get(label.series))),
     ...lines.flatMap((line) => roomAround(line, isInverted)),
   ];
 }
@@ -145,7 +149,8 @@ export function valueAxesOf(input: ReachInput): ValueAxis[] {
   const { series, labels, isInverted, slot } = input;
   const visible = series.filter((one) => one.visible);
   const slots = columnSlots(visible.map((one) => ({ series: one, slot })));
-  const upright = crowdedSeries(labels, slots, isInverted);
+  const crowded = crowdedSeries(labels, slots, isInverted);
+  const upright = new Map([...slots].filter(([one]) => crowded.has(one)));
   return input.options.map((options, index) => {
     const own = visible
       .filter(({ yAxis }) => yAxis === index)

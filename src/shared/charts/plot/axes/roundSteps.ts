@@ -16,6 +16,8 @@ const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
 const COST_AWAY_FROM_ZERO = 3;
 const DEFAULT_TICK_PIXEL_INTERVAL = 72;
 const FEWEST_TICKS = 3;
+/** Where nobody asked for a number of them: more would not be read. */
+const MOST_USUAL_TICKS = 11;
 const MOST_TICKS = 50;
 const COST_OF_ONE_TICK_MORE_OR_LESS = 0.06;
 /** Where somebody asked for so many. */
@@ -34,7 +36,7 @@ export interface Step {
 function tickCount(length: number, tickPixelInterval = DEFAULT_TICK_PIXEL_INTERVAL): number {
   const interval = tickPixelInterval > 0 ? tickPixelInterval : DEFAULT_TICK_PIXEL_INTERVAL;
   const count = Math.ceil(length / interval) + 1;
-  return Math.min(Math.max(count, FEWEST_TICKS), 11);
+  return Math.min(Math.max(count, FEWEST_TICKS), MOST_USUAL_TICKS);
 }
 
 /** As many ticks as somebody asked for, or as the axis has room for. */

@@ -48,16 +48,20 @@ export function columnSlots(
   );
 }
 
+/** Whether an upright label has room within the column's sides. */
+export function fitsUpright({ height }: PointLabel, columnWidth: number): boolean {
+  return columnWidth >= height - 4;
+}
+
 /** The series whose labels would run into the columns beside their own, and so stand upright. */
 export function crowdedSeries(
   labels: readonly PointLabel[],
   slots: ReadonlyMap<Series, ColumnSlot>,
   isInverted: boolean,
 ): ReadonlySet<Series> {
-  const isCrowded = ({ series, width, height }: PointLabel) => {
+  const isCrowded = ({ series, width }: PointLabel) => {
     const slot = slots.get(series);
-    // Columns thinner than a line of text have no room for upright labels either.
-    return slot && !series.stack && width > slot.step && slot.width >= height - 4;
+    return slot && !series.stack && width > slot.step;
   };
   return new Set(isInverted ? [] : labels.filter(isCrowded).map(({ series }) => series));
 }

@@ -14,7 +14,7 @@ import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
 import { pointColor, type Series, standsOnZero } from "../series.ts";
-import { type ColumnSlot, crowdedSeries } from "./column.ts";
+import { type ColumnSlot, crowdedSeries, fitsUpright } from "./column.ts";
 import { placePointLabels } from "./pointLabels.ts";
 
 const DISTANCE = 3;
@@ -63,7 +63,8 @@ function boxOf(label: PointLabel, x: number, y: number): Box {
 /** In the end of the column, or beyond that of one that is too short if there is room. */
 function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const turned = { ...label, width: label.height, height: label.width };
-  const isInside = anchor.height >= turned.height + DISTANCE * 2;
+  const isInside =
+    anchor.height >= turned.height + DISTANCE * 2 && fitsUpright(label, anchor.width);
   const [x] = centreOf(anchor);
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
   const inset = turned.height / 2 + DISTANCE;
