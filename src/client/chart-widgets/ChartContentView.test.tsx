@@ -58,7 +58,7 @@ test("the legend hides a series with its axis, and brings both back", async () =
   expect(JSON.stringify(record.chart)).toBe(stored);
 });
 
-test("a long legend takes 62 px and scrolls", async () => {
+test("a long legend takes 62 px, or a fifth of a high chart, and scrolls", async () => {
   const series = Array.from({ length: 30 }, (_, index) => ({ name: `Series ${index}`, data: [1] }));
   const { screen } = await show({ type: "trend", chart: { series } });
   const legend = screen
@@ -67,6 +67,9 @@ test("a long legend takes 62 px and scrolls", async () => {
     .closest(".chart-legend-container");
   expect(legend?.clientHeight).toBe(62);
   expect(legend?.scrollHeight).toBeGreaterThan(62);
+  const place = legend?.closest(".chart-content")?.parentElement;
+  if (place) place.style.height = "400px";
+  await expect.poll(() => legend?.clientHeight).toBe(80);
 });
 
 test("a tap on a column reports its member", async () => {
