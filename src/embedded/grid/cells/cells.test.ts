@@ -103,6 +103,21 @@ test("the unit of a figure may be repeated", () => {
   expect([edit("12 %", "11 %", "."), edit("€5", "(€4)", ",")]).toEqual([12, 5]);
 });
 
+test("each stretch of a small area chart stands on zero by itself", () => {
+  const points = [Number.NaN, 10, 5, Number.NaN, 10].map((value, at) => ({ name: `${at}`, value }));
+  const options = { sparklineSeriesType: "area" };
+  const path = drawSparkline({ points, width: 66, options });
+  const stretches = path.split("z").filter(Boolean);
+  const pointsOf = (stretch: string) => stretch.match(/[\d.]+(?: [\d.]+)?/g) ?? [];
+  expect(stretches).toHaveLength(2);
+  for (const stretch of stretches) {
+    const [foot = "", first = "", ...others] = pointsOf(stretch);
+    // Straight up from zero to the first point, and down to it from the last.
+    expect(foot.split(" ")[0]).toBe(first.split(" ")[0]);
+    expect(others.at(-1)).toBe(foot.split(" ")[1]);
+  }
+});
+
 test("small charts leave gaps, find their points, and survive what is no chart", () => {
   expect(readSparkline("{no")).toBeUndefined();
   const points = readSparkline('[["Jan",0],["Feb",null],["Mar",10],["Apr",5]]') ?? [];
