@@ -148,7 +148,7 @@ export function makeReport(
         type: "mix",
         title: "What Was Sold",
         measures: ["sales"],
-        by: PRODUCTS,
+        by: PRODUCTS.filter((dimension) => by.includes(dimension)),
         properties: { chartSeriesType: "doughnut", doughnutHoleSize: 55 },
       },
       {
