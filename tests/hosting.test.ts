@@ -11,6 +11,7 @@ import { startHost, type WebHost } from "./webHost.ts";
 
 const TIMEOUT_MS = 60_000;
 const [, POLICY = ""] = /```\n(default-src .*)\n```/.exec(readFileSync("README.md", "utf8")) ?? [];
+const POLICY_WITHOUT_INLINE_SCRIPTS = POLICY.replace(/(script-src 'self') 'unsafe-inline'/, "$1");
 const LOOK = ".primary-background-color { background-color: #fbf7f2; }";
 
 let built: BuiltClient;
@@ -31,6 +32,7 @@ afterAll(async () => {
 
 /** A host that allows the client no more than this, and its dashboard server. */
 async function startStrictHost(policy: string): Promise<WebHost> {
+  expect(policy).toContain("default-src 'self'; script-src");
   const server = new URL(built.address).origin;
   const host = await startHost(`${server}/server`, {
     "content-security-policy": policy.replaceAll("https://dashboards.example.com", server),
@@ -64,14 +66,15 @@ async function buildBranded(): Promise<string> {
 test("a host that allows no scripts within pages has the client, its settings, look and single sign-on", {
   timeout: TIMEOUT_MS,
 }, async () => {
-  const host = await startStrictHost(
-    POLICY.replace("script-src 'self' 'unsafe-inline'", "script-src 'self'"),
-  );
+  const host = await startStrictHost(POLICY_WITHOUT_INLINE_SCRIPTS);
   await host.install("/");
   const branded = await buildBranded();
   await host.install("/", branded);
   rmSync(dirname(branded), { recursive: true });
   const page = await openPage(`${host.origin}/`);
+  await page.route("**/*.css", (route) => route.abort(), { times: 1 });
+  await page.reload();
+  await page.getByRole("link", { name: "Try again" }).tap();
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("combobox").last().selectOption({ label: "Brindle & Rowe, single sign-on" });
   await page.getByRole("button", { name: "Apply" }).click();
@@ -89,9 +92,7 @@ test("a host that allows no scripts within pages has the client, its settings, l
 });
 
 test("pages of a strict host have the views", { timeout: TIMEOUT_MS }, async () => {
-  const host = await startStrictHost(
-    POLICY.replace("script-src 'self' 'unsafe-inline'", "script-src 'self'"),
-  );
+  const host = await startStrictHost(POLICY_WITHOUT_INLINE_SCRIPTS);
   await host.install("/");
   const page = await openPage(`${host.origin}/viewer.html`);
   await page.waitForFunction(() => "show" in globalThis);
