@@ -116,12 +116,20 @@ function firstDirection(count: number, { width, height }: Box): number {
   return areRowsBetter ? 1 : 0;
 }
 
-/** All cells in a frame, each before those that lie in it. Stripes leave so much room above them. */
+/** Where the stripes of a tree map lie. */
+export interface Stripes {
+  /** Above each of them, for its name. */
+  readonly room: number;
+  /** Side by side even if their names are wider than they are. */
+  readonly areColumns: boolean;
+}
+
+/** All cells in a frame, each before those that lie in it. */
 export function placeCells(
   { options, hidden }: ChartInput,
   frame: Box,
   scale: ColorScale | undefined,
-  roomAboveStripes = 0,
+  { room, areColumns }: Stripes = { room: 0, areColumns: false },
 ): Cell[] {
   const [{ data = [], layoutAlgorithm } = {}] = options.series ?? [];
   const off = hidden?.get(0);
@@ -130,7 +138,7 @@ export function placeCells(
   const isStriped = layoutAlgorithm === "stripes";
   const palette = options.colors?.length ? options.colors : defaultColors;
   const colors = scale ? scaledColors(data, scale) : cellColors(data, palette);
-  const outermost = isStriped ? firstDirection(branches.length, frame) : 0;
-  const arrange = isStriped ? stripesBelow(roomAboveStripes, outermost) : squarified;
+  const outermost = isStriped && !areColumns ? firstDirection(branches.length, frame) : 0;
+  const arrange = isStriped ? stripesBelow(room, outermost) : squarified;
   return place(branches, frame, 0, { arrange, colors, outermost });
 }

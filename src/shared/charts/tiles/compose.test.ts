@@ -109,6 +109,20 @@ test.each([
   expect([find("Plants").y, find("Towels").y]).not.toContain(-1);
 });
 
+test("stripes that would be lower than their names stand side by side", () => {
+  const data = Array.from({ length: 6 }, (_, at) => [
+    { id: `${at}`, name: `Region ${at}` },
+    { parent: `${at}`, name: "a", value: 3 },
+    { parent: `${at}`, name: "b", value: 2 },
+  ]).flat();
+  const series = [{ type: "treemap", layoutAlgorithm: "stripes", data }];
+  const scene = compose({ options: { series }, width: 360, height: 180, measure });
+  const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
+  const names = texts.filter(({ text }) => text.startsWith("Regi"));
+  expect(names).toHaveLength(6);
+  expect(new Set(names.map(({ y }) => y)).size).toBe(1);
+});
+
 test("cells below zero have a red edge, also red ones", () => {
   const data = [{ value: 3, color: "red", className: "x negativeDataPoint" }, { value: 2 }];
   const strokes = draw({}, data).shapes.map((shape) => (shape.kind === "path" ? shape.stroke : ""));

@@ -62,24 +62,35 @@ interface Placed {
   readonly names: readonly OuterLabel[];
 }
 
-/** The names of stripes stand above them: what lies in these is often smaller than a name. */
-function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined): Placed {
-  const cells = placeCells(input, frame, scale);
-  const isStriped = input.options.series?.[0]?.layoutAlgorithm === "stripes";
-  const isStripe = ({ isOuter, level }: Cell) => isStriped && isOuter && level === 0;
+/** Stripes with their names above them, if all of them then keep some height. */
+function placeStripes(
+  input: ChartInput,
+  frame: Box,
+  scale: ColorScale | undefined,
+  areColumns: boolean,
+): Placed | undefined {
+  const isStripe = ({ isOuter, level }: Cell) => isOuter && level === 0;
+  const cells = placeCells(input, frame, scale, { room: 0, areColumns });
   const heads = placeHeads(cells.filter(isStripe), input);
-  const highest = Math.max(...heads.map(({ box }) => box.height), 0);
-  const room = highest > 0 ? highest + HEAD_DISTANCE : 0;
-  const lowered = room > 0 ? placeCells(input, frame, scale, room) : [];
-  const isHigh = ({ box }: Cell) => box.height >= room;
-  if (lowered.length === 0 || !lowered.filter(isStripe).every(isHigh))
-    return { cells, names: placeOuterLabels(cells, input) };
+  if (heads.length === 0) return undefined;
+  const room = Math.max(...heads.map(({ box }) => box.height)) + HEAD_DISTANCE;
+  const lowered = placeCells(input, frame, scale, { room, areColumns });
+  const stripes = lowered.filter(isStripe);
+  if (stripes.length === 0 || stripes.some(({ box }) => box.height < room)) return undefined;
   const others = lowered.filter((cell) => !isStripe(cell));
-  const names = [
-    ...placeHeads(lowered.filter(isStripe), input),
-    ...placeOuterLabels(others, input),
-  ];
+  const names = [...placeHeads(stripes, input), ...placeOuterLabels(others, input)];
   return { cells: lowered, names };
+}
+
+/** Names lie over what is in their cells. Those of stripes would cover it, as it is often smaller. */
+function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined): Placed {
+  const isStriped = input.options.series?.[0]?.layoutAlgorithm === "stripes";
+  const striped =
+    isStriped &&
+    (placeStripes(input, frame, scale, false) ?? placeStripes(input, frame, scale, true));
+  if (striped) return striped;
+  const cells = placeCells(input, frame, scale);
+  return { cells, names: placeOuterLabels(cells, input) };
 }
 
 /** Rectangles in the ratio of their values, which may hold others. */
