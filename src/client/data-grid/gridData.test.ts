@@ -50,3 +50,15 @@ it("puts members that open below others beside these, in the form of older serve
   expect(columns.map(({ header }) => header.text)).toEqual(["Region", "Store", "Sales"]);
   expect(records[1]).toEqual({ member: "North", member_2: "Ghent", path: ["N", "S-09"] });
 });
+
+it("opens members below others that the same answer opens", () => {
+  const data = readGridData({ columns: [], records: [{ member: "North", path: ["N"] }] });
+  const below = (path: string[]) => ({ path, records: [{ path: [...path, "x"], leaf: false }] });
+  const expansion = readExpansion({ expansions: [below(["N"]), below(["N", "x"])] });
+  const { records } = expandRows(data, expansion, undefined);
+  expect(records.map(({ path, isExpanded }) => [path, isExpanded])).toEqual([
+    [["N"], true],
+    [["N", "x"], true],
+    [["N", "x", "x"], undefined],
+  ]);
+});

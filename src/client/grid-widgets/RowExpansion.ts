@@ -3,10 +3,11 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { Tied } from "../../shared/core/Tied.ts";
 import { type ColumnOrder, placeColumns } from "../data-grid/columns/placeColumns.ts";
 import { type GridData, type GridRow, readExpansion, readGridData } from "../data-grid/gridData.ts";
-import { collapseRows, expandRows, isExpanded } from "../data-grid/rows/expandRows.ts";
+import { collapseRows, expandRows, listExpanded } from "../data-grid/rows/expandRows.ts";
 import {
   decodePath,
   findPathIndex,
+  keyOfPath,
   type MemberPath,
   startsWithPath,
 } from "../data-grid/rows/paths.ts";
@@ -76,7 +77,8 @@ export class RowExpansion {
     // A grid that is out of date comes whole, with the rows that stand open. Otherwise the arrow of a
     // row that did not open is to ask again.
     const comesWhole = !this.#widget.isLoaded;
-    this.#expanded.add(paths.filter((path) => comesWhole || isExpanded(this.gridData, path)));
+    const open = listExpanded(this.gridData);
+    this.#expanded.add(paths.filter((path) => comesWhole || open.has(keyOfPath(path))));
     return true;
   }
 

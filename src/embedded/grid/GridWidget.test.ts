@@ -73,6 +73,18 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   await isDone();
 });
 
+test("whoever collapses all means members too whose rows are on their way", async () => {
+  const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
+  const [line] = grid.rows.lines;
+  if (!line) throw new Error("The grid is empty.");
+  void grid.openRows.open(line);
+  grid.openRows.closeAll();
+  await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));
+  await isDone();
+  expect(line.isOpen).toBe(false);
+  expect(sent.at(-1)).toMatchObject({ action: "collapserow" });
+});
+
 test("a click on a header has the server sort, up and then down, from the first page on", async () => {
   const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
   const sales = findColumn(grid, "this_1");

@@ -6,7 +6,14 @@ import {
   type HeaderNode,
   listLeaves,
 } from "../gridData.ts";
-import { decodePath, findPathIndex, isSamePath, type MemberPath, startsWithPath } from "./paths.ts";
+import {
+  decodePath,
+  findPathIndex,
+  isSamePath,
+  keyOfPath,
+  type MemberPath,
+  startsWithPath,
+} from "./paths.ts";
 
 /** Puts the rows that the server sent for expanded members below them. */
 export function expandRows(
@@ -16,10 +23,7 @@ export function expandRows(
 ): GridData {
   const lastPath = decodePath(expansions.at(-1)?.path);
   const placed = placeColumns(data.columns, columns, order, lastPath);
-  const expand = (records: readonly GridRow[]) =>
-    expansions.reduce((rows, { path, records: children }) => {
-      return insertChildren(rows, decodePath(path) ?? [], children, placed);
-    }, records);
+  const expand = (records: readonly GridRow[]) => insertChildren(records, expansions, placed);
   return {
     ...data,
     columns: placed,
@@ -60,29 +64,41 @@ export function collapseRows(
   return { data: { ...left, columns: dropUnused(left, removed) }, collapsed };
 }
 
-/** Whether the rows below a member are shown. */
-export function isExpanded({ records, pinned }: GridData, path: MemberPath): boolean {
-  return [...records, ...(pinned?.records ?? [])].some(
-    (row) => row.isExpanded === true && isSamePath(decodePath(row.path) ?? [], path),
-  );
+/** The keys of the members that have their rows below them. */
+export function listExpanded({ records, pinned }: GridData): ReadonlySet<string> {
+  const open = [...records, ...(pinned?.records ?? [])].filter((row) => row.isExpanded === true);
+  return new Set(open.map((row) => keyOfPath(decodePath(row.path) ?? [])));
 }
 
 function insertChildren(
   rows: readonly GridRow[],
-  path: MemberPath,
-  children: readonly GridRow[],
+  expansions: Expansion["expansions"],
   headers: readonly HeaderNode[],
 ): readonly GridRow[] {
-  const position = rows.findIndex((row) => isSamePath(decodePath(row.path) ?? [], path));
-  const parent = rows[position];
-  if (!parent || path.length === 0) return rows;
-  const names = listNames(parent, headers);
-  const inserted = children.map((child) =>
-    child.rowType === "expandedMore" ? { parentPath: path, ...child } : { ...names, ...child },
-  );
-  const below = inserted.flatMap(flatten);
-  if (parent.isExpanded) return addMissing(rows, path, below);
-  return rows.toSpliced(position, 1, { ...parent, isExpanded: true }, ...below);
+  const added = new Map<string, Expansion["expansions"][number]>();
+  for (const expansion of expansions) {
+    const path = decodePath(expansion.path) ?? [];
+    if (path.length > 0) added.set(keyOfPath(path), expansion);
+  }
+  const further: { readonly path: MemberPath; readonly below: readonly GridRow[] }[] = [];
+  const expand = (row: GridRow): readonly GridRow[] => {
+    const path = added.size > 0 ? (decodePath(row.path) ?? []) : [];
+    const key = keyOfPath(path);
+    const expansion = added.get(key);
+    if (!expansion) return [row];
+    added.delete(key);
+    const names = listNames(row, headers);
+    const children = expansion.records.map((child) =>
+      child.rowType === "expandedMore" ? { parentPath: path, ...child } : { ...names, ...child },
+    );
+    const below = children.flatMap(flatten);
+    if (!row.isExpanded) return [{ ...row, isExpanded: true }, ...below.flatMap(expand)];
+    further.push({ path, below });
+    return [row];
+  };
+  let expanded: readonly GridRow[] = rows.flatMap(expand);
+  for (const { path, below } of further) expanded = addMissing(expanded, path, below);
+  return expanded;
 }
 
 /** More of the members below one that stands open take the place of the row that asked for them. */

@@ -22,6 +22,11 @@ export function startsWithPath(path: MemberPath, start: MemberPath): boolean {
   return start.every((item, level) => isSameItem(item, path[level]));
 }
 
+/** The same text for the same path: to look up one of many. */
+export function keyOfPath(path: MemberPath): string {
+  return JSON.stringify(path.map((item) => (typeof item === "string" ? item : [item.hostCode])));
+}
+
 /** Where a path stands among others, whatever form they have; -1 if it does not. */
 export function findPathIndex(path: MemberPath, paths: readonly unknown[]): number {
   return paths.findIndex((other) => isSamePath(path, decodePath(other) ?? []));

@@ -58,7 +58,11 @@ export class GridLine {
 
   /** Not before the rows below it have come. */
   get isOpen(): boolean {
-    if (!this.#children) return false;
+    return this.#children !== undefined && this.isMeantOpen;
+  }
+
+  /** The rows below it may be on their way, or have been refused. */
+  get isMeantOpen(): boolean {
     return this.#wishes?.findMark(this.key, "expanded") ?? this.row?.expanded === true;
   }
 

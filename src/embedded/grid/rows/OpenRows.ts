@@ -117,7 +117,7 @@ export class OpenRows {
 
 function listOpenLines(line: GridLine): readonly GridLine[] {
   const below = (line.children ?? []).flatMap(listOpenLines);
-  return line.isOpen ? [line, ...below] : below;
+  return line.isMeantOpen ? [line, ...below] : below;
 }
 
 /** Its own path and those of all open rows below it. Nothing for one that is closed. */
