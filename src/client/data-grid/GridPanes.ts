@@ -5,6 +5,7 @@ import {
   type ScrolledGrid,
 } from "../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../shared/grid-cells/CellTable.ts";
+import { ColumnRest } from "./ColumnRest.ts";
 import { describeCell, keepEnd, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
@@ -12,7 +13,6 @@ import type { GridModel } from "./GridModel.ts";
 import type { GridRow } from "./gridData.ts";
 import type { Size } from "./layout.ts";
 import { describeRow } from "./rows/describeRow.ts";
-import { settleColumns } from "./settleColumns.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 import { findStart } from "./startPosition.ts";
 
@@ -46,6 +46,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     pinnedLocked: { current: null },
   };
   readonly #grid: GridModel;
+  readonly #rest = new ColumnRest(() => this.#grid.layout);
   /** The part of the band that was moved by script, and where to. */
   #follower: { readonly element: Element; readonly position: Position } | undefined;
   #shown: Pick<GridModel, "given" | "gridData" | "layout"> | undefined;
@@ -60,7 +61,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.#grid.widenColumns(this.widthOffset.current?.offsetWidth ?? 0);
     const end = this.cells.attach(scroller);
     const detached = new AbortController();
-    settleColumns(scroller, () => this.#grid.layout, detached.signal);
+    this.#rest.attach(scroller, () => this.cells.look(), detached.signal);
     return () => {
       end();
       detached.abort();
@@ -165,7 +166,8 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     return before?.field !== sortInfo?.field || before?.direction !== sortInfo?.direction;
   }
 
-  putInOrder(): void {
+  onRest(): void {
+    this.#rest.settle();
     const { rowHeaders } = this.#grid.layout;
     const headers = [...(this.rowHeaders.current?.children ?? [])];
     const join = (name: PaneName, lead: PaneName) =>

@@ -31,7 +31,7 @@ async function show(sample: SampleGrid, size = { width: 380, height: 400 }) {
 }
 
 /** A grid of many rows and columns whose values say where they stand. */
-function showNumbers(rows: number, columns: number, more: JsonObject = {}) {
+async function showNumbers(rows: number, columns: number, more: JsonObject = {}) {
   const sample = new SampleGrid(texts, SAMPLES.regular);
   const names = Array.from({ length: columns }, (_, column) => `c${column}`);
   const makeRow = (name: string) => ({
@@ -48,7 +48,7 @@ function showNumbers(rows: number, columns: number, more: JsonObject = {}) {
     pinnedData: { records: Array.from({ length: 3 }, (_, row) => makeRow(`p${row}`)) },
     ...more,
   };
-  return show(sample);
+  return { grid: await show(sample), sample };
 }
 
 const left = (text: string) =>
@@ -57,7 +57,7 @@ const top = (text: string) =>
   page.getByText(text, { exact: true }).element().getBoundingClientRect().top;
 
 test("header, names and pinned rows keep step with the figures", async () => {
-  const grid = await showNumbers(500, 60);
+  const { grid } = await showNumbers(500, 60);
   const names = left("r5");
   const header = top("Column c3");
   const pinned = top("p1 c3");
@@ -71,7 +71,7 @@ test("header, names and pinned rows keep step with the figures", async () => {
 });
 
 test("a finger that scrolls sideways leaves whole columns", async () => {
-  const grid = await showNumbers(50, 60);
+  const { grid } = await showNumbers(50, 60);
   const headers = grid.querySelectorAll<HTMLElement>(".column-headers:not(.locked-column *) > *");
   const starts = [...headers].map(({ offsetLeft }) => offsetLeft).filter((start) => start > 0);
   await touch(grid, [300, 200], [270, 200], [200, 200]);
@@ -79,7 +79,7 @@ test("a finger that scrolls sideways leaves whole columns", async () => {
 });
 
 test("a large grid is drawn on few elements, wherever one looks", async () => {
-  const grid = await showNumbers(5000, 60);
+  const { grid } = await showNumbers(5000, 60);
   for (const [x, y, text] of [
     [3000, 60_000, "r2720 c30"],
     [0, 110_000, "r4999 c0"],
@@ -301,7 +301,7 @@ test("Shift and Space choose a row as a long press does", async () => {
 
 test("a pinned band without room for all its rows scrolls, and its names with it", async () => {
   const records = Array.from({ length: 30 }, (_, row) => ({ member: `p${row}`, c0: `p${row} c0` }));
-  const grid = await showNumbers(100, 3, { pinnedData: { records } });
+  const { grid } = await showNumbers(100, 3, { pinnedData: { records } });
   const [names, figures] = grid.querySelectorAll(".pinned-rows > *");
   expect(figures?.clientHeight).toBe((400 - 40) / 2);
   for (const [part, other, row] of [
@@ -316,7 +316,7 @@ test("a pinned band without room for all its rows scrolls, and its names with it
 });
 
 test("keys lead to every cell, and open what a tap would", async () => {
-  const grid = await showNumbers(500, 60);
+  const { grid } = await showNumbers(500, 60);
   const current = () => grid.querySelector("[data-current]")?.textContent;
   const steps = [
     ["{Tab}", "p0"],
@@ -333,14 +333,14 @@ test("keys lead to every cell, and open what a tap would", async () => {
 });
 
 test("keys go on from the member that a search has found", async () => {
-  const grid = await showNumbers(500, 3, { paging: { foundIndex: 400 } });
+  const { grid } = await showNumbers(500, 3, { paging: { foundIndex: 400 } });
   await userEvent.keyboard("{Tab}{ArrowDown}");
   expect(grid.querySelector("[data-current]")?.textContent).toBe("r401");
   await expect.element(page.getByText("r400", { exact: true })).toBeInViewport();
 });
 
 test("keys go on from the same cell after a card has closed", async () => {
-  const grid = await showNumbers(10, 3);
+  const { grid } = await showNumbers(10, 3);
   const current = () => grid.querySelector("[data-current]")?.textContent;
   await userEvent.keyboard("{Tab}{ArrowDown}");
   const card = await render(
@@ -351,4 +351,35 @@ test("keys go on from the same cell after a card has closed", async () => {
   await expect.poll(current).toBeUndefined();
   await card.unmount();
   await expect.poll(current).toBe("p1");
+});
+
+test("keys stay in their column wherever an answer puts it, and only they show their cell", async () => {
+  const { grid, sample } = await showNumbers(10, 4);
+  const current = () => grid.querySelector("[data-current]");
+  const isFramed = () => getComputedStyle(current() ?? grid).outlineStyle === "solid";
+  await userEvent.click(page.getByText("r2 c1", { exact: true }));
+  expect([current()?.textContent, isFramed()]).toEqual(["r2 c1", false]);
+  await userEvent.keyboard("{ArrowDown}");
+  expect([current()?.textContent, isFramed()]).toEqual(["r3 c1", true]);
+  const { columns, ...others } = sample.widget.swapGrid ?? {};
+  const [member, first, ...last] = toList<JsonObject>(columns);
+  sample.widget.swapGrid = { ...others, columns: [member, ...last, first] };
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.poll(() => current()?.textContent).toBe("r4 c1");
+  await userEvent.click(page.getByText("r2 c1", { exact: true }));
+  expect([current()?.textContent, isFramed()]).toEqual(["r2 c1", false]);
+});
+
+test("what a finger has moved sideways rests at a whole column once it is let go", async () => {
+  const { grid } = await showNumbers(10, 20);
+  const [names] = grid.querySelectorAll(".grid-lead");
+  const edge = () => names?.getBoundingClientRect().right ?? 0;
+  const offsets = () => ["r1 c1", "r1 c2"].map((text) => Math.abs(left(text) - edge()));
+  const finger = new Touch({ identifier: 1, target: grid });
+  grid.dispatchEvent(new TouchEvent("touchstart", { touches: [finger] }));
+  grid.scrollTo(100, 0);
+  await new Promise((resolve) => setTimeout(resolve, 250));
+  expect(grid.scrollLeft).toBe(100);
+  grid.dispatchEvent(new TouchEvent("touchend", { touches: [] }));
+  await expect.poll(() => Math.min(...offsets())).toBeLessThan(1);
 });

@@ -25,7 +25,7 @@ export interface ScrolledGrid<Name extends string> {
   /** Other rows may be in view. */
   follow?(views: Readonly<Record<Name, View>>): void;
   /** A movement is over: screen readers are to find everything in its order. */
-  putInOrder(): void;
+  onRest(): void;
 }
 
 /** After the last step, a scroll movement is taken to be over. */
@@ -105,7 +105,7 @@ export class CellScroller<
     const views = this.#makeViews();
     for (const [name, pane] of this.#panes) pane.look(views[name], isResting);
     this.#grid.follow?.(views);
-    if (isResting) this.#grid.putInOrder();
+    if (isResting) this.#grid.onRest();
     else this.#waitForRest();
     this.onDrawn();
   }

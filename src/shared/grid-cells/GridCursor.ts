@@ -48,8 +48,10 @@ export class GridCursor {
    */
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
-    const follow = ({ type, target }: FocusEvent) => {
+    const follow = ({ type, target, relatedTarget }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
+      const isFromOutside = !(relatedTarget instanceof Node && scroller.contains(relatedTarget));
+      if (this.#hasFocus && isFromOutside && scroller.matches(":focus-visible")) this.#showKeys();
       const isPart = target instanceof Element && target.matches("[tabindex='-1']");
       // What was clicked in the grid would keep the keys for itself.
       if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });
@@ -81,12 +83,16 @@ export class GridCursor {
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.metaKey) return;
-    // Not every browser takes a focus that a pointer has set for a visible one once keys are used.
-    this.#scroller?.setAttribute("data-keys", "");
+    this.#showKeys();
     if (this.#grid.press(event, this.#current) || (!event.altKey && this.#move(event))) {
       event.preventDefault();
     }
   };
+
+  /** Browsers differ in what makes a focus visible or hides it once there is one. */
+  #showKeys(): void {
+    this.#scroller?.setAttribute("data-keys", "");
+  }
 
   #move(event: KeyPress): boolean {
     const place = moveByKey(this.#find(), event, this.#cells.rowsInView);

@@ -173,7 +173,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return left.columns.length + (side === "right" ? middle.columns.length : 0);
   }
 
-  putInOrder(): void {
+  onRest(): void {
     // However many headers stand before a row, it has one for screen readers.
     const hasSpans = this.#grid.state.gridView.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
