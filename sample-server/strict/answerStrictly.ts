@@ -6,8 +6,9 @@ import { isListOf, readKeys, writeBare } from "./writeBare.ts";
 export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unknown {
   const texts = Object.entries(call.fields).map(([name, text]) => [name, readKeys(text)]);
   const read = completeChoices({ ...call, fields: Object.fromEntries(texts) });
-  const answer = handle(loadsTooMany(read) ? askForFirst(read) : read);
+  const answer = handle(loadsTooMany(read) ? askForFirst(read) : sendMore(read));
   const { operation } = call.request;
+  if (read.fields.subAction === "offlineSync") return writeBare(operation, leaveOutTexts(answer));
   return writeBare(operation, isChange(read) ? leaveOutFrames(answer) : answer);
 }
 
@@ -50,6 +51,22 @@ function loadsTooMany({ fields, state }: Call): boolean {
 function askForFirst<C extends Call>(call: C): C {
   const [first] = toList(parse(call.fields.widgetIds));
   return { ...call, fields: { ...call.fields, widgetIds: JSON.stringify([first]) } };
+}
+
+/** Who follows a link to one widget gets all that is in front. */
+function sendMore<C extends Call>(call: C): C {
+  const { fields, request } = call;
+  const isLink = request.operation === "dashboard/update" && !fields.sid && fields.widgetStates;
+  return isLink ? { ...call, fields: { ...fields, requestSingleLayout: "false" } } : call;
+}
+
+const WITHOUT_FIGURES = ["content", "html", "image"];
+
+/** What has no figures is as it was when the dashboard opened. */
+function leaveOutTexts(answer: unknown): unknown {
+  const { widgets, ...others } = toFields(answer);
+  const hasFigures = (widget: unknown) => !WITHOUT_FIGURES.includes(String(toFields(widget).type));
+  return widgets ? { ...others, widgets: toList(widgets).filter(hasFigures) } : answer;
 }
 
 /** Another type or form of a widget is a widget of its own, and comes whole. */

@@ -16,8 +16,9 @@ export const fixed: Readonly<Record<string, unknown>> = {
 
 /** Numbers that are written as texts, each with the field around it. */
 export const texts = listNames(`
-  dashboard/open.categoryId dashboards.categoryId folders.categoryId locations.latitude
-  locations.longitude range.endPeriodYear range.startPeriodYear widgets.id
+  breadcrumbFilters.widgetId dashboard/open.categoryId dashboards.categoryId filterList.widgetId
+  filters.widgetId folders.categoryId locations.latitude locations.longitude mobileWidgets.id
+  range.endPeriodYear range.startPeriodYear widgets.id
 `);
 
 /** What clients take as off, or as empty, when it isn't there. */

@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import { flag, json, number, recordOf, text } from "../../shared/core/records.ts";
+import { readAmount } from "../../shared/core/readers.ts";
+import { field, flag, json, number, recordOf, text } from "../../shared/core/records.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { keyTextOf } from "./keyDimension.ts";
@@ -69,7 +70,7 @@ export class Filter extends recordOf({
   widgetLinkingSourceWidgetTitle: text(),
   keyId: number(),
   dimId: number(),
-  widgetId: number(),
+  widgetId: field(readAmount),
   dateSetupId: json<string>(),
   isExclude: flag(),
   /** What `isExclude` is to an older server: "exclude" or "include". */
