@@ -1,6 +1,6 @@
 import type { FunctionComponent, ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import "./main.tsx";
 
 const { createView, mount, unmount, states, dialogs } = EmbeddedViews;
@@ -141,8 +141,14 @@ test.each(Object.entries(bareDialogs))(
     await expect.element(dialog).toBeVisible();
     if (name === "Exception Columns") await dialog.getByRole("checkbox").first().click();
     expect(dialog.element().textContent).not.toMatch(/null|undefined/);
-    await dialog.getByRole("button", { name: /^(OK|Apply|Save)$/ }).click();
+    const save = dialog.getByRole("button", { name: /^(OK|Apply|Save)$/ });
+    await save.click();
     await expect.poll(() => close.mock.calls.length).toBe(1);
+    // Its page may keep the window open, and is asked again each time.
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => close.mock.calls.length).toBe(2);
+    await save.click();
+    await expect.poll(() => close.mock.calls.length).toBe(3);
     expect(onSave.mock.calls.flat()).not.toContain(null);
     expect(complain).not.toHaveBeenCalled();
   },

@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useContext, useEffect, useState } from "react";
 import { Button } from "../controls/Button.tsx";
@@ -37,7 +38,11 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const { canSaveUnread = false, onSave, onClose, children, ...frame } = others;
   const texts = useEmbeddedTexts();
   useEffect(() => exchange.open(), [exchange]);
+  const { draft } = props;
   const [isConfirmed, setConfirmed] = useState(false);
+  /** Nothing of it would be lost, if the page has left the dialog open. */
+  const [saved, setSaved] = useState<{ readonly draft: unknown }>();
+  const isSaved = saved !== undefined && compareStructural(saved.draft, draft);
   const isSaveable = canSave && (exchange.isReady || canSaveUnread);
   const work = useContext(WorkContext);
   const setSaving = (isSaving: boolean) => {
@@ -51,6 +56,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     exchange.hasLeft = false;
     try {
       const isDone = await onSave();
+      if (isDone) setSaved({ draft });
       // The user may have left meanwhile.
       if (isDone && !exchange.hasLeft) onClose();
     } finally {
@@ -65,7 +71,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     <DialogFrame
       {...frame}
       isLoading={exchange.isLoading}
-      isConfirmed={isConfirmed}
+      isConfirmed={isConfirmed || isSaved}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={isSaveable ? save : undefined}
