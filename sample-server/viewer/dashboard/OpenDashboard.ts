@@ -23,7 +23,7 @@ import { AppliedRules } from "../dynamic-filters/AppliedRules.ts";
 import { type Now, type RecipientFilters, UNCHANGED, type WidgetChanges } from "./changes.ts";
 import { type Contents, fillIn } from "./contents.ts";
 import { describeWidget } from "./describeWidget.ts";
-import { GRID, type Places } from "./places.ts";
+import { findRoom, GRID, type Places } from "./places.ts";
 import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
 import { WidgetPlaces } from "./WidgetPlaces.ts";
 import { writeRequest } from "./writeRequest.ts";
@@ -215,9 +215,10 @@ export class OpenDashboard {
   }
 
   /** Puts a widget on the dashboard, and answers with it. It gets an id of its own. */
+  /** Without a place, it goes where there is room. */
   addWidget(
     widget: WidgetDefinition,
-    place: { readonly x: number; readonly y: number },
+    place: Pick<Place, "x" | "y"> = this.#findRoom(),
     change = UNCHANGED,
   ): DashboardAnswer {
     const id = this.takeId();
@@ -233,6 +234,17 @@ export class OpenDashboard {
     this.moveWidgets(new Map([[id, { ...place, ...NEW_WIDGET }]]));
     const widgets = this.describe().widgets?.filter((other) => other.id === id) ?? [];
     return { sid: this.sid, widgets };
+  }
+
+  #findRoom(): Place {
+    const inTabs = this.content.widgets
+      .filter(isTabGroup)
+      .flatMap(({ tabs }) => tabs.flatMap(({ widgets }) => widgets));
+    const taken = [...this.#places.list(this.content)].filter(([id]) => !inTabs.includes(id));
+    return findRoom(
+      taken.map(([, { position, size }]) => ({ ...position, ...size })),
+      NEW_WIDGET,
+    );
   }
 
   removeWidgets(isRemoved: (widget: WidgetDefinition) => boolean): void {

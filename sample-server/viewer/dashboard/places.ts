@@ -51,6 +51,25 @@ export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRow
   );
 }
 
+/** The first place, row by row, where a new widget lies over none of those that are there. */
+export function findRoom(taken: readonly Place[], size: Pick<Place, "width" | "height">): Place {
+  const isFree = ({ x, y, width, height }: Place) =>
+    taken.every(
+      (other) =>
+        x >= other.x + other.width ||
+        y >= other.y + other.height ||
+        other.x >= x + width ||
+        other.y >= y + height,
+    );
+  const bottom = Math.max(0, ...taken.map(({ y, height }) => y + height));
+  for (let y = 0; y < bottom; y += 1) {
+    for (let x = 0; x <= COLUMNS - size.width; x += 1) {
+      if (isFree({ x, y, ...size })) return { x, y, ...size };
+    }
+  }
+  return { x: 0, y: bottom, ...size };
+}
+
 function findOwnPlace({ properties = {} }: WidgetDefinition): Place | undefined {
   const layouts = toList(properties.layoutConfig).map(toFields);
   const found = layouts.find(({ breakpointName }) => breakpointName === DESKTOP);

@@ -128,7 +128,7 @@ function createFilter(dashboard: OpenDashboard, { state: { company }, body }: Vi
 }
 
 function createWidget(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
-  const { widgetType, x, y } = toFields(body.addWidgetConfig);
+  const { widgetType } = toFields(body.addWidgetConfig);
   const config = ADD_WIDGET_CONFIGS.find((one) => one.widgetType === widgetType);
   if (!config) return refuse(400, "There is no such widget.");
   const start = {
@@ -138,5 +138,6 @@ function createWidget(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
     measures: ["sales"],
   } as const;
   const widget = switchAnalysisType(start, { newWidgetType: widgetType });
-  return dashboard.addWidget(widget, { x: Number(x) || 0, y: Number(y) || 0 });
+  // The place that comes with it is always the first one.
+  return dashboard.addWidget(widget);
 }
