@@ -11,6 +11,7 @@ type Props = { widget: ViewerWidget; dashboard: Dashboard };
 export function Way({ widget, dashboard }: Props) {
   const { record, id } = widget;
   useRecord(record);
+  useRecord(dashboard.record);
   const read = (path: string) => record.getPath(path);
   const update = (fields: object) =>
     void dashboard.handle({ ...fields, widgetId: id, action: "updateWidgetContext" });
@@ -31,7 +32,7 @@ export function Way({ widget, dashboard }: Props) {
           <span>{widget.dates}</span>
         </span>
       )}
-      <FilterNames filters={record.get("filters")} />
+      <FilterNames filters={record.get("filters")} around={dashboard.record.get("filterList")} />
       {steps.length > 0 && (
         <span className="viewer-way-steps">
           {steps.map(({ displayText }) => displayText).join(" › ")}
