@@ -10,6 +10,7 @@ import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { type FilterItem, findRules, listInForce } from "./FilterItem.ts";
+import { renewRules } from "./rules.ts";
 
 /** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
@@ -67,11 +68,15 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
       const { dynamicFilterData } = toObject(body);
       const filter = toObject(dynamicFilterData);
       const saveAs = (dynamicFilterName: unknown) =>
-        void save({ ...body, dynamicFilterData: { ...filter, dynamicFilterName } }, (isSaved) => {
-          if (!isSaved) return;
-          viewer.messages.tell(`Saved under Saved Dynamic Filters: ${dynamicFilterName}`);
-          window.close();
-        });
+        void save(
+          { ...body, dynamicFilterData: { ...filter, dynamicFilterName } },
+          (isSaved, _, saved) => {
+            if (!isSaved) return;
+            viewer.messages.tell(`Saved under Saved Dynamic Filters: ${dynamicFilterName}`);
+            window.close();
+            void renewRules(viewer, saved);
+          },
+        );
       if (filter.dynamicFilterName) saveAs(filter.dynamicFilterName);
       else window.addDialog({ type: "filtername", answer: saveAs });
     },

@@ -7,6 +7,7 @@ import { PlainWindow } from "../PlainWindow.tsx";
 import { useAnswer } from "../useAnswer.ts";
 import { useSubmission } from "../useSubmission.ts";
 import { findRules, listInForce } from "./FilterItem.ts";
+import { applyRules } from "./rules.ts";
 
 /**
  * The dynamic filters that the server keeps. One can be changed, or applied: to one widget or,
@@ -25,12 +26,9 @@ export function SavedFiltersDialog({ window, viewer, configuration }: HostDialog
   const chosen = filters.find(({ filterId }) => filterId === chosenId);
 
   const apply = async () => {
-    const body = { sid: dashboard?.sid, widgetId: widget?.id, dynamicFilterData: chosen };
-    const applied = toObject(await server.send("api/filters/apply", { body }));
-    if (applied.message) return String(applied.message);
-    dashboard?.apply(applied.responseWithFilters);
-    window.close();
-    return undefined;
+    const refusal = await applyRules(viewer, chosen, widget?.id);
+    if (!refusal) window.close();
+    return refusal;
   };
   const edit = async () => {
     const path = `api/filters/get/dynamic/${chosen?.categoryId}/${chosen?.filterId}/`;

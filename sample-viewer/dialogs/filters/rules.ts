@@ -1,0 +1,41 @@
+import type { WidgetId } from "../../../src/embedded/host/HostApi.ts";
+import { isSameId } from "../../../src/embedded/host/HostApi.ts";
+import { toObject } from "../../../src/shared/core/json.ts";
+import type { Viewer } from "../../Viewer.ts";
+import { findRules, listInForce } from "./FilterItem.ts";
+
+/** Puts rules into force, on the whole dashboard or on one widget. Says why, where the server refuses. */
+export async function applyRules(
+  { dashboard, server }: Viewer,
+  rules: unknown,
+  widgetId?: WidgetId,
+): Promise<string | undefined> {
+  const body = { sid: dashboard?.sid, widgetId, dynamicFilterData: rules };
+  const { message, responseWithFilters } = toObject(
+    await server.send("api/filters/apply", { body }),
+  );
+  if (message) return String(message);
+  dashboard?.apply(responseWithFilters);
+  return undefined;
+}
+
+/** Saved rules were changed: where they are in force, the figures follow. */
+export async function renewRules(viewer: Viewer, saved: unknown): Promise<void> {
+  const { dashboard, messages, server } = viewer;
+  const { filterId } = toObject(saved);
+  const isInForce = (filters: unknown, group: "widget" | "workspace") => {
+    const rules = findRules(listInForce(filters), group)?.filterTreeFilter;
+    return rules?.filterId != null && isSameId(rules.filterId, filterId);
+  };
+  const ids = dashboard?.widgets.filter(({ record }) => isInForce(record.get("filters"), "widget"));
+  const places = [
+    ...(isInForce(dashboard?.record.get("filterList"), "workspace") ? [undefined] : []),
+    ...(ids ?? []).map(({ id }) => id),
+  ];
+  for (const widgetId of places) {
+    const refusal = await applyRules(viewer, saved, widgetId).catch((failure: unknown) =>
+      server.explain(Object(failure)),
+    );
+    if (refusal) messages.fail(refusal);
+  }
+}
