@@ -39,6 +39,8 @@ test.each(CHARACTERS)(
     await plot.click({ position: { x: 60, y: 120 } });
     await chart.getByRole("button", { name: "Into Benelux" }).click();
     await expect.poll(() => plot.textContent()).toContain("Antwerp");
+    await chart.getByRole("button", { name: "Up" }).click();
+    await expect.poll(() => plot.textContent()).toContain("Benelux");
 
     await page.getByRole("button", { name: "Dashboard Filters" }).click();
     await page.getByRole("button", { name: "Department All" }).click();
@@ -47,7 +49,7 @@ test.each(CHARACTERS)(
     await page.getByRole("button", { name: "Apply" }).click();
     await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();
     await expect.poll(() => page.getByRole("rowheader", { name: "Desk Compact" }).count()).toBe(0);
-    await expect.poll(() => chart.textContent()).toContain("Department: Garden");
+    await page.locator(".viewer-bar", { hasText: "Department: Garden" }).waitFor();
     expect(errors).toEqual([]);
   },
 );
@@ -118,6 +120,14 @@ test("a list that didn't come is asked for again in its window, which then begin
   await page.locator(".viewer-bar", { hasText: "Store: Stores behind plan" }).waitFor();
   await openSaved();
   await expect.poll(() => saved.isChecked()).toBe(true);
+
+  await page.getByRole("button", { name: "Edit …" }).click();
+  await page.getByRole("button", { name: "Add rule" }).first().click();
+  await page.getByRole("textbox", { name: "Value" }).last().fill("9000000");
+  // What is in force under this name follows.
+  const applied = page.waitForRequest("**/api/filters/apply");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await applied;
 });
 
 test("views and the page around them keep their own looks", { timeout: TIMEOUT_MS }, async () => {

@@ -18,6 +18,8 @@ export class Dashboard {
   readonly record: ViewerRecord;
   readonly #viewer: Viewer;
   widgets: readonly ViewerWidget[] = [];
+  /** With whom its figures are to be compared. The server here does nothing with it. */
+  benchmarkingOptions: unknown;
 
   constructor(answer: JsonObject, viewer: Viewer) {
     const { widgets: _, ...fields } = answer;

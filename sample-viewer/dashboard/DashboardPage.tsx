@@ -29,7 +29,7 @@ export const DashboardPage = observer(function DashboardPage(props: Props) {
       )}
       {dashboard.widgets.length === 0 && (
         <p className="viewer-empty">
-          Nothing stands here yet. Press Ctrl and K to create a widget or to open another dashboard.
+          Nothing stands here yet. Press Ctrl and K to build a widget or to open another dashboard.
         </p>
       )}
       <DashboardView key={dashboard.sid} dashboard={dashboard} viewer={viewer} />

@@ -1,9 +1,12 @@
 import { type MouseEvent, useEffect, useState } from "react";
 import { EmbeddedView } from "../EmbeddedView.tsx";
+import type { DashboardEntry } from "../Viewer.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 import { useImport } from "./useImport.ts";
 
+/** More are found by a search. */
+const MOST_SOURCES = 100;
 /** The part of the window that is not the view's. */
 const FRAME_HEIGHT = 260;
 const heightOfView = () => Math.max(160, innerHeight - FRAME_HEIGHT);
@@ -13,6 +16,12 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
   const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
   // The view may still be loading when somebody turns to another one.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
+  const [search, setSearch] = useState("");
+  const wanted = search.trim().toLowerCase();
+  const isFound = ({ name }: DashboardEntry) => name.toLowerCase().includes(wanted);
+  const found = sources.filter(isFound).slice(0, MOST_SOURCES);
+  // The chosen one stays, whatever is searched for.
+  const offered = sources.filter((source) => source.id === sourceId || found.includes(source));
   // Only the view knows what is chosen in it; the page sees that somebody has been choosing.
   const [choices, setChoices] = useState(0);
   const noteChoice = ({ target }: MouseEvent) => {
@@ -39,10 +48,22 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
       message={message}
       applyText="Import"
       isDisabled={isWaiting || !sourceId}
+      isConfirmed={isWaiting}
       staysOpen
       onApply={start}
       draft={choices}
     >
+      {sources.length > MOST_SOURCES && (
+        <label className="viewer-field">
+          Search
+          <input
+            type="search"
+            disabled={isWaiting}
+            value={search}
+            onChange={({ target }) => setSearch(target.value)}
+          />
+        </label>
+      )}
       <label className="viewer-field">
         Dashboard
         <select
@@ -50,7 +71,7 @@ export function ImportDialog({ window, viewer }: HostDialogProps) {
           value={sourceId}
           onChange={({ target }) => turnTo(target.value)}
         >
-          {sources.map(({ id, name, folder }) => (
+          {offered.map(({ id, name, folder }) => (
             <option key={id} value={id}>
               {`${name} (${folder})`}
             </option>

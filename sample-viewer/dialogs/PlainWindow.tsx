@@ -22,6 +22,8 @@ type Props = {
   staysOpen?: boolean;
   applyText?: string;
   isDisabled?: boolean | undefined;
+  /** What was entered is on its way, and no longer lost with the window. */
+  isConfirmed?: boolean;
   /** The button for something else that can be done with what is chosen. */
   otherWay?: ReactNode;
   /** What went wrong. */
@@ -40,6 +42,7 @@ export function PlainWindow(props: Props) {
     applyText = "Apply",
     staysOpen = false,
     isDisabled,
+    isConfirmed = false,
     otherWay,
     message,
     draft,
@@ -50,7 +53,7 @@ export function PlainWindow(props: Props) {
   const [work] = useState(() => new UnfinishedWork());
   useLayoutEffect(() => {
     work.draft = draft;
-    window.hasWork = () => work.exists;
+    window.hasWork = () => work.exists && !isConfirmed;
   });
   useUnloadQuestion(() => work.exists);
   useHeldFocus(form);

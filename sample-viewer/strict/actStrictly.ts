@@ -34,6 +34,9 @@ export function actStrictly(viewer: Viewer): void {
 
 type CreateView = typeof EmbeddedViews.createView;
 
+/** Some pages write these as texts, whatever the server does. */
+const IDS = ["widgetId", "dashboardId", "dateSetupId", "cubeId", "keyId", "dimId"];
+
 /** Writes null for all that a view isn't told, and for lists in which there is nothing. */
 function addNulls(createView: CreateView): CreateView {
   const { states, containers, dialogs } = EmbeddedViews;
@@ -42,7 +45,10 @@ function addNulls(createView: CreateView): CreateView {
     const [name = ""] = views.find(([, known]) => known === view) ?? [];
     const nulls = (optional[name] ?? []).filter((property) => isEmpty(given, property));
     const added = Object.fromEntries(nulls.map((property) => [property, null]));
-    return Reflect.apply(createView, undefined, [view, { ...given, ...added }, ...children]);
+    const ids = Object.entries(given ?? {}).filter(([property]) => IDS.includes(property));
+    const texts = Object.fromEntries(ids.map(([property, id]) => [property, id && String(id)]));
+    const written = { ...given, ...texts, ...added };
+    return Reflect.apply(createView, undefined, [view, written, ...children]);
   };
   return create as CreateView;
 }

@@ -35,11 +35,13 @@ const BENCHMARKS: Readonly<Record<string, string>> = {
   allOthers: "all others",
 };
 
-/** The server here compares nobody with cohorts, so the page tells what was chosen. */
-function describeBenchmarking({ messages }: Viewer, filter: FilterItem): object {
+/** The server here compares nobody with cohorts, so the page keeps and tells what was chosen. */
+function describeBenchmarking({ dashboard, messages }: Viewer, filter: FilterItem): object {
+  const benchmarkingOptions = dashboard?.benchmarkingOptions ?? filter.benchmarkingOptions;
   return {
-    filter,
+    filter: { ...filter, benchmarkingOptions },
     onSave: ({ benchmarkingOptions }: JsonObject) => {
+      if (dashboard) dashboard.benchmarkingOptions = benchmarkingOptions;
       const { benchmarkType, cohortGroupName } = toObject(benchmarkingOptions);
       const others = BENCHMARKS[String(benchmarkType)] ?? cohortGroupName;
       messages.tell(`${filter.name} is compared with: ${others}`);

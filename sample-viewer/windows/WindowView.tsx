@@ -65,7 +65,7 @@ function useName(ref: RefObject<HTMLElement | null>): void {
     const element = ref.current;
     if (!element) return;
     const name = () => {
-      const named = element.querySelector(":is(section, form)[aria-label]");
+      const named = element.querySelector(":is(section, form)[aria-label]:not(.embedded-part)");
       const label = named?.ariaLabel ?? null;
       if (element.ariaLabel !== label) element.ariaLabel = label;
     };

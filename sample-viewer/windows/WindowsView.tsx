@@ -14,8 +14,17 @@ export const WindowsView = observer(function WindowsView({ viewer }: { viewer: V
       if (key === "Escape") top.leave();
       else top.element?.focus();
     };
+    // A press beside the windows, such as the second of a double click, leaves the focus where it is.
+    const hold = (event: MouseEvent) => {
+      const isInside = event.target instanceof Element && event.target.closest(".viewer-window");
+      if (top && !isInside) event.preventDefault();
+    };
     document.addEventListener("keydown", lead);
-    return () => document.removeEventListener("keydown", lead);
+    document.addEventListener("mousedown", hold);
+    return () => {
+      document.removeEventListener("keydown", lead);
+      document.removeEventListener("mousedown", hold);
+    };
   }, [top]);
   if (open.length === 0) return null;
   return (
@@ -27,8 +36,6 @@ export const WindowsView = observer(function WindowsView({ viewer }: { viewer: V
             className="viewer-mask"
             aria-hidden="true"
             onMouseDown={(event) => {
-              // The focus stays in the window.
-              event.preventDefault();
               // The second click of a double one belongs to what has opened it.
               if (event.detail === 1) tapMask();
             }}
