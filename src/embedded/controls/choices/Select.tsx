@@ -77,8 +77,7 @@ export function Select<Given extends Option<unknown>>(props: SingleProps<Given>)
       <ReactSelect<Given, false, GroupBase<Given>>
         {...settings}
         isClearable={onClear !== undefined}
-        // The list opens where it finds this very object.
-        value={findOption(settings.options, chosen?.value) ?? chosen}
+        value={chosen && findDrawn(settings.options, chosen)}
         onChange={(option) => {
           if (!option) return onClear?.();
           setOwnValue(option);
@@ -189,6 +188,18 @@ function findOption<Given extends Option<unknown>>(
   value: Given["value"] | undefined,
 ): Given | null {
   if (value === undefined) return null;
-  const all = options.flatMap((entry) => ("options" in entry ? entry.options : [entry]));
-  return all.find((option) => option.value === value) ?? null;
+  return listAll(options).find((option) => option.value === value) ?? null;
+}
+
+/** The list opens where it has the very object that is chosen, of which a page may have made another. */
+function findDrawn<Given extends Option<unknown>>(
+  options: SharedProps<Given>["options"],
+  chosen: Given,
+): Given {
+  const all = listAll(options);
+  return all.includes(chosen) ? chosen : (findOption(all, chosen.value) ?? chosen);
+}
+
+function listAll<Given extends Option<unknown>>(options: SharedProps<Given>["options"]) {
+  return options.flatMap((entry) => ("options" in entry ? entry.options : [entry]));
 }
