@@ -64,17 +64,15 @@ function addWeight(selector: Selector): Selector {
 }
 
 const FIELD_TAGS = new Set(["input", "textarea"]);
-/** How their classes are called. */
-const FIELD_CLASS = /input|field|text-area|code-editor/;
 
-/** A field in a view, unless the page has put it there. Grids in a page's widgets are views again. */
+/** What has a shadow tree in a view, unless the page has put it there. Grids in a page's widgets are views again. */
 const FIELD =
   ":where(.embedded-view :is(input, textarea, .code-editor)):where(:not(.embedded-hosted > *, .embedded-hosted > * *), .embedded-hosted .embedded-view *)";
 
 /**
  * Safari 26.0 to 26.3 lets no rule in `@scope` reach an element with a shadow tree, such as text fields
- * and the code editor, so theirs are written a second time. Elsewhere they change nothing: of two rules
- * with one weight, the one in `@scope` holds.
+ * and the code editor. So all rules that may be about one are written a second time, for these elements
+ * alone. Elsewhere this changes nothing: of two rules with one weight, the one in `@scope` holds.
  */
 function repeatForFields(styles: string, filename: string): string {
   const flat = transform({ filename, code: Buffer.from(styles), include: Features.Nesting });
@@ -100,7 +98,6 @@ function narrowToFields(selector: Selector): Selector[] {
 
 function canBeField(part: SelectorComponent): boolean {
   if (part.type === "type") return FIELD_TAGS.has(part.name);
-  if (part.type === "class") return FIELD_CLASS.test(part.name);
   if (part.type === "pseudo-element") return !["before", "after", "marker"].includes(part.kind);
   return part.type !== "pseudo-class" || part.kind !== "scope";
 }
