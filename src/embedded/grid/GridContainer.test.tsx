@@ -41,7 +41,12 @@ function makeSwapGrid() {
           color: "red;position:fixed;background:url(/spy)",
         },
         ...Object.fromEntries(headers.map((header) => [header.dataIndex, header])),
-        sales: { dataIndex: "sales", text: "Sales of\nall the stores in the country", width: 80 },
+        sales: {
+          dataIndex: "sales",
+          text: "Sales of\nall the stores in the country",
+          width: 80,
+          sortable: true,
+        },
         own: { dataIndex: "own", text: "Forecast", width: 80, ...own },
       },
     },
@@ -207,7 +212,7 @@ test("the menu of a total can be clicked where rows have headers too", async () 
   expect(openCellMenu.mock.lastCall?.[0].line.row.rowId).toBe("total");
 });
 
-test("a dragged edge makes a column wider, and sorts nothing", async () => {
+test("an edge makes its column wider when it is dragged, and never sorts", async () => {
   const onColumnResized = vi.fn();
   const { grid, getDataHandlerData } = await show({ onColumnResized });
   const handle = page.elementLocator(
@@ -217,5 +222,8 @@ test("a dragged edge makes a column wider, and sorts nothing", async () => {
   await userEvent.dragAndDrop(handle, header);
   expect(onColumnResized).toHaveBeenCalledTimes(1);
   expect(grid.columns.bands.middle.columns[0]?.width).toBeGreaterThan(130);
+  await handle.click();
   expect(getDataHandlerData).not.toHaveBeenCalled();
+  handle.element().parentElement?.click();
+  await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });

@@ -93,11 +93,12 @@ export class HeaderPointer {
     }
     this.#grip = undefined;
     this.#hasMoved = false;
+    this.#isOnEdge = false;
     this.#line.remove();
     columns.isResizing = false;
   };
 
-  /** The click at the end of a drag means nothing. Later ones do, also those that a key makes. */
+  /** The click at the end of a drag, or on an edge, means nothing. Later ones do, also those that a key makes. */
   takeClick(): boolean {
     const isClick = !this.#hasMoved && !this.#isOnEdge;
     this.#hasMoved = false;
