@@ -3,6 +3,7 @@ import { buildClient } from "./builtClient.ts";
 import { hasWebKit, type Size, startWebKit, type WebKitPage } from "./webkit.ts";
 
 const TIMEOUT_MS = 180_000;
+const TAB = "\uE004";
 
 async function open(path: string, size: Size, { onTestFinished }: TestContext) {
   const built = await buildClient();
@@ -31,7 +32,14 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.click("[role=columnheader][title=Units]");
     await expect.poll(() => readText(page, "[role=rowheader]")).toBe("Side Table");
 
-    await go(page, "Image Manager", "returns.svg1 kB", "OK");
+    await go(page, "Image Manager");
+    await page.see("button", "returns.svg1 kB");
+    const padding = await page.evaluate(() => {
+      const field = document.querySelector(".search-box-field");
+      return field && getComputedStyle(field).paddingInline;
+    });
+    expect(padding).toBe("10px");
+    await go(page, "returns.svg1 kB", "OK");
     await expect.poll(() => readText(page, ".viewer-messages")).toContain("returns.svg");
 
     const day = await page.evaluate(async () => {
@@ -58,7 +66,14 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await go(page, "Login", "Sales Overview");
     await page.see(".orvane-chart svg");
 
-    await go(page, "Menu: Dashboard", "Filters", "DepartmentAll", "Garden", "Done", "Apply");
+    await go(page, "Menu: Dashboard");
+    await page.see("button", "Filters");
+    const isFocusShown = () =>
+      page.evaluate(() => document.activeElement?.matches(":focus-visible"));
+    expect(await isFocusShown()).toBe(false);
+    await page.type(TAB);
+    expect(await isFocusShown()).toBe(true);
+    await go(page, "Filters", "DepartmentAll", "Garden", "Done", "Apply");
     await page.see("h1", "Sales OverviewDepartment: Garden");
 
     await go(page, "Menu: Dashboard", "Share", "Copy Link");

@@ -19,6 +19,21 @@ export function isReachable(element: Element): boolean {
 }
 
 /**
+ * Moves the focus as the given function does, with a frame around what gets it only if there was one
+ * before. Safari and Firefox draw it around whatever a script leads to, also after a tap.
+ */
+export function passFocus(move: () => void): void {
+  const hadFrame = document.activeElement?.matches(":focus-visible");
+  move();
+  const { activeElement: next } = document;
+  const isField = next?.matches("input, select, textarea, [contenteditable='true']");
+  if (hadFrame || isField || !(next instanceof HTMLElement)) return;
+  if (!next.matches(":focus-visible")) return;
+  next.blur();
+  next.focus({ focusVisible: false, preventScroll: true });
+}
+
+/**
  * Keyboards and screen readers go on from a page that has come. A message or the load mask gives the
  * focus back to where it was, which may be gone by then; so may a button whose toolbar has given way
  * to another. The element is a part of the page's card.

@@ -11,6 +11,7 @@ import { Messages } from "../Messages.ts";
 import { TextsProvider } from "../TextsContext.tsx";
 import { Floating, FloatingLayersProvider } from "./Floating.tsx";
 import { FloatingLayers } from "./FloatingLayers.ts";
+import { Modal } from "./Modal.tsx";
 import "../design.css";
 
 const texts = await loadTexts("english");
@@ -55,6 +56,32 @@ test("a message box takes the focus and gives it back after the Escape key", asy
   await userEvent.keyboard("{Escape}");
   expect(await answer).toBeUndefined();
   await expect.element(field).toHaveFocus();
+});
+
+test("a message and its buttons stay on the screen, however long it is", async () => {
+  const messages = new Messages(() => texts);
+  await render(<MessageBox messages={messages} />);
+  const answer = messages.alert("", "One line more. ".repeat(400));
+  // Its last button has the focus, and would bring itself into view.
+  const box = () => document.querySelector(".message-box")?.getBoundingClientRect();
+  await expect.poll(() => box()?.top).toBeGreaterThan(0);
+  expect(box()?.bottom).toBeLessThan(innerHeight);
+  await userEvent.keyboard("{Escape}");
+  await answer;
+});
+
+test("a layer that leads back within itself stays, also after several keys without a tap", async () => {
+  const goBack = vi.fn();
+  await render(
+    <Modal aria-label="Steps" onDismiss={() => {}} onBack={goBack}>
+      <button type="button">Step</button>
+    </Modal>,
+  );
+  for (const count of [1, 2, 3]) {
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => goBack.mock.calls.length).toBe(count);
+    await expect.element(page.getByRole("button", { name: "Step" })).toBeVisible();
+  }
 });
 
 test("the load mask keeps keys and taps away, and a message lies above it", async () => {

@@ -1,6 +1,6 @@
 import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
-import { isFocusLost } from "../focus.ts";
+import { isFocusLost, passFocus } from "../focus.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -31,9 +31,9 @@ export function Modal({
     const element = dialog.current;
     // The button that opened it may be gone by the end, as after a turn of the device.
     const around = document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]");
-    element?.showModal();
+    passFocus(() => element?.showModal());
     return () => {
-      element?.close();
+      passFocus(() => element?.close());
       const isLost = isFocusLost() || element?.contains(document.activeElement);
       if (isLost) around?.focus({ preventScroll: true });
       // React hears nothing while it changes the page, and fields would not know that they have it.
