@@ -33,6 +33,18 @@ test("the applied dates are selected, once", () => {
   expect(read(response)[0]?.members).toHaveLength(1);
 });
 
+test.each(["filterWidget", "dateWidget", "equivWidget"])(
+  "odd members of a %s count as not sent, and the dashboard opens",
+  (type) => {
+    const choices = { dateFilter: { value: "Year" }, equivFilter: { value: "At 2024" } };
+    for (const members of [7, "x", {}, [null]]) {
+      const response = { filterList: [{ type, members }], ...choices };
+      const without = { filterList: [{ type }], ...choices };
+      expect(read(response)[0]?.chosen ?? []).toEqual(read(without)[0]?.chosen ?? []);
+    }
+  },
+);
+
 const asWidget = { type: "dimensionFilter", title: "Region" };
 const listed = { type: "dimensionFilter", title: "Store" };
 

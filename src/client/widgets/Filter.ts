@@ -1,6 +1,15 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { readAmount } from "../../shared/core/readers.ts";
-import { field, flag, json, number, recordOf, text } from "../../shared/core/records.ts";
+import {
+  field,
+  flag,
+  json,
+  list,
+  number,
+  object,
+  recordOf,
+  text,
+} from "../../shared/core/records.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { keyTextOf } from "./keyDimension.ts";
@@ -76,20 +85,20 @@ export class Filter extends recordOf({
   /** What `isExclude` is to an older server: "exclude" or "include". */
   dimFilterType: text(),
   filterType: text(),
-  members: json<readonly FilterMember[]>(),
+  members: list<FilterMember>(),
   /** The client knows that no other member is chosen. No server says so. */
   knowsAll: flag(),
-  options: json<readonly FilterOption[]>(),
+  options: list<FilterOption>(),
   /** The chosen members, where an older server describes the filter. */
-  selectedOptions: json<readonly FilterMember[]>(),
+  selectedOptions: list<FilterMember>(),
   /** The same once more, with names. */
-  selectedMembers: json<readonly { readonly hostCode?: string; readonly name?: string }[]>(),
-  properties: json<JsonObject>(),
-  collection: json<JsonObject>(),
+  selectedMembers: list<{ readonly hostCode?: string; readonly name?: string }>(),
+  properties: object<JsonObject>(),
+  collection: object<JsonObject>(),
   /** The server works out anew who is meant. */
   isDynamic: flag(),
-  filterTreeFilter: json<{ readonly formulaString?: string }>(),
-  permissions: json<FilterPermissions>(),
+  filterTreeFilter: object<{ readonly formulaString?: string }>(),
+  permissions: object<FilterPermissions>(),
   isVisibleToAdvancedViewers: json<boolean>(),
   benchmarkingOptions: json<unknown>(),
 }) {
