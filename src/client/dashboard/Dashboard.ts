@@ -12,7 +12,8 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { isFilterWidget, listFilters, readFilters } from "../filters/readFilters.ts";
-import { readSelections, selectionFields } from "../filters/selections.ts";
+import { readSelections } from "../filters/selections.ts";
+import { WrittenSelections } from "../filters/WrittenSelections.ts";
 import { findWhole, keepWritten, learnLongChoices } from "../filters/wholeChoices.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
@@ -89,6 +90,7 @@ export class Dashboard implements LayoutHost {
   readonly #closing = new AbortController();
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
+  readonly #written = new WrittenSelections();
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
   /** The server has not taken the last thing that the user wanted. */
@@ -447,7 +449,12 @@ export class Dashboard implements LayoutHost {
 
   /** What the user did to the widgets and filters, as requests carry it. */
   get steps(): RequestFields {
-    return { ...widgetFields(this.parameters), ...selectionFields(this.filters, this.features) };
+    return { ...widgetFields(this.parameters), ...this.selections };
+  }
+
+  /** What is selected in the filters, as requests carry it. */
+  get selections(): RequestFields {
+    return this.#written.write(this.filters, this.features);
   }
 
   readonly #leave = (): void => {

@@ -169,7 +169,7 @@ export class Dashboards {
     return {
       ...clientFields(this.#app),
       ...widgetFields(new WidgetParameters()),
-      ...filterFields([], this.#app.features, fields),
+      ...filterFields(selectionFields([], this.#app.features), fields),
       ...named,
     };
   }

@@ -1,4 +1,6 @@
+import { compareStructural } from "mobx";
 import type { App } from "../app/App.ts";
+import { pageStateOf } from "../device/HistoryState.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { decodeParameters, encodeParameters, type SavedState, stepsSince } from "./historyState.ts";
@@ -65,14 +67,16 @@ export class HistoryEntry {
     if (closed.aborted || routes.state.page !== this.#page) return;
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
-    routes.replaceState({
+    const state = {
       dbParams: steps,
       widgetState: widgetStates,
       ...(sid !== undefined && { sid }),
       ...(saved && { saved }),
       ...(editor.unfinished && { draft: editor.unfinished }),
       ...(notes && { notes }),
-    });
+    };
+    // It may hold thousands of members, which a browser takes its time to keep.
+    if (!compareStructural(state, pageStateOf(routes.state))) routes.replaceState(state);
   }
 
   /** For texts, which change with each letter. */

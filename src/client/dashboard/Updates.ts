@@ -68,7 +68,7 @@ export class Updates {
 
   /** The steps and filters that questions tell now. */
   get #present(): string {
-    return JSON.stringify(this.#dashboard.steps);
+    return Object.values(this.#dashboard.steps).join(" ");
   }
 
   /** The newest question. */

@@ -1,5 +1,6 @@
+import { compareStructural } from "mobx";
 import type { Failure } from "../connection/Connection.ts";
-import { noSelection, selectionFields } from "../filters/selections.ts";
+import { noSelection } from "../filters/selections.ts";
 import { withdrawSelections } from "../interaction/search/withdrawSelections.ts";
 import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -19,7 +20,7 @@ export async function applyUpdate(
 ): Promise<Updated | Failure> {
   const { features, filters: before, parameters, widgets } = dashboard;
   const { fields, filters = before, merge, once = {}, skipFilters } = update;
-  const chosenBefore = describeChosen(dashboard);
+  const { selections: chosenBefore } = dashboard;
   const changed = [
     ...before.filter((filter) => !filters.includes(filter)),
     ...filters.filter((filter) => !before.includes(filter)),
@@ -46,14 +47,9 @@ export async function applyUpdate(
   if (!answer.ok) {
     const isChange = update.parameters ?? update.downLevel ?? update.filters;
     if (isChange) updates.refuse(order, widget?.id, { filters, before });
-  } else if (update.filters || describeChosen(dashboard) !== chosenBefore) {
+  } else if (update.filters || !compareStructural(dashboard.selections, chosenBefore)) {
     // Steps can set filters, too. The answer need not name the widgets that this has changed.
     updates.outdateBefore(order);
   }
   return answer;
-}
-
-/** What is selected in the filters. */
-function describeChosen({ features, filters }: Dashboard): string {
-  return JSON.stringify(selectionFields(filters, features));
 }

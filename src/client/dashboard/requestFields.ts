@@ -1,10 +1,7 @@
 import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
-import type { Features } from "../connection/Features.ts";
 import { LAYOUT_MODE } from "../connection/User.ts";
-import { selectionFields } from "../filters/selections.ts";
 import { writeLocations } from "../location/Locations.ts";
-import type { Filter } from "../widgets/Filter.ts";
 import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
@@ -23,7 +20,7 @@ export function completeFields(
   names: RequestFields,
   fields: RequestFields,
 ): RequestFields {
-  const { editor, features, filters, layout, parameters, widgetStates } = dashboard;
+  const { editor, layout, parameters, selections, widgetStates } = dashboard;
   const visible = layout.visibleWidgets.map(({ id }) => id);
   const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
   return {
@@ -32,7 +29,7 @@ export function completeFields(
     ...(ACTIONS_WITH_STATES.includes(String(fields.action)) && stateFields(widgetStates)),
     ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
     ...widgetFields(parameters),
-    ...filterFields(filters, features, fields),
+    ...filterFields(selections, fields),
     ...editor.fields,
     ...fields,
   };
@@ -71,12 +68,11 @@ export function widgetFields(parameters: WidgetParameters): RequestFields {
 
 /** What is selected in the filters, unless a question brings selections of its own. */
 export function filterFields(
-  filters: readonly Filter[],
-  features: Features,
+  selections: RequestFields,
   { filterSelections, workspaceFilters }: RequestFields,
 ): RequestFields {
   const hasOwn = filterSelections !== undefined || workspaceFilters !== undefined;
-  return hasOwn ? {} : selectionFields(filters, features);
+  return hasOwn ? {} : selections;
 }
 
 /** How the widgets look. Which tab is in front, only the client's own history remembers. */

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import {
@@ -397,4 +397,16 @@ test("an older server gets codes, and its lists begin with the row for all", asy
   await again.panel.apply();
   const codes = sent().map(({ dimension }) => Object.values(dimension)[0]);
   expect(codes).toEqual([["*****ALL MEMBERS*****"], ["b-1"]]);
+});
+
+test("what was chosen is written into the history once, as thousands of members take their time", async () => {
+  const { device, openPanel, prepare } = await start();
+  const { panel, find } = openPanel();
+  choose(find("Store"), "Ghent");
+  const replace = vi.spyOn(device.page, "replace");
+  const filterList = [region, { ...store, members: members("Ghent") }];
+  prepare("update", { ...answered, filterList });
+  await panel.apply();
+  await settle();
+  expect(replace).toHaveBeenCalledTimes(1);
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { monthOf } from "../../../sample-server/company/calendar.ts";
-import { makeCompany } from "../../../sample-server/company/company.ts";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { ServerState } from "../../../sample-server/ServerState.ts";
 import { ChartContent } from "../chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { settle, widgetOf } from "../dashboard/dashboardFixture.ts";
@@ -11,7 +11,7 @@ import { FilterPanel } from "./FilterPanel.ts";
 const LEFT_OUT = "S-01";
 const DEPARTMENTS = 8;
 
-const { days, dimensions, history } = makeCompany();
+const { days, dimensions, history } = new ServerState(false).company;
 
 /** What all stores but one have sold this year, by department: added up here, day by day. */
 const EXPECTED = Object.fromEntries(
