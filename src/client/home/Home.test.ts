@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+import type { App } from "../app/App.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 
 test("back walks through the pages, and never out of the client", async () => {
@@ -104,13 +105,16 @@ test("the company's news load with links, of which those that can't be opened ar
   ]);
 });
 
-test("news that were lost with the line come when it is back", async () => {
+test.each<[string, (app: App) => void]>([
+  ["the line is back", (app) => app.session.resume()],
+  ["the user comes back to them", (app) => app.home.viewHome()],
+])("news that did not come are asked for again when %s", async (_, act) => {
   const server = new SampleServer();
   server.fail("kman/general", { status: 500 });
   const { app } = await startClient({ server });
   const { information } = app.home;
   await expect.poll(() => information.hasFailed).toBe(true);
-  app.session.resume();
+  act(app);
   await expect.poll(() => information.description).not.toBe("");
 });
 
