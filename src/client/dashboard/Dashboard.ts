@@ -410,7 +410,10 @@ export class Dashboard implements LayoutHost {
 
   /** The session was renewed: what failed without it may arrive now. */
   resume(): void {
-    this.#loads.retry();
+    // An explored one exists under its handle alone, which may have gone with the session. Under it, a
+    // server that has started anew would tell of the dashboard from which it was made.
+    if (this.description.currentMode === "explore") void this.#app.dashboards.renew();
+    else this.#loads.retry();
   }
 
   /** Whoever looks at a copy may have no server to ask for another dashboard. */

@@ -425,3 +425,24 @@ test("a server that refuses all under a forgotten handle is asked without it, an
   const steps = app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels");
   expect(steps).toMatchObject([{ hostCode: "R-1" }]);
 });
+
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "an explored dashboard outlives a restart of the server (data set %i)",
+  async (dataSet) => {
+    const { app, dashboard: sales, server } = await openSample("Sales Overview", { dataSet });
+    const [widget] = sales.widgets;
+    if (!widget) throw new Error("There are no widgets.");
+    await sales.update(widget, { downLevel: { hostCode: "R-1" } });
+    app.dashboards.explore(widget);
+    await expect.poll(() => app.dashboards.current).not.toBe(sales);
+    const explored = app.dashboards.current;
+    const shown = () => app.dashboards.current?.widgets[0]?.chart?.series;
+    const before = shown();
+    server.restart();
+    await explored?.update(explored.widgets[0]);
+    await expect.poll(() => app.dashboards.current).not.toBe(explored);
+    expect(shown()).toEqual(before);
+    await app.dashboards.current?.update(app.dashboards.current.widgets[0]);
+    expect(shown()).toEqual(before);
+  },
+);
