@@ -2,6 +2,7 @@ import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 import type { WidgetProperties } from "./WidgetProperties.ts";
+import { typeOf } from "./widgetTypes.ts";
 
 export interface MergeOptions {
   /** The rows that stand open are the client's: the answer only brings what was missing of them. */
@@ -126,17 +127,16 @@ function hasDynamicScaling(properties: object | undefined): boolean {
 }
 
 /** A setting that is not sent is off. Only buttons are told what has changed of them. */
-function mergeProperties(
-  { kind, properties: current = {}, chartDirty }: Widget,
-  answer: Answer,
-  options: MergeOptions,
-): WidgetProperties {
+function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions): WidgetProperties {
+  const { chartDirty, kind, properties: current = {} } = widget;
   const given: WidgetProperties = withoutNulls(toObject(answer.properties));
   // A server that says nothing of stale charts does not know which mode the user has chosen.
   const knowsMode =
     !options.useLocalMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
-  const { mode, widgetContent: { isPinned } = {} } = current;
+  // Some servers give a map no mode as long as it shows as one.
+  const usual = options.useLocalMode && typeOf(widget).isMap ? "chart" : undefined;
+  const { mode = usual, widgetContent: { isPinned } = {} } = current;
   return {
     ...(kind === "button" ? { ...current, filtersAreApplied: false } : placeIn(current)),
     ...given,

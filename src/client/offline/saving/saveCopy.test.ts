@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { decodeJson } from "../../../shared/core/json.ts";
+import { viewOf } from "../../widgets/viewOf.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 
@@ -120,6 +121,7 @@ test("a map is kept with its figures where the server gives it no mode", async (
   expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
   const maps = dashboard.widgets.filter(({ kind }) => kind === "geowidget");
   expect(maps.map(({ geoData, swapGrid }) => [geoData, swapGrid].every(Boolean))).toEqual([true]);
+  expect(maps.map(viewOf)).toEqual([{ view: "geowidget" }]);
 });
 
 test("a dashboard to which the server has nothing to add is kept", async () => {

@@ -55,8 +55,14 @@ function byId(widgets: readonly JsonObject[]): ReadonlyMap<number, JsonObject> {
 
 /** The other answer adds only what this one says nothing of, which is the form that is not on show. */
 function join(answer: JsonObject, other: JsonObject): JsonObject {
-  const context = { ...toObject(other.context), ...toObject(answer.context) };
-  return { ...other, ...withoutNulls(answer), message: answer.message, context, isLoaded: true };
+  const [context, more] = [toObject(answer.context), toObject(other.context)];
+  return {
+    ...other,
+    ...withoutNulls(answer),
+    message: answer.message,
+    context: { ...context, ...withoutNulls(more), ...withoutNulls(context) },
+    isLoaded: true,
+  };
 }
 
 function renew(widget: JsonObject, answer: JsonObject, parameters: WidgetParameters): JsonObject {
