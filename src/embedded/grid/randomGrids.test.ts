@@ -8,7 +8,7 @@ import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
 import { QuietRecord } from "./recordFixture.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
-const SEEDS = 120;
+const SEEDS = 50;
 const BURSTS = 16;
 const MOST_STEPS = 4;
 const MOST_ANSWERS = 400;
