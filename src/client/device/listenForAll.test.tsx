@@ -49,8 +49,13 @@ test("one of several tabs is on the line, all hear, and the next takes its place
   await Promise.all([second.close(), stranger.close()]);
 });
 
-test("where tabs can't take turns, a hidden one leaves the line", async () => {
-  vi.spyOn(navigator, "locks", "get").mockReturnValue(undefined as unknown as LockManager);
+const refuse = () => Promise.reject(new DOMException("Site data is blocked", "SecurityError"));
+
+test.each([
+  ["are none", undefined],
+  ["are refused", { query: refuse, request: refuse }],
+])("where turns can't be taken, as there %s, a hidden tab leaves the line", async (_, locks) => {
+  vi.spyOn(navigator, "locks", "get").mockReturnValue(locks as unknown as LockManager);
   const isHidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
   const turn = (hidden: boolean) => {
     isHidden.mockReturnValue(hidden);
