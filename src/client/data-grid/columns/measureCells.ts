@@ -22,32 +22,24 @@ export function measureCells(): MeasureText {
 
 /**
  * Adds up the widths of single characters: close enough for columns, and many times faster than
- * measuring each text. Most grids need few of them, each of which takes a while at first.
+ * measuring each text.
  */
 export function measureByCharacter(measure: (text: string) => number): (text: string) => number {
-  const latin = new Float64Array(127).fill(Number.NaN);
+  const latin = Float64Array.from({ length: 127 }, (_, code) =>
+    code < FIRST_PRINTED ? 0 : measure(String.fromCharCode(code)),
+  );
   const others = new Map<number, number>();
-  const learn = (code: number) => {
-    const width = code < FIRST_PRINTED ? 0 : measure(String.fromCharCode(code));
-    if (code < latin.length) latin[code] = width;
-    else others.set(code, width);
+  const measureOther = (code: number) => {
+    const width = others.get(code) ?? measure(String.fromCharCode(code));
+    others.set(code, width);
     return width;
   };
-  const add = (text: string) => {
+  return (text) => {
     let sum = 0;
     for (let index = 0; index < text.length; index++) {
       const code = text.charCodeAt(index);
-      sum += latin[code] ?? others.get(code) ?? learn(code);
+      sum += latin[code] ?? measureOther(code);
     }
     return sum;
-  };
-  return (text) => {
-    const width = add(text);
-    if (!Number.isNaN(width)) return width;
-    for (const character of new Set(text)) {
-      const code = character.charCodeAt(0);
-      if (Number.isNaN(latin[code])) learn(code);
-    }
-    return add(text);
   };
 }
