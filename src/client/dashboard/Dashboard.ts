@@ -9,7 +9,7 @@ import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { ColorPalette } from "../connection/session/LoginResponse.ts";
+import type { ColorPalette, LoginResponse } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { isFilterWidget, listFilters, readFilters } from "../filters/readFilters.ts";
 import { readSelections } from "../filters/selections.ts";
@@ -93,6 +93,8 @@ export class Dashboard implements LayoutHost {
   readonly #written = new WrittenSelections();
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
+  /** By which the session began in which it was opened. */
+  readonly #signIn: LoginResponse | undefined;
   /** The server has not taken the last thing that the user wanted. */
   #wasRefused = false;
   /** It was opened for the widget that fills the page: back leads to where that was asked for. */
@@ -115,6 +117,7 @@ export class Dashboard implements LayoutHost {
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
+    this.#signIn = app.session.response;
     this.#names = opening.names;
     this.#copy = opening.copy;
     this.#loads = new WidgetLoads(this);
@@ -408,11 +411,13 @@ export class Dashboard implements LayoutHost {
     await this.#checkHandle(this.#loads.stateOf(widget) !== undefined);
   }
 
-  /** The session was renewed: what failed without it may arrive now. */
+  /** The session or the line is back: what failed without it may arrive now. */
   resume(): void {
     // An explored one exists under its handle alone, which may have gone with the session. Under it, a
     // server that has started anew would tell of the dashboard from which it was made.
-    if (this.description.currentMode === "explore") void this.#app.dashboards.renew();
+    const isExplored = this.description.currentMode === "explore";
+    const isOldSession = this.#signIn !== this.#app.session.response;
+    if (isExplored && isOldSession && !this.isUnfinished) void this.#app.dashboards.renew();
     else this.#loads.retry();
   }
 

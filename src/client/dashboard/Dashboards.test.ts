@@ -438,7 +438,10 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const explored = app.dashboards.current;
     const shown = () => app.dashboards.current?.widgets[0]?.chart?.series;
     const before = shown();
+    // Only the line was lost.
+    app.session.resume();
     server.restart();
+    expect(server.requestsFor("dashboard/spawn")).toHaveLength(1);
     await explored?.update(explored.widgets[0]);
     await expect.poll(() => app.dashboards.current).not.toBe(explored);
     expect(shown()).toEqual(before);
