@@ -318,6 +318,23 @@ test.each([
   vi.useRealTimers();
 });
 
+test("the sign-in page stays usable while the client tries again, and whoever types keeps it", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.fail("authentication/login", { status: 503 });
+  const { client } = await openClient({ device, server });
+  server.delay("authentication/login", 2000);
+  server.forgetRequests();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(server.requestsFor("authentication/login")).toHaveLength(1);
+  expect(client.entrance.mask.isBlocking).toBe(false);
+  client.login.type({ userName: "i" });
+  await vi.advanceTimersByTimeAsync(9000);
+  vi.useRealTimers();
+  await client.entered;
+  expect(client.entrance.viewport.active).toBe("login");
+});
+
 test("who changes the data set waits for a slow theme four seconds at most", async () => {
   const { entrance, server } = await openLogin();
   vi.useFakeTimers();
@@ -454,6 +471,13 @@ test("a server outlives cleared texts, unless another is prescribed", async () =
     expect(client.entrance.server.address).toBe(managed?.serverUrl ?? SERVER);
     expect(client.entrance.server.index).toBe(managed?.serverUrl ? 0 : 1);
   }
+});
+
+test("a prescribed user takes the place of the one before", async () => {
+  const { device, server } = await startClient();
+  device.managed = { serverUrl: SERVER, serverIndex: 0, username: "ines", password: "ines" };
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.session.response?.userInfo?.username).toBe("ines");
 });
 
 test("the prescribed language starts the page anew, once", async () => {

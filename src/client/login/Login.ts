@@ -4,7 +4,7 @@ import { isPassing } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
-import type { SignIn } from "../connection/session/Session.ts";
+import type { SignIn, Waiting } from "../connection/session/Session.ts";
 import { describeRefusal } from "./refusal.ts";
 
 /** The automatic sign-in waits for the server's theme no longer than this. */
@@ -66,7 +66,9 @@ export class Login {
     this.address = user.serverURL;
     if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
-    const signIn: SignIn = isFirstLogin ? { ok: false } : await this.#signInAutomatically();
+    const signIn: SignIn = isFirstLogin
+      ? { ok: false }
+      : await this.#wait(this.#signInAutomatically());
     if (signIn.ok) return;
     this.#showFirstPage();
     this.#isStartHeld = isForNow(signIn);
@@ -126,11 +128,11 @@ export class Login {
   type(typed: { readonly userName: string } | { readonly password: string }): void {
     Object.assign(this, typed);
     this.refusal = "";
-    this.#isStartHeld = false;
+    this.#dropStart();
   }
 
   showSettingsDialog(): void {
-    this.#isStartHeld = false;
+    this.#dropStart();
     this.refusal = "";
     this.address = this.#entrance.server.address;
     this.page = "loginSettingsPage";
@@ -167,7 +169,7 @@ export class Login {
 
   async loginButtonTapped(): Promise<void> {
     const { biometrics, server, session, texts } = this.#entrance;
-    this.#isStartHeld = false;
+    this.#dropStart();
     this.refusal = "";
     await this.#wait(server.connected.then(() => this.#policy));
     if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
@@ -222,13 +224,20 @@ export class Login {
       });
   };
 
+  /** The user has begun to do something else, and is not to be taken from it. */
+  #dropStart(): void {
+    if (this.#isStartHeld) this.#entrance.session.giveUp();
+    this.#isStartHeld = false;
+  }
+
   async #goOn(): Promise<void> {
     const { server, viewport } = this.#entrance;
     // Who types another address meanwhile is not disturbed.
     const isWaiting = viewport.active === "login" && this.address === server.address;
     if (server.hasFailed || !this.#isStartHeld || !isWaiting) return;
-    const signIn = await this.#signInAutomatically();
-    if (signIn.ok) return;
+    // The page stays usable meanwhile, however often this is tried.
+    const signIn = await this.#signInAutomatically({ mask: false });
+    if (signIn.ok || !this.#isStartHeld) return;
     this.showLoginPage();
     this.#isStartHeld = isForNow(signIn);
   }
@@ -245,33 +254,28 @@ export class Login {
   }
 
   /** Lets the user wait for what has to be there first. */
-  async #wait(work: Promise<void>): Promise<void> {
+  async #wait<Result>(work: Promise<Result>): Promise<Result> {
     const release = this.#entrance.mask.show(this.#entrance.texts.LOADING);
     try {
-      await work;
+      return await work;
     } finally {
       release();
     }
   }
 
-  async #signInAutomatically(): Promise<SignIn> {
+  async #signInAutomatically(waiting?: Waiting): Promise<SignIn> {
     if (!this.canBeAutomatic) return { ok: false };
-    const { guard, mask, server, texts } = this.#entrance;
-    const release = mask.show(texts.LOADING);
-    try {
-      await Promise.race([server.connected, patience()]);
-      // Without any answer yet, a sign-in could keep the user waiting for minutes.
-      if (server.status === "asking") {
-        if (this.#wasOffline) return { ok: false };
-        await server.connected;
-      }
-      await this.#policy;
-      if (server.status === "silent" || this.isRefused || !this.canRemember) return { ok: false };
-      log.debug("Attempting reconnection from initLogin.");
-      return this.#conclude(await guard.signInAgain());
-    } finally {
-      release();
+    const { guard, server } = this.#entrance;
+    await Promise.race([server.connected, patience()]);
+    // Without any answer yet, a sign-in could keep the user waiting for minutes.
+    if (server.status === "asking") {
+      if (this.#wasOffline) return { ok: false };
+      await server.connected;
     }
+    await this.#policy;
+    if (server.status === "silent" || this.isRefused || !this.canRemember) return { ok: false };
+    log.debug("Attempting reconnection from initLogin.");
+    return this.#conclude(await guard.signInAgain(waiting));
   }
 
   #conclude(signIn: SignIn): SignIn {
@@ -314,9 +318,11 @@ export class Login {
 
   /** Offers the name of last time and, unseen, its password. */
   async #recall(): Promise<void> {
-    if (this.#entrance.session.isLoggedIn) return;
+    const { session, user } = this.#entrance;
+    if (session.isLoggedIn) return;
     const stored = await this.#readStored();
-    if (this.userName === "") this.userName = stored?.userName ?? "";
+    // The password may be of somebody else, who has signed in in another tab.
+    if (this.userName === "" && stored) this.userName = user.userName || stored.userName;
   }
 
   /** Back leads to pages of who has logged out, and their addresses tell what he or she chose there. */

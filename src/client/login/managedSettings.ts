@@ -20,6 +20,7 @@ export async function applyManagedSettings(entrance: Entrance): Promise<boolean>
   if (isText(username) && isText(password)) {
     const owner = server.keyOf(user.serverURL, user.serverIndex);
     await credentials.keep(owner, { userName: username, password });
+    user.userName = username;
   }
   void store.save();
   try {

@@ -233,7 +233,10 @@ test("a page that is loaded anew stays at its data set and with its user, whatev
   // Nobody else's password lets the first one in again.
   await second.client.entrance.server.choose(DATA_SET.standard);
   await signIn(second.client, "ines");
-  expect((await reload(device)).stands).toEqual([false, first, "demo"]);
+  const left = await reload(device);
+  expect(left.stands).toEqual([false, first, "demo"]);
+  const { userName, hasStoredPassword } = left.client.login;
+  expect([userName, hasStoredPassword]).toEqual(["demo", false]);
   expect((await reload(otherDevice)).stands).toEqual([true, first, "ines"]);
   // A new tab begins where somebody signed in last.
   expect((await reload(device.openTab())).stands).toEqual([true, first, "ines"]);

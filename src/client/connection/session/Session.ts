@@ -5,7 +5,7 @@ import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
-import type { Connection, Failure, RequestFields } from "../Connection.ts";
+import type { Connection, Failure, RequestFields, RequestOptions } from "../Connection.ts";
 import type { Features } from "../Features.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
@@ -32,6 +32,9 @@ interface SignInOptions {
   /** The client signs in by itself, with what is stored already. */
   readonly isAutomatic?: boolean;
 }
+
+/** How the user waits for a sign-in. */
+export type Waiting = Pick<RequestOptions, "mask">;
 
 interface SessionParts {
   readonly connection: Connection;
@@ -70,20 +73,23 @@ export class Session {
     parts.device.textChanges.on("changed", (key) => key === LOGOUT_KEY && this.#followLogout());
   }
 
-  async signIn(credentials: Credentials, options: SignInOptions = {}): Promise<SignIn> {
-    const { userName, password } = credentials;
+  async signIn(
+    credentials: Credentials,
+    { isAutomatic = false, ...waiting }: SignInOptions & Waiting = {},
+  ): Promise<SignIn> {
+    const { userName } = credentials;
     const signal = this.#signingIn.next();
     const lastNotice = this.#logoutNotice;
-    const signIn = await this.#authenticate(userName, password, signal);
+    const signIn = await this.#authenticate(credentials, signal, waiting);
     if (!signIn.ok) return signIn;
     const name = this.nameOf(signIn.response, userName);
     // Meanwhile he or she may have logged out in another tab.
     const isNews = this.#logoutNotice !== lastNotice;
-    if (options.isAutomatic && isNews && this.#hasLoggedOut(name)) {
+    if (isAutomatic && isNews && this.#hasLoggedOut(name)) {
       this.leave();
       return { ok: false };
     }
-    const kept = options.isAutomatic ? undefined : this.#keep(credentials);
+    const kept = isAutomatic ? undefined : this.#keep(credentials);
     this.#begin(signIn.response, "classic", userName);
     await kept;
     return signIn;
@@ -98,7 +104,8 @@ export class Session {
     if (signal.aborted || !federation) return { ok: false };
     if ("ok" in federation) return federation;
     const { userName, oneTimePassword, federatedId, issuerBaseUrl } = federation;
-    const signIn = await this.#authenticate(userName, oneTimePassword, signal, {
+    const credentials = { userName, password: oneTimePassword };
+    const signIn = await this.#authenticate(credentials, signal, undefined, {
       federatedUserInfo: JSON.stringify({
         federatedId,
         authenticationServiceBaseUrl: issuerBaseUrl,
@@ -219,9 +226,9 @@ export class Session {
   }
 
   async #authenticate(
-    userName: string,
-    password: string,
+    { userName, password }: Credentials,
     signal: AbortSignal,
+    waiting: Waiting = {},
     more: RequestFields = {},
   ): Promise<SignIn> {
     const { connection, server } = this.#parts;
@@ -234,7 +241,13 @@ export class Session {
         ...more,
         serverIndex: server.index,
       },
-      { timeoutMs: LOGIN_TIMEOUT_MS, disallowReconnect: true, signal, onCancel: this.giveUp },
+      {
+        timeoutMs: LOGIN_TIMEOUT_MS,
+        disallowReconnect: true,
+        signal,
+        onCancel: this.giveUp,
+        ...waiting,
+      },
     );
     if (signal.aborted) return { ok: false };
     if (!answer.ok) return { ok: false, failure: answer };

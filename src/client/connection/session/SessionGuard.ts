@@ -9,7 +9,7 @@ import type { Viewport } from "../Viewport.ts";
 import type { BiometricGate } from "./BiometricGate.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
 import { KEEP_ALIVE_INTERVAL_MS, KeepAlive, type Pulse } from "./KeepAlive.ts";
-import type { Session, SignIn } from "./Session.ts";
+import type { Session, SignIn, Waiting } from "./Session.ts";
 
 /** Some browsers open a window within a second of a tap, and then no more. */
 const TAP_MEMORY_MS = 700;
@@ -110,7 +110,7 @@ export class SessionGuard {
   }
 
   /** Signs in again in the way that worked last for this server and data set. */
-  async signInAgain(): Promise<SignIn> {
+  async signInAgain(waiting: Waiting = {}): Promise<SignIn> {
     const { server, session } = this.#parts;
     const { lastLoginType, loginFederationSupport = "" } = server.entry;
     if (lastLoginType === "federated") {
@@ -120,7 +120,7 @@ export class SessionGuard {
     if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
     const stored = await this.#storedCredentials();
     if (!stored) return { ok: false };
-    const signIn = await session.signIn(stored, { isAutomatic: true });
+    const signIn = await session.signIn(stored, { ...waiting, isAutomatic: true });
     if (!signIn.ok && signIn.failure?.status === 401) this.#refusedPassword = stored.password;
     return signIn;
   }
