@@ -59,7 +59,7 @@ export class Catalogue {
     this.#app = app;
     this.own = new OwnDashboards(app);
     this.options = new EntryOptions(app);
-    observeFields(this, { field: false });
+    observeFields(this);
   }
 
   get title(): string {

@@ -46,7 +46,7 @@ export class Benchmarking {
     this.cohortOption = COHORT_OPTIONS.find((option) => option === cohortOption) ?? "nonModified";
     this.group =
       cohortGroupId == null ? null : { value: cohortGroupId, label: cohortGroupName ?? "" };
-    observeFields(this, { exchange: false });
+    observeFields(this);
   }
 
   get hasCohort(): boolean {

@@ -25,7 +25,7 @@ export class Diagnostics {
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    observeFields(this, { exchange: false });
+    observeFields(this);
   }
 
   async copy(traceId: string): Promise<void> {

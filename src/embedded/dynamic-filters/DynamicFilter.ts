@@ -64,7 +64,7 @@ export class DynamicFilter {
     this.hasOwnDates = this.dateSetup !== undefined;
     this.appliedFilters = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
     this.included = new IncludedFilters(stored.filterItems);
-    observeFields(this, { exchange: false });
+    observeFields(this);
     this.#formula.rules.forEach(this.#add);
   }
 

@@ -39,7 +39,7 @@ export class ExceptionColumns {
   constructor(sid: string, widgetId: WidgetId) {
     this.#sid = sid;
     this.#widgetId = widgetId;
-    observeFields(this, { exchange: false });
+    observeFields(this);
   }
 
   choose(chosen: readonly ExceptionColumn[]): void {

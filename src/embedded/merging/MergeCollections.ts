@@ -43,7 +43,7 @@ export class MergeCollections {
       index,
       checked: collection.checked === true,
     }));
-    observeFields(this, { exchange: false });
+    observeFields(this);
   }
 
   /** The new collection names who is left out. */

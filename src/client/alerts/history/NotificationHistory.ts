@@ -40,7 +40,7 @@ export class NotificationHistory {
 
   constructor(app: App) {
     this.#app = app;
-    observeFields(this, { field: false });
+    observeFields(this);
   }
 
   /** What the list shows. */

@@ -33,7 +33,7 @@ export class HeaderCustomization {
   constructor(target: HeaderTarget) {
     this.#target = target;
     this.configuration = readConfiguration(target.previousCustomHeaderConfig);
-    observeFields(this, { exchange: false });
+    observeFields(this);
   }
 
   /** What the header can name filters of. */

@@ -44,7 +44,7 @@ export class TemporalOverride {
 
   constructor(target: OverrideTarget) {
     this.#target = target;
-    observeFields(this, { exchange: false });
+    observeFields(this);
   }
 
   get thisFrame(): TimeFrame | undefined {

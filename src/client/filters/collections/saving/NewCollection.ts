@@ -24,7 +24,7 @@ export class NewCollection implements PanelPage {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#pages = pages;
-    observeFields(this, { walk: false });
+    observeFields(this);
   }
 
   get canShowAll(): boolean {
