@@ -186,21 +186,21 @@ export class DynamicFilter {
   }
 
   close(): void {
-    this.exchange.hasLeft = true;
-    this.host.closeView();
+    this.exchange.leave(() => this.host.closeView());
   }
 
   async apply(): Promise<void> {
     let answer: JsonObject = {};
-    // Its page may have left the dialog open.
-    this.exchange.hasLeft = false;
-    const isApplied = await this.exchange.save(async () => {
+    const apply = async () => {
       const body = this.#writeRequest();
       answer = toObject(await ask(addressOf("api", "filters", "apply"), { method: "POST", body }));
       if (answer.message) refuse(String(answer.message));
-    });
+    };
+    const isApplied = await this.exchange.finish(
+      () => this.exchange.save(apply),
+      () => this.host.closeView(),
+    );
     if (!isApplied) return;
-    if (!this.exchange.hasLeft) this.host.closeView();
     const { responseWithFilters: shown } = answer;
     if (!isObject(shown)) return;
     if (shown.widgets || shown.filterList) {
@@ -211,7 +211,7 @@ export class DynamicFilter {
   /** The page asks for a name, and calls back. */
   async save(): Promise<void> {
     if (this.exchange.isLoading) return;
-    this.exchange.hasLeft = false;
+    this.exchange.stay();
     if (this.rows.length > 0) {
       this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), this.#saveFilter);
     } else await this.exchange.save(async () => refuse(getResourceText("NO_VALID_CRITERIA")));

@@ -52,20 +52,11 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const save = async () => {
     if (isConfirmed) return;
     setSaving(true);
-    // Its page may have left the dialog open.
-    exchange.hasLeft = false;
     try {
-      const isDone = await onSave();
-      if (isDone) setSaved({ draft });
-      // The user may have left meanwhile.
-      if (isDone && !exchange.hasLeft) onClose();
+      if (await exchange.finish(onSave, onClose)) setSaved({ draft });
     } finally {
       setSaving(false);
     }
-  };
-  const leave = () => {
-    exchange.hasLeft = true;
-    onClose();
   };
   return (
     <DialogFrame
@@ -75,7 +66,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={isSaveable ? save : undefined}
-      onClose={leave}
+      onClose={() => exchange.leave(onClose)}
       footer={
         <>
           <Button

@@ -41,12 +41,31 @@ export class Exchange {
 
   /** Reads for a dialog that has appeared. It calls what it gets when it goes. */
   open(): () => void {
-    this.hasLeft = false;
+    this.stay();
     void this.load();
     return () => {
       this.hasLeft = true;
       this.#giveUpReading();
     };
+  }
+
+  /** The user wants to leave. A page may keep the dialog open all the same. */
+  leave(close: () => void): void {
+    this.hasLeft = true;
+    close();
+  }
+
+  /** Where the page has kept the dialog open, its user goes on. */
+  stay(): void {
+    this.hasLeft = false;
+  }
+
+  /** Does what a dialog is for, which closes once that is done, unless its user has left meanwhile. */
+  async finish(act: () => Promise<boolean>, close: () => void): Promise<boolean> {
+    this.stay();
+    const isDone = await act();
+    if (isDone && !this.hasLeft) close();
+    return isDone;
   }
 
   load(): Promise<void> {
