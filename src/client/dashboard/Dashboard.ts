@@ -9,14 +9,13 @@ import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { ColorPalette, LoginResponse } from "../connection/session/LoginResponse.ts";
+import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
 import { isFilterWidget, listFilters, readFilters } from "../filters/readFilters.ts";
 import { readSelections } from "../filters/selections.ts";
 import { WrittenSelections } from "../filters/WrittenSelections.ts";
 import { findWhole, keepWritten, learnLongChoices } from "../filters/wholeChoices.ts";
 import { Interaction } from "../interaction/Interaction.ts";
-import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { LayoutHost } from "../layouts/LayoutHost.ts";
 import { ContentStates } from "../widgets/ContentStates.ts";
@@ -39,45 +38,14 @@ import { applyUpdate } from "./applyUpdate.ts";
 import { arrange, describeStates } from "./arrange.ts";
 import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
+import { HandleGuard } from "./HandleGuard.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
-import type { SavedName, SavedState } from "./historyState.ts";
+import type { SavedName } from "./historyState.ts";
+import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields, widgetFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
-
-/** What is known of a dashboard before the server describes it. */
-export interface Opening {
-  /** The fields by which all requests name the dashboard. */
-  readonly names: RequestFields;
-  readonly parameters: readonly WidgetParameter[];
-  /** What was selected in the filters, as requests carry it. */
-  readonly selections?: RequestFields | undefined;
-  /** How the user left the widgets; if that is not known, the server tells. */
-  readonly states?: readonly WidgetState[] | undefined;
-  /** The widget that a link has named. */
-  readonly inFront?: number | undefined;
-  /** The notification that led here. */
-  readonly widgetAlert?: JsonObject | undefined;
-  /** It was saved since the server gave the handle. */
-  readonly saved?: SavedState | undefined;
-  /** A layout that its user has not finished. */
-  readonly draft?: string | undefined;
-  /** Comments and the like that their user has not sent. */
-  readonly notes?: KeptNotes | undefined;
-  /** It comes from this device, and there is no server to ask about it. */
-  readonly copy?: CopySession | undefined;
-}
-
-/** What a copy brings along in place of a session. */
-export interface CopySession {
-  readonly features: Features;
-  readonly colorPalettes: readonly ColorPalette[];
-  readonly seriesColors: readonly string[] | undefined;
-  readonly customViewScripts: readonly string[] | undefined;
-  /** When its figures came; earlier clients did not keep that. */
-  readonly savedAt: Date | undefined;
-}
 
 type Names = {
   readonly [Name in SavedName]?: DashboardDescription[Name] | undefined;
@@ -90,13 +58,10 @@ export class Dashboard implements LayoutHost {
   readonly #closing = new AbortController();
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
+  readonly #handle: HandleGuard;
   readonly #written = new WrittenSelections();
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
-  /** By which the session began in which it was opened. */
-  readonly #signIn: LoginResponse | undefined;
-  /** The server has not taken the last thing that the user wanted. */
-  #wasRefused = false;
   /** It was opened for the widget that fills the page: back leads to where that was asked for. */
   #hasBegunFilled: boolean;
   readonly events = new Events<WidgetEvents>();
@@ -117,11 +82,11 @@ export class Dashboard implements LayoutHost {
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
-    this.#signIn = app.session.response;
     this.#names = opening.names;
     this.#copy = opening.copy;
     this.#loads = new WidgetLoads(this);
     this.#updates = new Updates(app, this, this.#loads);
+    this.#handle = new HandleGuard(app, this);
     this.entry = new HistoryEntry(app, this, opening.saved);
     const { widgets = [], ...description } = response;
     this.description = { ...description, ...opening.saved?.copy?.names };
@@ -315,22 +280,8 @@ export class Dashboard implements LayoutHost {
     const answer = await applyUpdate(this, this.#updates, widget, update);
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);
-    void this.#checkHandle(!answer.ok && answer.reason === "server");
+    void this.#handle.check(!answer.ok && answer.reason === "server");
     return answer.ok;
-  }
-
-  /**
-   * A server that has forgotten the handle may refuse whatever is asked under it. When it refuses one
-   * thing after the other, and then also what it has answered before, the dashboard opens anew, as its
-   * user has left it.
-   */
-  async #checkHandle(isRefused: boolean): Promise<void> {
-    const isSuspect = isRefused && this.#wasRefused;
-    this.#wasRefused = isRefused && !isSuspect;
-    const known = this.widgets.find(({ isLoaded }) => isLoaded);
-    if (!isSuspect || !known || this.#app.dashboards.current !== this) return;
-    const answer = await this.ask({ widgetId: known.id }, { mask: false, isQuiet: true });
-    if (!answer.ok && answer.reason === "server") await this.#app.dashboards.renew();
   }
 
   /** Asks under the present steps and filters, and takes over all that the answer holds. */
@@ -408,16 +359,12 @@ export class Dashboard implements LayoutHost {
 
   async load(widget: Widget): Promise<void> {
     await this.#loads.load(widget);
-    await this.#checkHandle(this.#loads.stateOf(widget) !== undefined);
+    await this.#handle.check(this.#loads.stateOf(widget) !== undefined);
   }
 
   /** The session or the line is back: what failed without it may arrive now. */
   resume(): void {
-    // An explored one exists under its handle alone, which may have gone with the session. Under it, a
-    // server that has started anew would tell of the dashboard from which it was made.
-    const isExplored = this.description.currentMode === "explore";
-    const isOldSession = this.#signIn !== this.#app.session.response;
-    if (isExplored && isOldSession && !this.isUnfinished) void this.#app.dashboards.renew();
+    if (this.#handle.mayBeGone && !this.isUnfinished) void this.#app.dashboards.renew();
     else this.#loads.retry();
   }
 

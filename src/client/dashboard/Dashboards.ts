@@ -9,9 +9,10 @@ import { encodeSelections, selectionFields } from "../filters/selections.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
-import { Dashboard, type Opening } from "./Dashboard.ts";
+import { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import { type DashboardState, decodeParameters, withoutHandle } from "./historyState.ts";
+import type { Opening } from "./Opening.ts";
 import {
   type DashboardToOpen,
   fieldsToName,

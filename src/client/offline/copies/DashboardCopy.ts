@@ -3,8 +3,9 @@ import { readFlag, readList, readMoment, readText } from "../../../shared/core/r
 import type { App } from "../../app/App.ts";
 import { Features } from "../../connection/Features.ts";
 import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
-import type { Dashboard, Opening } from "../../dashboard/Dashboard.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { DashboardResponse, WidgetState } from "../../dashboard/DashboardResponse.ts";
+import type { Opening } from "../../dashboard/Opening.ts";
 import { encodeSelections, writeSelections } from "../../filters/selections.ts";
 import type { WholeFilter } from "../../widgets/Filter.ts";
 import type { Widget } from "../../widgets/Widget.ts";

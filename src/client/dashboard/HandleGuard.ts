@@ -1,0 +1,46 @@
+import type { App } from "../app/App.ts";
+import type { LoginResponse } from "../connection/session/LoginResponse.ts";
+import type { Dashboard } from "./Dashboard.ts";
+
+/** Finds out when a server has forgotten the handle of an open dashboard. */
+export class HandleGuard {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  /** By which the session began in which the server gave the handle. */
+  readonly #signIn: LoginResponse | undefined;
+  /** The server has not taken the last thing that the user wanted. */
+  #wasRefused = false;
+
+  constructor(app: App, dashboard: Dashboard) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#signIn = app.session.response;
+  }
+
+  /**
+   * An explored dashboard exists under its handle alone, which may have gone with the session. Under it,
+   * a server that has started anew would tell of the dashboard from which it was made.
+   */
+  get mayBeGone(): boolean {
+    const isExplored = this.#dashboard.description.currentMode === "explore";
+    return isExplored && this.#signIn !== this.#app.session.response;
+  }
+
+  /**
+   * Hears of each thing that the user wanted whether the server has refused it. One that has forgotten
+   * the handle may refuse all. After two refusals, and one of what it has answered before, the dashboard
+   * opens anew, as its user has left it.
+   */
+  async check(isRefused: boolean): Promise<void> {
+    const { dashboards } = this.#app;
+    const isSuspect = isRefused && this.#wasRefused;
+    this.#wasRefused = isRefused && !isSuspect;
+    const known = this.#dashboard.widgets.find(({ isLoaded }) => isLoaded);
+    if (!isSuspect || !known || dashboards.current !== this.#dashboard) return;
+    const answer = await this.#dashboard.ask(
+      { widgetId: known.id },
+      { mask: false, isQuiet: true },
+    );
+    if (!answer.ok && answer.reason === "server") await dashboards.renew();
+  }
+}

@@ -1,0 +1,41 @@
+import type { JsonObject } from "../../shared/core/json.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
+import type { ColorPalette } from "../connection/session/LoginResponse.ts";
+import type { KeptNotes } from "../knowledge/Knowledge.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import type { WidgetState } from "./DashboardResponse.ts";
+import type { SavedState } from "./historyState.ts";
+
+/** What is known of a dashboard before the server describes it. */
+export interface Opening {
+  /** The fields by which all requests name the dashboard. */
+  readonly names: RequestFields;
+  readonly parameters: readonly WidgetParameter[];
+  /** What was selected in the filters, as requests carry it. */
+  readonly selections?: RequestFields | undefined;
+  /** How the user left the widgets; if that is not known, the server tells. */
+  readonly states?: readonly WidgetState[] | undefined;
+  /** The widget that a link has named. */
+  readonly inFront?: number | undefined;
+  /** The notification that led here. */
+  readonly widgetAlert?: JsonObject | undefined;
+  /** It was saved since the server gave the handle. */
+  readonly saved?: SavedState | undefined;
+  /** A layout that its user has not finished. */
+  readonly draft?: string | undefined;
+  /** Comments and the like that their user has not sent. */
+  readonly notes?: KeptNotes | undefined;
+  /** It comes from this device, and there is no server to ask about it. */
+  readonly copy?: CopySession | undefined;
+}
+
+/** What a copy brings along in place of a session. */
+export interface CopySession {
+  readonly features: Features;
+  readonly colorPalettes: readonly ColorPalette[];
+  readonly seriesColors: readonly string[] | undefined;
+  readonly customViewScripts: readonly string[] | undefined;
+  /** When its figures came; earlier clients did not keep that. */
+  readonly savedAt: Date | undefined;
+}
