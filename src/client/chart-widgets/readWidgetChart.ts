@@ -3,6 +3,9 @@ import type { Paging } from "../../shared/charts/plot/axes/memberWindow.ts";
 import {
   memberAxisReaders,
   plotLabelReaders,
+  valueAxisReaders,
+} from "../../shared/charts/readAxisOptions.ts";
+import {
   pointReaders,
   readFrame,
   readStop,
@@ -10,7 +13,6 @@ import {
   readTitle,
   seriesDefaultsReaders,
   seriesReaders,
-  valueAxisReaders,
 } from "../../shared/charts/readOptions.ts";
 import { isObject, toObject } from "../../shared/core/json.ts";
 import {

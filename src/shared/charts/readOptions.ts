@@ -6,9 +6,7 @@ import {
   readEither,
   readFlag,
   readId,
-  readInPlaces,
   readList,
-  readMap,
   readObject,
   readOneOf,
   readText,
@@ -16,28 +14,18 @@ import {
   readWord,
 } from "../core/readers.ts";
 import type {
-  AxisLabelOptions,
-  AxisOptions,
-  CategoryGroup,
   DataLabelFilter,
   DataLabelOptions,
   FrameOptions,
   GradientColor,
   GradientStops,
   MarkerOptions,
-  MemberAxisOptions,
-  MemberPathStep,
-  Period,
-  PlotBand,
-  PlotLabelOptions,
-  PlotLine,
   PointRecord,
   RadialGradient,
   SeriesDefaults,
   SeriesOptions,
   TextStyle,
   TitleOptions,
-  ValueAxisOptions,
 } from "./options.ts";
 
 /*
@@ -45,9 +33,9 @@ import type {
  * more of an object than the engine does put their own beside these.
  */
 
-const readAlign = readOneOf("left", "center", "right");
-const readVerticalAlign = readOneOf("top", "middle", "bottom");
-const readAmounts = readList(readAmount);
+export const readAlign = readOneOf("left", "center", "right");
+export const readVerticalAlign = readOneOf("top", "middle", "bottom");
+export const readAmounts = readList(readAmount);
 
 export const readStop: Reader<GradientStops[number]> = (given) => {
   const [place, color] = Array.isArray(given) ? given : [];
@@ -58,12 +46,17 @@ const readStops = readList(readStop);
 type Ends = { x1: number; y1: number; x2: number; y2: number };
 const readEnds = readObject<Ends>(
   { x1: readAmount, y1: readAmount, x2: readAmount, y2: readAmount },
-  ...(["x1", "y1", "x2", "y2"] as const),
+  "x1",
+  "y1",
+  "x2",
+  "y2",
 );
 
 const readCircle = readObject<RadialGradient["radialGradient"]>(
   { cx: readAmount, cy: readAmount, r: readAmount },
-  ...(["cx", "cy", "r"] as const),
+  "cx",
+  "cy",
+  "r",
 );
 
 /** A colour by name or figures, or one that passes into others. */
@@ -106,138 +99,6 @@ export const readFrame = readWithin<FrameOptions>({
   panning: readFlag,
   secondaryShape: readText,
 });
-
-/** What users write on bands and lines. */
-export const plotLabelReaders: ReadersOf<PlotLabelOptions> = {
-  text: readWord,
-  align: readAlign,
-  verticalAlign: readVerticalAlign,
-  x: readAmount,
-  y: readAmount,
-  rotation: readAmount,
-  style: readStyle,
-  isChartInvertedOnLabelSave: readFlag,
-};
-
-function markingReaders(readLabel: Reader<PlotLabelOptions>) {
-  return { id: readWord, color: readText, zIndex: readAmount, label: readLabel };
-}
-
-/** Of any axis, with labels on its lines and bands that may hold more than the engine reads. */
-function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
-  const marking = markingReaders(readLabel);
-  return {
-    visible: readEither(readFlag, readOneOf("partial")),
-    opposite: readFlag,
-    reversed: readFlag,
-    title: readTitle,
-    labels: readWithin<AxisLabelOptions>({
-      enabled: readFlag,
-      format: readText,
-      align: readAlign,
-      rotation: readAmount,
-      y: readAmount,
-      style: readStyle,
-    }),
-    lineWidth: readAmount,
-    lineColor: readText,
-    tickWidth: readAmount,
-    tickLength: readAmount,
-    tickColor: readText,
-    gridLineWidth: readAmount,
-    gridLineColor: readText,
-    min: readAmount,
-    max: readAmount,
-    softMin: readAmount,
-    softMax: readAmount,
-    tickInterval: readAmount,
-    tickPixelInterval: readAmount,
-    tickPositions: readAmounts,
-    plotLines: readList(
-      readWithin<PlotLine>(
-        {
-          ...marking,
-          value: readAmount,
-          width: readAmount,
-          dashStyle: readText,
-          originLine: readFlag,
-        },
-        "value",
-      ),
-    ),
-    plotBands: readList(
-      readWithin<PlotBand>(
-        { ...marking, from: readAmount, to: readAmount, isTappable: readFlag },
-        "from",
-        "to",
-      ),
-    ),
-  };
-}
-
-/** Members that can't be read have no name, but a place. */
-const readNames = readInPlaces(readWord, "");
-
-const readGroup: Reader<CategoryGroup> = readWithin<CategoryGroup>({
-  name: readWord,
-  categories: (given) => readInPlaces<string | CategoryGroup, string>(readCategory, "")(given),
-});
-const readCategory = readEither(readWord, readGroup);
-
-const readSteps = readList(
-  readEither(
-    readText,
-    readWithin<Exclude<MemberPathStep, string>>({ hostCode: readWord, description: readWord }),
-  ),
-);
-
-export function memberAxisReaders(
-  readLabel: Reader<PlotLabelOptions>,
-): ReadersOf<MemberAxisOptions> {
-  return {
-    ...axisReaders(readLabel),
-    type: readText,
-    categories: readNames,
-    groupedCategories: readGroup,
-    selectedMember: readWithin<NonNullable<MemberAxisOptions["selectedMember"]>>({
-      index: readAmount,
-      encodedHostCode: readText,
-      name: readWord,
-    }),
-    pinnedMembers: readAmounts,
-    selectedPath: readSteps,
-    categoryEncodedHostCodes: readInPlaces(readText, null),
-    categoryMemberPaths: readInPlaces(readSteps, []),
-    scrollbar: readWithin<NonNullable<MemberAxisOptions["scrollbar"]>>({ enabled: readFlag }),
-    forceAxisLabelWidthCapPercentage: readAmount,
-    timeUnit: readText,
-    dateTimeLabelFormats: readMap(readText),
-    periodData: readList(
-      readWithin<Period>(
-        { first: readAmount, last: readAmount, period: readWord },
-        "first",
-        "last",
-        "period",
-      ),
-    ),
-  };
-}
-
-export function valueAxisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<ValueAxisOptions> {
-  return {
-    ...axisReaders(readLabel),
-    autoMin: readFlag,
-    autoMax: readFlag,
-    autoTickInterval: readFlag,
-    scaleAtZero: readFlag,
-    tickAmount: readAmount,
-    minPadding: readAmount,
-    maxPadding: readAmount,
-    allowDecimals: readFlag,
-    ceiling: readAmount,
-    reversedStacks: readFlag,
-  };
-}
 
 const readMarker = readWithin<MarkerOptions>({
   enabled: readFlag,

@@ -1,0 +1,159 @@
+import {
+  type Reader,
+  type ReadersOf,
+  readAmount,
+  readEither,
+  readFlag,
+  readInPlaces,
+  readList,
+  readMap,
+  readOneOf,
+  readText,
+  readWithin,
+  readWord,
+} from "../core/readers.ts";
+import type {
+  AxisLabelOptions,
+  AxisOptions,
+  CategoryGroup,
+  MemberAxisOptions,
+  MemberPathStep,
+  Period,
+  PlotBand,
+  PlotLabelOptions,
+  PlotLine,
+  ValueAxisOptions,
+} from "./options.ts";
+import { readAlign, readAmounts, readStyle, readTitle, readVerticalAlign } from "./readOptions.ts";
+
+/** What users write on bands and lines. */
+export const plotLabelReaders: ReadersOf<PlotLabelOptions> = {
+  text: readWord,
+  align: readAlign,
+  verticalAlign: readVerticalAlign,
+  x: readAmount,
+  y: readAmount,
+  rotation: readAmount,
+  style: readStyle,
+  isChartInvertedOnLabelSave: readFlag,
+};
+
+function markingReaders(readLabel: Reader<PlotLabelOptions>) {
+  return { id: readWord, color: readText, zIndex: readAmount, label: readLabel };
+}
+
+/** Of any axis, with labels on its lines and bands that may hold more than the engine reads. */
+function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
+  const marking = markingReaders(readLabel);
+  return {
+    visible: readEither(readFlag, readOneOf("partial")),
+    opposite: readFlag,
+    reversed: readFlag,
+    title: readTitle,
+    labels: readWithin<AxisLabelOptions>({
+      enabled: readFlag,
+      format: readText,
+      align: readAlign,
+      rotation: readAmount,
+      y: readAmount,
+      style: readStyle,
+    }),
+    lineWidth: readAmount,
+    lineColor: readText,
+    tickWidth: readAmount,
+    tickLength: readAmount,
+    tickColor: readText,
+    gridLineWidth: readAmount,
+    gridLineColor: readText,
+    min: readAmount,
+    max: readAmount,
+    softMin: readAmount,
+    softMax: readAmount,
+    tickInterval: readAmount,
+    tickPixelInterval: readAmount,
+    tickPositions: readAmounts,
+    plotLines: readList(
+      readWithin<PlotLine>(
+        {
+          ...marking,
+          value: readAmount,
+          width: readAmount,
+          dashStyle: readText,
+          originLine: readFlag,
+        },
+        "value",
+      ),
+    ),
+    plotBands: readList(
+      readWithin<PlotBand>(
+        { ...marking, from: readAmount, to: readAmount, isTappable: readFlag },
+        "from",
+        "to",
+      ),
+    ),
+  };
+}
+
+/** Members that can't be read have no name, but a place. */
+const readNames = readInPlaces(readWord, "");
+
+const readGroup: Reader<CategoryGroup> = readWithin<CategoryGroup>({
+  name: readWord,
+  categories: (given) => readInPlaces<string | CategoryGroup, string>(readCategory, "")(given),
+});
+const readCategory = readEither(readWord, readGroup);
+
+const readSteps = readList(
+  readEither(
+    readText,
+    readWithin<Exclude<MemberPathStep, string>>({ hostCode: readWord, description: readWord }),
+  ),
+);
+
+export function memberAxisReaders(
+  readLabel: Reader<PlotLabelOptions>,
+): ReadersOf<MemberAxisOptions> {
+  return {
+    ...axisReaders(readLabel),
+    type: readText,
+    categories: readNames,
+    groupedCategories: readGroup,
+    selectedMember: readWithin<NonNullable<MemberAxisOptions["selectedMember"]>>({
+      index: readAmount,
+      encodedHostCode: readText,
+      name: readWord,
+    }),
+    pinnedMembers: readAmounts,
+    selectedPath: readSteps,
+    categoryEncodedHostCodes: readInPlaces(readText, null),
+    categoryMemberPaths: readInPlaces(readSteps, []),
+    scrollbar: readWithin<NonNullable<MemberAxisOptions["scrollbar"]>>({ enabled: readFlag }),
+    forceAxisLabelWidthCapPercentage: readAmount,
+    timeUnit: readText,
+    dateTimeLabelFormats: readMap(readText),
+    periodData: readList(
+      readWithin<Period>(
+        { first: readAmount, last: readAmount, period: readWord },
+        "first",
+        "last",
+        "period",
+      ),
+    ),
+  };
+}
+
+export function valueAxisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<ValueAxisOptions> {
+  return {
+    ...axisReaders(readLabel),
+    autoMin: readFlag,
+    autoMax: readFlag,
+    autoTickInterval: readFlag,
+    scaleAtZero: readFlag,
+    tickAmount: readAmount,
+    minPadding: readAmount,
+    maxPadding: readAmount,
+    allowDecimals: readFlag,
+    ceiling: readAmount,
+    reversedStacks: readFlag,
+  };
+}
