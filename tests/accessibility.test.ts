@@ -33,7 +33,6 @@ async function take(viewport: ViewportSize, cssPath: string | null = null): Prom
     body: JSON.stringify({ index: 0, styleSettings: { cssPath } }),
   });
   page = await built.newPage({ viewport });
-  page.setDefaultTimeout(15_000);
   // What fades in has not got its colours yet.
   await page.emulateMedia({ reducedMotion: "reduce" });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));

@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { holdBack } from "./holdBack.ts";
 
 const TIMEOUT_MS = 60_000;
 const LARGE = { viewport: { width: 1200, height: 800 }, hasTouch: false };
@@ -53,7 +54,6 @@ afterAll(async () => {
 /** A page of others, with all errors in it. */
 async function openPage(path: string) {
   const page = await built.newPage(LARGE);
-  page.setDefaultTimeout(10_000);
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   const { port } = host.address() as AddressInfo;
@@ -114,14 +114,7 @@ test.each([
 /** One that names the views before they have come, as these are held back until `release`. */
 async function openEarly() {
   const { page, errors, address } = await openPage("early");
-  let release = () => {};
-  const held = new Promise<void>((resolve) => {
-    release = resolve;
-  });
-  await page.route("**/embedded/parts/*.js", async (route) => {
-    await held;
-    await route.continue();
-  });
+  const release = await holdBack(page, "**/embedded/parts/*.js");
   await page.clock.install();
   await page.goto(address);
   await page.locator("[data-is-ready]").waitFor({ state: "attached" });

@@ -44,7 +44,6 @@ async function startStrictHost(policy: string): Promise<WebHost> {
 
 async function openPage(address: string): Promise<Page> {
   const page = await built.newPage({ serviceWorkers: "block" });
-  page.setDefaultTimeout(10_000);
   page.context().on("console", (message) => {
     if (message.text().includes("Content Security Policy")) refused.push(message.text());
   });

@@ -23,7 +23,6 @@ test.each([
   { timeout: TIMEOUT_MS },
   async (_, isStrict) => {
     const page = await built.newPage();
-    page.setDefaultTimeout(10_000);
     const handles = `${built.address}server/__test`;
     const data = { index: DATA_SET.standard, isStrict };
     await page.request.post(`${handles}/changeDataSet`, { data });
@@ -56,7 +55,6 @@ test("one tap leads back past the steps of the help, where the history doesn't t
   timeout: TIMEOUT_MS,
 }, async () => {
   const page = await built.newPage();
-  page.setDefaultTimeout(10_000);
   await page.addInitScript(() => Reflect.deleteProperty(globalThis, "navigation"));
   await page.reload();
   await signIn(page);
@@ -72,7 +70,6 @@ test("one tap leads back past the steps of the help, where the history doesn't t
 
 test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, async () => {
   const page = await built.newPage();
-  page.setDefaultTimeout(10_000);
   const isSenderLoaded = page.waitForResponse(/sendLog/);
   await page.getByRole("button", { name: "Contact Support" }).waitFor();
   await (await isSenderLoaded).finished();
@@ -87,7 +84,6 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   timeout: TIMEOUT_MS,
 }, async () => {
   const page = await built.newPage({ permissions: ["notifications"] });
-  page.setDefaultTimeout(10_000);
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   const isListening = page.waitForResponse(/api\/alerts\/events/);
   await signIn(page);

@@ -37,7 +37,6 @@ test("a dashboard that was saved opens without a line, in both forms", {
   timeout: TIMEOUT_MS,
 }, async () => {
   const page = await built.newPage({ viewport: { width: 1024, height: 768 } });
-  page.setDefaultTimeout(20_000);
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   await signIn(page);

@@ -71,7 +71,6 @@ test("the client works in browsers that lack them", { timeout: TIMEOUT_MS }, asy
     serviceWorkers: "block",
     viewport: { width: 1024, height: 768 },
   });
-  page.setDefaultTimeout(10_000);
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   await page.addInitScript(

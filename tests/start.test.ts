@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { holdBack } from "./holdBack.ts";
 import { signIn } from "./signIn.ts";
 
 const TIMEOUT_MS = 60_000;
@@ -11,24 +12,7 @@ beforeAll(async () => {
 }, TIMEOUT_MS);
 afterAll(() => built?.close());
 
-async function openPage(): Promise<Page> {
-  const page = await built.newPage({ serviceWorkers: "block" });
-  page.setDefaultTimeout(10_000);
-  return page;
-}
-
-/** Holds files of the client back until the returned function is called. */
-async function holdBack(page: Page, files: string): Promise<() => void> {
-  let release = () => {};
-  const released = new Promise<void>((resolve) => {
-    release = resolve;
-  });
-  await page.route(files, async (route) => {
-    await released;
-    await route.continue();
-  });
-  return release;
-}
+const openPage = () => built.newPage({ serviceWorkers: "block" });
 
 /** For what the page's own styles do after a while, as scripts may be what has not come. */
 async function passTime(page: Page, time: number): Promise<void> {

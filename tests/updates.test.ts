@@ -31,7 +31,6 @@ function update(path: string, files: string, page: string): void {
 
 async function openPage(address: string, options?: BrowserContextOptions): Promise<Page> {
   const page = await built.newPage(options);
-  page.setDefaultTimeout(10_000);
   await page.goto(address);
   return page;
 }

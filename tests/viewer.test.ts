@@ -16,7 +16,6 @@ const CHARACTERS = ["Brindle & Rowe", "Brindle & Rowe, strict server"];
 
 async function openViewer(dataSet = ""): Promise<Page> {
   const page = await built.newPage(LARGE);
-  page.setDefaultTimeout(10_000);
   await page.goto(`${built.address}server/viewer/`);
   if (dataSet) await page.getByLabel("Data set").selectOption(dataSet);
   await page.getByRole("button", { name: "Sign in" }).click();
