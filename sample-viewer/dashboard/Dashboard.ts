@@ -1,4 +1,4 @@
-import type { WidgetId } from "../../src/embedded/host/HostApi.ts";
+import { isSameId, type WidgetId } from "../../src/embedded/host/HostApi.ts";
 import { isObject, type JsonObject, toList } from "../../src/shared/core/json.ts";
 import { observeFields } from "../../src/shared/core/observeFields.ts";
 import type { BreakpointConfig } from "../../src/shared/dashboard-grid/breakpoints.ts";
@@ -64,8 +64,7 @@ export class Dashboard {
   }
 
   findWidget(id: unknown): ViewerWidget | undefined {
-    // Some views write an id as a text.
-    return this.widgets.find((widget) => String(widget.id) === String(id));
+    return this.widgets.find((widget) => isSameId(widget.id, id));
   }
 
   /** Those of a level: of the dashboard itself, or in the tabs of a group. */

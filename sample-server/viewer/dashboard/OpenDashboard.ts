@@ -214,8 +214,10 @@ export class OpenDashboard {
     return this.#highestId;
   }
 
-  /** Puts a widget on the dashboard, and answers with it. It gets an id of its own. */
-  /** Without a place, it goes where there is room. */
+  /**
+   * Puts a widget on the dashboard, and answers with it. It gets an id of its own and, without a place,
+   * stands where there is room.
+   */
   addWidget(
     widget: WidgetDefinition,
     place: Pick<Place, "x" | "y"> = this.#findRoom(),

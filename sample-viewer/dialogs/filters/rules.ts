@@ -1,5 +1,4 @@
-import type { WidgetId } from "../../../src/embedded/host/HostApi.ts";
-import { isSameId } from "../../../src/embedded/host/HostApi.ts";
+import { isSameId, type WidgetId } from "../../../src/embedded/host/HostApi.ts";
 import { toObject } from "../../../src/shared/core/json.ts";
 import type { Viewer } from "../../Viewer.ts";
 import { findRules, listInForce } from "./FilterItem.ts";
@@ -27,10 +26,11 @@ export async function renewRules(viewer: Viewer, saved: unknown): Promise<void> 
     const rules = findRules(listInForce(filters), group)?.filterTreeFilter;
     return rules?.filterId != null && isSameId(rules.filterId, filterId);
   };
-  const ids = dashboard?.widgets.filter(({ record }) => isInForce(record.get("filters"), "widget"));
+  const { record, widgets = [] } = dashboard ?? {};
+  const filtered = widgets.filter((widget) => isInForce(widget.record.get("filters"), "widget"));
   const places = [
-    ...(isInForce(dashboard?.record.get("filterList"), "workspace") ? [undefined] : []),
-    ...(ids ?? []).map(({ id }) => id),
+    ...(isInForce(record?.get("filterList"), "workspace") ? [undefined] : []),
+    ...filtered.map(({ id }) => id),
   ];
   for (const widgetId of places) {
     const refusal = await applyRules(viewer, saved, widgetId).catch((failure: unknown) =>

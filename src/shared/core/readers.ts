@@ -102,7 +102,7 @@ function withRead(
   return read ?? given;
 }
 
-/** The same, with all else that the object holds as it came: others read it, or want it back. */
+/** Reads these fields of an object, and leaves all else in it as it came: others read it, or want it back. */
 export function readWithin<Shape extends object>(
   readers: ReadersOf<Shape>,
   ...needed: (keyof Shape)[]

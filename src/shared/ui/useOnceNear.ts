@@ -1,7 +1,7 @@
 import { type RefCallback, useCallback, useState } from "react";
 
 /**
- * Tells when an element has first come within one screen of what can be seen, or was `wanted` all the
+ * Tells when an element has first come within one screen of what can be seen, or is wanted all the
  * same. Until then, what is costly to draw can leave its place empty.
  */
 export function useOnceNear(

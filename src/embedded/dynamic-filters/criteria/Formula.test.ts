@@ -105,7 +105,7 @@ test.each(["", "-", "."])("%j is no value yet", (value) => {
 function type(text: string) {
   let shown = "";
   for (const key of text) shown = readTyped(shown + key, shown, key) ?? shown;
-  const [rule] = [{ ...makeRule("17", "Sales"), value: shown }];
+  const rule = { ...makeRule("17", "Sales"), value: shown };
   const mistake = findRuleMistake(rule);
   const { operands } = new Formula().write(true, [rule]) as { operands: ReturnType<typeof over>[] };
   return mistake ?? operands[0]?.right.value;
