@@ -55,6 +55,11 @@ export class Viewer {
   }
 
   async start(): Promise<void> {
+    // The server knows its user by a cookie. Without it, the sign-in would only lead back here.
+    if (!navigator.cookieEnabled) {
+      this.refusal = "Your browser blocks cookies, so you can't sign in. Allow them, then reload.";
+      return;
+    }
     const session = await this.server.ask("api/session");
     if (!isObject(session)) return;
     this.session = new ViewerRecord(session);

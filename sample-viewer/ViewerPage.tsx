@@ -25,8 +25,12 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
         {!dashboard && viewer.refusal && (
           <p className="viewer-refusal" role="alert">
             {viewer.refusal}
-            <br />
-            Choose another dashboard at the top.
+            {viewer.entries.length > 0 && (
+              <>
+                <br />
+                Choose another dashboard at the top.
+              </>
+            )}
           </p>
         )}
         {viewer.loading.isOn && <LoadingMask />}

@@ -53,6 +53,15 @@ test.each(CHARACTERS)(
   },
 );
 
+test("who blocks cookies reads why there is no way in", { timeout: TIMEOUT_MS }, async () => {
+  const page = await built.newPage(LARGE);
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setDocumentCookieDisabled", { disabled: true });
+  await page.goto(`${built.address}server/viewer/`);
+  const reason = page.getByRole("alert").filter({ hasText: "Your browser blocks cookies" });
+  await reason.waitFor({ timeout: 10_000 });
+});
+
 test("dashboards show all their widgets, however late the code of these comes", {
   timeout: TIMEOUT_MS,
 }, async () => {
