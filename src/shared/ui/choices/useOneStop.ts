@@ -16,6 +16,8 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
   const targetsOf = (row: Element) => [...row.querySelectorAll<HTMLElement>(TARGETS)];
 
   const last = useRef<HTMLElement>(undefined);
+  /** A key that leads to a row which is yet to be drawn. */
+  const waiting = useRef<KeyboardEvent>(undefined);
 
   const makeStop = (stop: HTMLElement | undefined) => {
     last.current = stop;
@@ -26,17 +28,41 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
   };
 
   // Rows come and go: the stop can have gone with its row, and new ones must not add to it.
-  useLayoutEffect(() => {
+  const keepStop = () => {
     const targets = [...(list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? [])];
     const isChosen = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
     const stops = targets.filter((target) => target.tabIndex === 0);
     if (stops.length === 1) return;
     const isLast = (target: HTMLElement) => target === last.current;
     makeStop(targets.find(isLast) ?? targets.find(isChosen) ?? targets[0]);
+  };
+
+  useLayoutEffect(() => {
+    keepStop();
+    if (!list.current) return;
+    // Some rows are drawn by themselves, long after their list.
+    const observer = new MutationObserver(() => {
+      keepStop();
+      if (waiting.current) follow(waiting.current);
+    });
+    observer.observe(list.current, { childList: true, subtree: true });
+    return () => observer.disconnect();
   });
 
+  const follow = (event: KeyboardEvent): void => {
+    waiting.current = undefined;
+    const next = move(event);
+    if (next?.ariaHidden !== "true") {
+      next?.focus();
+      return;
+    }
+    waiting.current = event;
+    next.scrollIntoView({ block: event.key === "End" ? "end" : "nearest" });
+  };
+
+  /** The next target, or the place of rows that are drawn when they come near. */
   const move = (event: KeyboardEvent): HTMLElement | undefined => {
-    const rows = [...(list.current?.querySelectorAll(rowSelector) ?? [])];
+    const rows = [...(list.current?.querySelectorAll<HTMLElement>(rowSelector) ?? [])];
     const focused = event.target as HTMLElement;
     const rowIndex = rows.findIndex((row) => row.contains(focused));
     const row = rows[rowIndex];
@@ -47,16 +73,20 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
     const step = STEPS[event.key];
     if (step === undefined) return undefined;
     const next = rows[Math.max(0, Math.min(rowIndex + step, rows.length - 1))];
+    if (next?.ariaHidden === "true") return next;
     return next && (targetsOf(next)[column] ?? targetsOf(next)[0]);
   };
 
   return {
-    onFocus: (event: { target: EventTarget }) => makeStop(event.target as HTMLElement),
+    onFocus: (event: { target: EventTarget }) => {
+      waiting.current = undefined;
+      makeStop(event.target as HTMLElement);
+    },
     onKeyDown: (event: KeyboardEvent) => {
       if (!(event.key in STEPS) && !event.key.startsWith("Arrow")) return;
       // Left to itself, the browser would choose the next of several radio buttons at once.
       event.preventDefault();
-      move(event)?.focus();
+      follow(event);
     },
   };
 }

@@ -1,6 +1,8 @@
+import { useRef } from "react";
 import { expect, test } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { useOneStop } from "../choices/useOneStop.ts";
 import { LazyRows } from "./LazyRows.tsx";
 
 test("rows of a long list are drawn when they come near, and there is room for them before", async () => {
@@ -21,4 +23,35 @@ test("rows of a long list are drawn when they come near, and there is room for t
   list.scrollTop = list.scrollHeight;
   await expect.element(page.getByText("Row 2999")).toBeInViewport();
   expect(drawn()).toBeLessThan(300);
+});
+
+function Buttons({ count }: { count: number }) {
+  const list = useRef<HTMLUListElement>(null);
+  return (
+    <ul ref={list} style={{ blockSize: 600, overflowY: "auto" }} {...useOneStop(list, "li")}>
+      <LazyRows rows={Array.from({ length: count }, (_, index) => `Row ${index}`)}>
+        {(row) => (
+          <li style={{ blockSize: 72 }}>
+            <button type="button">{row}</button>
+          </li>
+        )}
+      </LazyRows>
+    </ul>
+  );
+}
+
+test("keys reach rows that are yet to be drawn, and the list stays one stop", async () => {
+  await page.viewport(390, 600);
+  await render(<Buttons count={3000} />);
+  const focused = () => document.activeElement?.textContent;
+  const stops = () =>
+    [...document.querySelectorAll("button")].filter((b) => b.tabIndex === 0).length;
+  await userEvent.tab();
+  await userEvent.keyboard("{End}");
+  await expect.poll(focused).toBe("Row 2999");
+  await userEvent.keyboard("{Home}");
+  expect(focused()).toBe("Row 0");
+  document.querySelector("ul")?.scrollTo({ top: 1500 * 72 });
+  await expect.element(page.getByText("Row 1500", { exact: true })).toBeInViewport();
+  expect(stops()).toBe(1);
 });
