@@ -1,4 +1,4 @@
-import { onTestFinished } from "vitest";
+import { onTestFailed, onTestFinished } from "vitest";
 import { SampleServer } from "../sample-server/SampleServer.ts";
 import type { App } from "../src/client/app/App.ts";
 import { Client } from "../src/client/app/Client.ts";
@@ -21,6 +21,11 @@ export async function openClient(
   const end = new AbortController();
   onTestFinished(() => end.abort());
   const client = await Client.open(device);
+  onTestFailed(() => {
+    const { box } = client.entrance.messages;
+    // biome-ignore lint/suspicious/noConsole: a client that waits for its user looks like a slow test.
+    console.warn({ message: box?.message, refusals: server.refusals });
+  });
   await client.start(end.signal);
   return { client, device, server };
 }
