@@ -70,11 +70,12 @@ const readWritten = readObject({
 export function readSelections(fields: RequestFields): MapOf<Omit<Chosen, "isWhole">> {
   const written = decodeJson(String(fields.workspaceFilters ?? fields.filterSelections ?? ""));
   const { dimension = {}, isExcluded = {} } = readWritten(written) ?? {};
-  const choices = Object.entries(dimension).map(([key, members]) => [
-    key,
-    { members, isExcluded: isExcluded[key] ?? false },
-  ]);
-  return Object.fromEntries(choices);
+  return Object.fromEntries(
+    Object.entries(dimension).map(([key, members]) => [
+      key,
+      { members, isExcluded: isExcluded[key] ?? false },
+    ]),
+  );
 }
 
 /** Whether the filters of a dashboard can only be looked at. */

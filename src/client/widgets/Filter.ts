@@ -63,6 +63,13 @@ export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 /** The one kind of filter for members that servers without collections know. */
 const OLD_MEMBER_FILTER = "dimensionFilter";
 
+/** Where a filter holds each part of its choice, if its server isn't an older one. */
+const FIELDS: { readonly [Part in keyof Chosen]: keyof Filter } = {
+  members: "members",
+  isExcluded: "isExclude",
+  isWhole: "knowsAll",
+};
+
 /** One filter of the open dashboard, or of one of its widgets. */
 export class Filter extends recordOf({
   id: json<number | string>(),
@@ -219,8 +226,12 @@ export class Filter extends recordOf({
     this.merge({ members, knowsAll: true });
   }
 
-  #write({ members, isExcluded, isWhole }: Chosen): object {
-    if (!this.isOld) return { members, isExclude: isExcluded, knowsAll: isWhole };
+  #write(choice: Chosen): object {
+    if (!this.isOld) {
+      const parts = Object.keys(FIELDS) as (keyof Chosen)[];
+      return Object.fromEntries(parts.map((part) => [FIELDS[part], choice[part]]));
+    }
+    const { members, isExcluded } = choice;
     if (this.type === OLD_MEMBER_FILTER) {
       return { selectedOptions: members, dimFilterType: isExcluded ? "exclude" : "include" };
     }
