@@ -30,9 +30,7 @@ function usesDynamicScaling(chart: WidgetChart, { properties }: ChartSettings): 
 function scaleFreely(chart: WidgetChart, settings: ChartSettings): WidgetChart {
   const free = (axis: WidgetValueAxis) => ({ ...axis, scaleAtZero: false });
   if (usesDynamicScaling(chart, settings)) {
-    return withSeries(withValueAxes(chart, free), (series) =>
-      series.type === "column" ? series : { ...series, threshold: null },
-    );
+    return withSeries(withValueAxes(chart, free), (series) => ({ ...series, threshold: null }));
   }
   const customCount = (chart.yAxis ?? []).filter(isCustom).length;
   return customCount > 1 ? withValueAxes(chart, free) : chart;

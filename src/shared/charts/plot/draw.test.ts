@@ -310,6 +310,12 @@ test("dates have labels that neither overlap nor leave the chart", () => {
   }
 });
 
+test.each(["column", "bar"])("each %s stands on zero, also where lines need not", (type) => {
+  const { boxes } = draw({ series: [{ type, threshold: null, data: [-4, 6] }] });
+  const [[below, above] = []] = boxes.values();
+  expect(below && above && below.top === bottom(above)).toBe(true);
+});
+
 describe("stacks", () => {
   const stacked = (stacking: string, data: number[][], axis = {}) =>
     draw({ yAxis: [axis], series: data.map((one) => ({ type: "column", stacking, data: one })) });

@@ -68,9 +68,13 @@ function clamped(
   return pixels.map((pixel) => Math.min(Math.max(pixel, low), high));
 }
 
-/** The threshold, or the end of the axis that lies nearest to it; without one, the axis' start. */
-function baseOf({ min, max }: Range, threshold: number | null = 0): number {
-  return threshold === null ? min : Math.min(Math.max(threshold, min), max);
+/**
+ * The threshold, or the end of the axis that lies nearest to it. Without one, columns still stand on
+ * zero, and all else on the axis' start.
+ */
+function baseOf({ min, max }: Range, { options: { threshold = 0 }, type }: Series): number {
+  if (threshold === null && type.standsOnZero !== "always") return min;
+  return Math.min(Math.max(threshold ?? 0, min), max);
 }
 
 export function placeSeries(layout: Layout): PlacedSeries[] {
@@ -90,7 +94,7 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
       along: scaled(xs, main),
       across: place(stack?.to ?? ys),
       bases: stack && place(stack.from),
-      base: scale(value.scaling, baseOf(value.axis, series.options.threshold)),
+      base: scale(value.scaling, baseOf(value.axis, series)),
       isCut: value.axis.min > 0,
       slot: Math.abs(main.factor) * layout.main.pointRange,
     };
