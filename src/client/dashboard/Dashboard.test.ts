@@ -320,6 +320,23 @@ test("on a phone all widgets come when the one that fills the page goes back", a
   expect(server.refusals).toEqual([]);
 });
 
+test.each([
+  ["leaves out", []],
+  ["has no data for", [chart(1, unloaded)]],
+])("figures that an answer %s after a change are marked as old", async (_, widgets) => {
+  const { app, open, prepare } = await startDashboards();
+  const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
+  const widget = widgetOf(sales, 1);
+  prepare("update", { sid: "s1", widgets });
+  sales.outdate(widget);
+  await sales.load(widget);
+  expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.NO_DATA_AVAILABLE });
+
+  prepare("update", { sid: "s1", widgets: [chart(1)] });
+  await sales.load(widget);
+  expect(sales.loadStateOf(widget)).toBeUndefined();
+});
+
 test("what an answer leaves out is asked for by itself, once", async () => {
   const { open, prepare, updates } = await startDashboards({ isPhone: true });
   const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];

@@ -3,7 +3,9 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
+import { viewOf } from "../widgets/viewOf.ts";
 import type { Widget } from "../widgets/Widget.ts";
+import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { Updated } from "./Updates.ts";
 
@@ -85,8 +87,14 @@ export class WidgetLoads {
   async #loadAll(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
     const left = await this.#ask(widgets, fields);
     const lost = await Promise.all(left.map((widget) => this.#ask([widget])));
-    // There is no more to be had.
-    for (const widget of lost.flat()) this.note(widget, true);
+    for (const widget of lost.flat()) this.#miss(widget);
+  }
+
+  /** There is no more to be had. Figures from before a change must not pass for new ones. */
+  #miss(widget: Widget): void {
+    const hasOld = !typeOf(widget).isSelfContained && viewOf(widget) !== "overview";
+    if (hasOld) this.#giveUp(widget, { failure: this.#dashboard.texts.NO_DATA_AVAILABLE });
+    else this.note(widget, true);
   }
 
   /** Gives those that are worth a question of their own. They go on loading. */
@@ -108,11 +116,13 @@ export class WidgetLoads {
 
   /** Gives those that did not come, though others did: a server may take one widget at a time. */
   #take(widgets: readonly Widget[], { data, isNews }: Updated): readonly Widget[] {
-    const told = new Set(data.widgets?.map(({ id }) => Number(id)));
+    const brought = data.widgets?.filter(({ isLoaded }) => isLoaded !== false);
+    const told = new Set(brought?.map(({ id }) => Number(id)));
     const left = widgets.filter(({ id }) => isNews(id) && told.size > 0 && !told.has(id));
     for (const widget of widgets) {
       if (!isNews(widget.id)) this.#giveUp(widget, "outdated");
-      else if (!left.includes(widget)) this.note(widget, true);
+      else if (told.has(widget.id)) this.note(widget, true);
+      else if (!left.includes(widget)) this.#miss(widget);
     }
     this.loadVisible();
     return left;
