@@ -7,6 +7,7 @@ import {
   readWithin,
   readWord,
 } from "../../../shared/core/readers.ts";
+import type { SparklineLook } from "../../grid/state/swapGrid.ts";
 
 /** What the points of a trend are. Servers know them by these numbers. */
 export const ANALYSIS = { timeSeries: 0, groupBy: 1 } as const;
@@ -16,20 +17,11 @@ export const RESOLUTION = { automatic: 0, daily: 1, weekly: 2, monthly: 3, perio
 
 export const SERIES_TYPES = ["area", "bar", "column", "line"] as const;
 
-export interface SparklineOptions {
+/** All that can be set for a trend: how it is drawn, and what its points are. */
+export interface SparklineOptions extends Required<SparklineLook> {
   readonly analysisType: number;
-  readonly sparklineSeriesType: string;
-  readonly strokeColor: string;
-  readonly fillColor: string;
   readonly strokeWidth: string;
-  /** Null for an end that follows the figures. */
-  readonly valueAxisDomain: readonly (number | null)[];
-  readonly labelOptions: {
-    readonly enabled: boolean;
-    readonly color: string;
-    readonly labelFormatter: string;
-    readonly placement: string;
-  };
+  readonly labelOptions: Required<NonNullable<SparklineLook["labelOptions"]>>;
   readonly enableToolTips: boolean;
   /** For a time series. */
   readonly resolution?: number;

@@ -1,5 +1,5 @@
 import type { CellLook } from "../../../shared/grid-cells/CellTable.ts";
-import type { SparkLineOptions } from "../state/swapGrid.ts";
+import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Point } from "./sparklines.ts";
 
 /** What stands around the name of a row. */
@@ -15,7 +15,7 @@ export interface MemberParts {
 
 export interface Sparkline {
   readonly points: readonly Point[];
-  readonly options: SparkLineOptions;
+  readonly options: SparklineLook;
   readonly width: number;
 }
 

@@ -1,6 +1,6 @@
 import { log } from "../../../shared/core/log.ts";
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
-import type { SparkLineOptions } from "../state/swapGrid.ts";
+import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
 
 /** The height of the drawing in a row, and what stays free around it. */
@@ -43,7 +43,7 @@ interface Scale {
   readonly step: number;
 }
 
-function makeScale(points: readonly Point[], width: number, options: SparkLineOptions): Scale {
+function makeScale(points: readonly Point[], width: number, options: SparklineLook): Scale {
   const { valueAxisDomain = [], sparklineSeriesType: type } = options;
   const known = points.map(({ value }) => value).filter(Number.isFinite);
   // Bars and areas stand on zero.
@@ -128,14 +128,14 @@ export function findPoint({ points, width, options }: Sparkline, x: number, y: n
 }
 
 /** In the words of whoever has set the column up, else the name and the value. */
-export function writePoint({ name, value }: Point, { labelOptions }: SparkLineOptions): string {
+export function writePoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
   const wanted = labelOptions?.labelFormatter;
   if (!wanted) return name ? `${name}: ${value}` : String(value);
   return wanted.replaceAll("{name}", name).replaceAll("{value}", String(value));
 }
 
 /** Its colours come from the server, and may load nothing. */
-export function styleSparkline(options: SparkLineOptions): string {
+export function styleSparkline(options: SparklineLook): string {
   const {
     sparklineSeriesType,
     fillColor = COLOR,

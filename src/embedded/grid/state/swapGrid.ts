@@ -16,11 +16,13 @@ export interface ServerMenuItem {
   readonly checked?: boolean;
 }
 
-export interface SparkLineOptions {
+/** How a column of small trends is drawn. */
+export interface SparklineLook {
   readonly sparklineSeriesType?: string;
   readonly fillColor?: string;
   readonly strokeColor?: string;
-  readonly strokeWidth?: number;
+  readonly strokeWidth?: number | string;
+  /** Null for an end that follows the figures. */
   readonly valueAxisDomain?: readonly (number | null)[];
   readonly labelOptions?: {
     readonly enabled?: boolean;
@@ -61,7 +63,7 @@ export interface HeaderInfo {
   readonly coloredRanges?: ColoredRanges;
   readonly hasFilter?: boolean;
   readonly hasSparkChart?: boolean;
-  readonly sparkLineOptions?: SparkLineOptions;
+  readonly sparkLineOptions?: SparklineLook;
   readonly isShowBarcode?: boolean;
   /** The level of the members that it names. */
   readonly groupBy?: number;
