@@ -116,6 +116,8 @@ test.each([
   ["0,500", "NUMBER_UNCLEAR", "0.500"],
   ["1.5", "1.5", "NUMBER_UNCLEAR"],
   ["0,5", "NUMBER_UNCLEAR", "0.5"],
+  [",5", "NUMBER_UNCLEAR", "0.5"],
+  ["-.5", "-0.5", "NUMBER_UNCLEAR"],
   ["1.234", "1.234", "1,234"],
   ["1.234,5", "NUMBER_UNCLEAR", "1,234.5"],
   ["1 234", "1,234", "1,234"],

@@ -37,8 +37,8 @@ export function readTyped(text: string, before = "", added = text): string | und
   if (FOREIGN.test(typed)) return undefined;
   const mistake = findMistake(typed);
   if (!DIGITS.test(typed)) return mistake ? typed : showAmount(storeAmount(typed));
-  const hasOwnSigns = added.includes(groupSign()) || findMistake(before) === "NUMBER_UNCLEAR";
-  return hasOwnSigns && mistake === "NUMBER_UNCLEAR" ? typed : regroup(typed);
+  const hasOwnSigns = added.includes(groupSign()) || findMistake(before) !== undefined;
+  return hasOwnSigns && mistake ? typed : regroup(typed);
 }
 
 /** Why a text is no number, as the key of its explanation. A sign or a point alone is none yet. */
