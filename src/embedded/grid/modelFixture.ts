@@ -15,6 +15,8 @@ interface Kept {
   readonly sort: { readonly field: string; readonly direction: string };
   readonly page: number;
   readonly hasAverage: boolean;
+  /** A column that another part of the page has added. */
+  readonly hasPlan: boolean;
   /** The first two figures have changed places. */
   readonly isTurned: boolean;
   readonly marked: boolean;
@@ -28,6 +30,7 @@ const START: Kept = {
   sort: { field: "sales", direction: "DESC" },
   page: 1,
   hasAverage: false,
+  hasPlan: false,
   isTurned: false,
   marked: false,
   hidesTotals: false,
@@ -100,6 +103,11 @@ export class GridModel {
     return isWhole ? this.describe() : answer;
   }
 
+  /** Another part of the page has the server add a column, or take it away. */
+  plan(): JsonObject {
+    return this.#change({ hasPlan: !this.#kept.hasPlan });
+  }
+
   /** Which rows stand open is nothing that was done to the figures, and stays. */
   undo(): JsonObject {
     const last = this.#before.at(-1) ?? this.#kept;
@@ -131,7 +139,7 @@ export class GridModel {
         Object.keys(toObject(parseJson(String(given)))).map((code) => code.slice(1));
       const gone = read(newlyUncheckedMembers);
       const all = [...new Set([...this.#kept.checked, ...read(newlyCheckedMembers)])];
-      return this.#change({ checked: all.filter((code) => !gone.includes(code)) }, ["rowTotals"]);
+      return this.#change({ checked: all.filter((code) => !gone.includes(code)) });
     }
     if (addedColumnType || request.removedColumnDataIndex) {
       return this.#change({ hasAverage: Boolean(addedColumnType) });
@@ -173,7 +181,7 @@ export class GridModel {
   }
 
   #describeGrid(): JsonObject {
-    const { page, sort, hasAverage, checked, open, marked } = this.#kept;
+    const { page, sort, hasAverage, hasPlan, checked, open, marked } = this.#kept;
     const { isNesting } = this.settings;
     const names = ["member", ...(isNesting ? ["share"] : []), ...this.#figures];
     const headers = names.map((id) => {
@@ -191,6 +199,7 @@ export class GridModel {
         sales: this.#figure(code, "sales"),
         stock: this.#figure(code, "stock"),
         ...(hasAverage && { average: this.#figure(code, "average") }),
+        ...(hasPlan && { plan: this.#figure(code, "plan") }),
         ...(isOpen && isNesting && { children: this.#listBelow(code) }),
       };
     });
@@ -210,9 +219,9 @@ export class GridModel {
   }
 
   get #figures(): readonly string[] {
-    const { isTurned, hasAverage } = this.#kept;
+    const { isTurned, hasAverage, hasPlan } = this.#kept;
     const first = isTurned ? ["stock", "sales"] : ["sales", "stock"];
-    return hasAverage ? [...first, "average"] : first;
+    return [...first, ...(hasAverage ? ["average"] : []), ...(hasPlan ? ["plan"] : [])];
   }
 
   get #members(): readonly string[] {
@@ -236,7 +245,7 @@ export class GridModel {
   /** Under a filter, all have other figures. */
   #figure(code: string, name: string): string {
     const number = Number(code.slice(1)) + 1;
-    const factor = { sales: 17, stock: 29, average: 41 }[name] ?? 1;
+    const factor = { sales: 17, stock: 29, average: 41, plan: 53 }[name] ?? 1;
     return String(((number * factor) % 101) + (this.#kept.isFiltered ? 0.5 : 0));
   }
 

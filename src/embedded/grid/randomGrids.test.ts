@@ -149,6 +149,8 @@ class Player {
       this.#opened.record.apply(copy(this.#opened.model.filter(isWhole)));
       return isWhole ? "and tell all" : "";
     },
+    plan: () => void this.#opened.record.apply(copy(this.#opened.model.plan())),
+    rename: () => void this.#opened.record.apply({ id: 1, title: `Sales ${this.log.length}` }),
     undo: () => {
       this.#ticks.clear();
       this.#opened.record.apply(copy(this.#opened.model.undo()));

@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { getSid } from "../../host/page.ts";
 import { type Applied, hearApplied } from "../../host/widgets.ts";
@@ -38,6 +38,13 @@ interface Entry extends Wish {
   /** The dashboard that was open then. Widgets of others have the same ids. */
   readonly sid: string | undefined;
   settle(isGranted: boolean): void;
+}
+
+/** A new title, or sums that were hidden, leave alone what is told of the grid itself. */
+function mayOutdate({ answer: shown }: Applied, answer: JsonObject | undefined): boolean {
+  const { swapGrid, properties } = toObject(shown);
+  const told = toObject(answer?.properties);
+  return Boolean(swapGrid) || Object.keys(toObject(properties)).some((name) => name in told);
 }
 
 /** A page that shows new figures all the time would keep a wish waiting for ever. */
@@ -125,7 +132,7 @@ export class Wishes {
     const endHearing = hearApplied(widgetRecord, (applied) => since.push(applied));
     const answer = await getDataHandlerData(request, isQuiet ? { isQuiet } : {});
     endHearing();
-    return { answer, since };
+    return { answer, since: since.filter((applied) => mayOutdate(applied, answer)) };
   }
 
   #settle(wish: Wish, answer: JsonObject | undefined): void {
