@@ -570,3 +570,18 @@ test("where nobody knows the ways in, all are offered", async () => {
   // This one has told before that there is no other way.
   expect(await offered(0)).toEqual([true, false]);
 });
+
+test("an automatic sign-in waits for the rules of its data set, however late they come", async () => {
+  const { device, server } = await startClient();
+  device.rootDetector = { isRooted: async () => true };
+  server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
+  server.forgetRequests();
+  vi.useFakeTimers();
+  server.delay("authentication/styleSettings", 6000);
+  const opening = openClient({ device, server });
+  await vi.advanceTimersByTimeAsync(7000);
+  const { client } = await opening;
+  expect(client.login.isRefused).toBe(true);
+  expect(server.requestsFor("authentication/login")).toEqual([]);
+  vi.useRealTimers();
+});

@@ -7,8 +7,8 @@ import type { Credentials } from "../connection/session/Credentials.ts";
 import type { SignIn, Waiting } from "../connection/session/Session.ts";
 import { describeRefusal } from "./refusal.ts";
 
-/** The automatic sign-in waits for the server's theme no longer than this. */
-const THEME_PATIENCE_MS = 4000;
+/** Who was looking at what is on the device waits for the server's first answer no longer than this. */
+const OFFLINE_PATIENCE_MS = 4000;
 /** A server that has failed is asked this often whether it is back. */
 const RETRY_INTERVAL_MS = 5000;
 
@@ -266,12 +266,11 @@ export class Login {
   async #signInAutomatically(waiting?: Waiting): Promise<SignIn> {
     if (!this.canBeAutomatic) return { ok: false };
     const { guard, server } = this.#entrance;
-    await Promise.race([server.connected, patience()]);
-    // Without any answer yet, a sign-in could keep the user waiting for minutes.
-    if (server.status === "asking") {
-      if (this.#wasOffline) return { ok: false };
-      await server.connected;
+    if (this.#wasOffline) {
+      await Promise.race([server.connected, patience()]);
+      if (server.status === "asking") return { ok: false };
     }
+    await server.connected;
     await this.#policy;
     if (server.status === "silent" || this.isRefused || !this.canRemember) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
@@ -357,5 +356,5 @@ function isForNow(signIn: SignIn): boolean {
 }
 
 function patience(): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, THEME_PATIENCE_MS));
+  return new Promise((resolve) => setTimeout(resolve, OFFLINE_PATIENCE_MS));
 }
