@@ -50,8 +50,9 @@ export default mergeConfig(
     test: {
       silent: "passed-only",
       // A busy machine is slow, not wrong.
-      testTimeout: 30_000,
-      expect: { poll: { timeout: 10_000 } },
+      testTimeout: 120_000,
+      hookTimeout: 120_000,
+      expect: { poll: { timeout: 30_000 } },
       projects: [
         { extends: true, test: unit },
         { extends: true, test: browser },

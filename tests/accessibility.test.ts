@@ -5,7 +5,6 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 
-const TIMEOUT_MS = 120_000;
 const TABLET = { width: 1024, height: 768 };
 const DEVICES = [
   ["tablet", TABLET],
@@ -20,7 +19,7 @@ let theme: string | null = null;
 
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 afterAll(() => built?.close());
 
 /** Signs in on a device of this size, where the server has this theme, unless it is the one at hand. */

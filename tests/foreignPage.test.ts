@@ -6,7 +6,6 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { holdBack } from "./holdBack.ts";
 
-const TIMEOUT_MS = 60_000;
 const LARGE = { viewport: { width: 1200, height: 800 }, hasTouch: false };
 
 /** Where the page in the README looks for the views and their server. */
@@ -45,7 +44,7 @@ beforeAll(async () => {
     response.setHeader("content-type", "text/html").end(text);
   });
   await new Promise<void>((resolve) => host.listen(0, "localhost", resolve));
-}, TIMEOUT_MS);
+});
 afterAll(async () => {
   host?.close();
   await built?.close();
@@ -75,9 +74,6 @@ test.each([
   ["tag", "has a tag for"],
 ])(
   "the page of the README works on another port, whatever its styles: a grid that can be sorted, and three dialogs (/%s %s the views)",
-  {
-    timeout: TIMEOUT_MS,
-  },
   async (path) => {
     const { page, errors, address } = await openPage(path);
     await page.goto(address);
@@ -125,9 +121,7 @@ async function openEarly() {
   return { page, errors, release, readShown };
 }
 
-test("a page that names the views before they have come opens each dialog, then and later", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a page that names the views before they have come opens each dialog, then and later", async () => {
   const { page, errors, release, readShown } = await openEarly();
   await page.evaluate("openAll()");
   expect(await readShown()).toEqual([]);
@@ -142,9 +136,7 @@ test("a page that names the views before they have come opens each dialog, then 
   expect(errors).toEqual([]);
 });
 
-test("a page hears that the views don't come, and has them all the same if they come late", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a page hears that the views don't come, and has them all the same if they come late", async () => {
   const { page, errors, release, readShown } = await openEarly();
   await page.evaluate("openAll()");
   await page.evaluate("orvane.GlobalEvents.fireEvent('dashboardimportchanged', 'another')");

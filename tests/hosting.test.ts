@@ -9,7 +9,6 @@ import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 import { startHost, type WebHost } from "./webHost.ts";
 
-const TIMEOUT_MS = 60_000;
 const [, POLICY = ""] = /```\n(default-src .*)\n```/.exec(readFileSync("README.md", "utf8")) ?? [];
 const POLICY_WITHOUT_INLINE_SCRIPTS = POLICY.replace(/(script-src 'self') 'unsafe-inline'/, "$1");
 const LOOK = ".primary-background-color { background-color: #fbf7f2; }";
@@ -21,7 +20,7 @@ const hosts: WebHost[] = [];
 
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 beforeEach(() => {
   refused = [];
 });
@@ -62,9 +61,7 @@ async function buildBranded(): Promise<string> {
   return outDir;
 }
 
-test("a host that allows no scripts within pages has the client, its settings, look and single sign-on", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a host that allows no scripts within pages has the client, its settings, look and single sign-on", async () => {
   const host = await startStrictHost(POLICY_WITHOUT_INLINE_SCRIPTS);
   await host.install("/");
   const branded = await buildBranded();
@@ -90,7 +87,7 @@ test("a host that allows no scripts within pages has the client, its settings, l
   expect([look, refused]).toEqual([LOOK, []]);
 });
 
-test("pages of a strict host have the views", { timeout: TIMEOUT_MS }, async () => {
+test("pages of a strict host have the views", async () => {
   const host = await startStrictHost(POLICY_WITHOUT_INLINE_SCRIPTS);
   await host.install("/");
   const page = await openPage(`${host.origin}/viewer.html`);
@@ -106,7 +103,7 @@ test("pages of a strict host have the views", { timeout: TIMEOUT_MS }, async () 
   expect(refused).toEqual([]);
 });
 
-test("custom views draw at a strict host", { timeout: TIMEOUT_MS }, async () => {
+test("custom views draw at a strict host", async () => {
   const host = await startStrictHost(POLICY);
   const page = await openPage(await host.install("/apps/"));
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));

@@ -4,12 +4,11 @@ import { DATA_SET } from "../sample-server/dataSets.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 
-const TIMEOUT_MS = 60_000;
 let built: BuiltClient;
 
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 afterAll(() => built?.close());
 
 const closeHelp = (page: Page) => page.getByRole("button", { name: "Close" }).click();
@@ -20,7 +19,6 @@ test.each([
   ["a server that gives no more than it has to", true],
 ])(
   "a newcomer to %s signs in, opens a dashboard, and finds it again after a reload",
-  { timeout: TIMEOUT_MS },
   async (_, isStrict) => {
     const page = await built.newPage();
     const handles = `${built.address}server/__test`;
@@ -51,9 +49,7 @@ test.each([
   },
 );
 
-test("one tap leads back past the steps of the help, where the history doesn't tell whose they are", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("one tap leads back past the steps of the help, where the history doesn't tell whose they are", async () => {
   const page = await built.newPage();
   await page.addInitScript(() => Reflect.deleteProperty(globalThis, "navigation"));
   await page.reload();
@@ -68,7 +64,7 @@ test("one tap leads back past the steps of the help, where the history doesn't t
   await isShown(page, "Home");
 });
 
-test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, async () => {
+test("the log can be had when the connection is gone", async () => {
   const page = await built.newPage();
   const isSenderLoaded = page.waitForResponse(/sendLog/);
   await page.getByRole("button", { name: "Contact Support" }).waitFor();
@@ -80,9 +76,7 @@ test("the log can be had when the connection is gone", { timeout: TIMEOUT_MS }, 
   await page.getByText("The log file was downloaded").waitFor();
 });
 
-test("an alert that comes while all tabs are hidden shows outside, and a tap opens it", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("an alert that comes while all tabs are hidden shows outside, and a tap opens it", async () => {
   const page = await built.newPage({ permissions: ["notifications"] });
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   const isListening = page.waitForResponse(/api\/alerts\/events/);
@@ -136,9 +130,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await isShown(page, "Sales Overview");
 });
 
-test("a window of the identity service signs in the tab that opened it, and no other", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a window of the identity service signs in the tab that opened it, and no other", async () => {
   const waiting = await built.newPage();
   await waiting.getByRole("button", { name: "Settings" }).click();
   await waiting

@@ -3,12 +3,11 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 
-const TIMEOUT_MS = 60_000;
 let built: BuiltClient;
 
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 afterAll(() => built?.close());
 
 const button = (page: Page, name: string): Locator =>
@@ -33,9 +32,7 @@ async function turn(page: Page, title: string, to: "Grid View" | "Graph View"): 
   await widget.locator(content).first().waitFor();
 }
 
-test("a dashboard that was saved opens without a line, in both forms", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a dashboard that was saved opens without a line, in both forms", async () => {
   const page = await built.newPage({ viewport: { width: 1024, height: 768 } });
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));

@@ -4,8 +4,6 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 
-const TIMEOUT_MS = 60_000;
-
 /** What browsers learned after the oldest ones that the client runs in. */
 const YOUNGER_FUNCTIONS = [
   "AbortSignal.any",
@@ -62,10 +60,10 @@ test("the client uses no function that its oldest browsers lack, unless it bring
 let built: BuiltClient;
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 afterAll(() => built?.close());
 
-test("the client works in browsers that lack them", { timeout: TIMEOUT_MS }, async () => {
+test("the client works in browsers that lack them", async () => {
   const page = await built.newPage({
     permissions: ["clipboard-write"],
     serviceWorkers: "block",

@@ -4,12 +4,11 @@ import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { holdBack } from "./holdBack.ts";
 import { signIn } from "./signIn.ts";
 
-const TIMEOUT_MS = 60_000;
 let built: BuiltClient;
 
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 afterAll(() => built?.close());
 
 const openPage = () => built.newPage({ serviceWorkers: "block" });
@@ -21,9 +20,7 @@ async function passTime(page: Page, time: number): Promise<void> {
   }, time);
 }
 
-test("on a slow line, neither prescribed settings nor an early link are lost", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("on a slow line, neither prescribed settings nor an early link are lost", async () => {
   const page = await openPage();
   await page.evaluate(() => {
     localStorage.clear();
@@ -44,9 +41,7 @@ test("on a slow line, neither prescribed settings nor an early link are lost", {
   expect(await focused.getAttribute("data-item-id")).toBe("mainLoginPage");
 });
 
-test("a line that stalls takes neither prescribed settings nor the way to try again", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a line that stalls takes neither prescribed settings nor the way to try again", async () => {
   const page = await openPage();
   await page.evaluate(() => localStorage.clear());
   await page.goto("about:blank");
@@ -66,9 +61,7 @@ test("a line that stalls takes neither prescribed settings nor the way to try ag
   await tryAgain.waitFor();
 });
 
-test("a browser that hides its timings takes the prescribed settings", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a browser that hides its timings takes the prescribed settings", async () => {
   const page = await openPage();
   await page.evaluate(() => localStorage.clear());
   await page.addInitScript(() => {
@@ -78,9 +71,7 @@ test("a browser that hides its timings takes the prescribed settings", {
   await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 });
 
-test("who signs in sees that something comes", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("who signs in sees that something comes", async () => {
   const page = await openPage();
   const releaseHelp = await holdBack(page, "**/help/index.html?topic=1");
   await signIn(page);
@@ -98,7 +89,7 @@ test("who signs in sees that something comes", {
   expect(await page.locator(".client-starting").count()).toBe(0);
 });
 
-test("a page that can't be drawn leaves a way to try again", { timeout: TIMEOUT_MS }, async () => {
+test("a page that can't be drawn leaves a way to try again", async () => {
   const page = await openPage();
   await page.addInitScript(() => {
     if (sessionStorage.getItem("wasHere")) return;
@@ -112,9 +103,7 @@ test("a page that can't be drawn leaves a way to try again", { timeout: TIMEOUT_
   await page.getByRole("button", { name: "Login", exact: true }).waitFor();
 });
 
-test("a browser that lacks what the client is written in reads that it is too old", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a browser that lacks what the client is written in reads that it is too old", async () => {
   const page = await openPage();
   await page.addInitScript(() => {
     globalThis.RegExp = new Proxy(RegExp, {
@@ -132,7 +121,7 @@ test("a browser that lacks what the client is written in reads that it is too ol
   expect(await page.getByRole("alert").count()).toBe(1);
 });
 
-test("browsers offer to install the client", { timeout: TIMEOUT_MS }, async () => {
+test("browsers offer to install the client", async () => {
   const page = await openPage();
   const browser = await page.context().newCDPSession(page);
   const { errors } = await browser.send("Page.getAppManifest");

@@ -7,14 +7,12 @@ import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 import { renameRelease, startHost, type WebHost } from "./webHost.ts";
 
-const TIMEOUT_MS = 60_000;
-
 let built: BuiltClient;
 let host: WebHost;
 
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 afterAll(() => built?.close());
 beforeEach(async () => {
   host = await startHost(`${built.address}server`);
@@ -35,9 +33,7 @@ async function openPage(address: string, options?: BrowserContextOptions): Promi
   return page;
 }
 
-test("after an update, new pages have the views at once, and open ones say that they are too old", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("after an update, new pages have the views at once, and open ones say that they are too old", async () => {
   const address = `${await host.install("/viewer/")}viewer.html`;
   const page = await openPage(address);
   const show = async (view: string) => {
@@ -57,9 +53,7 @@ test("after an update, new pages have the views at once, and open ones say that 
   await page.getByRole("region", { name: "Decimal Places" }).waitFor();
 });
 
-test("after an update, the client starts anew below its path, and an open one names what it lacks", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("after an update, the client starts anew below its path, and an open one names what it lacks", async () => {
   const address = await host.install("/apps/orvane/");
   const page = await openPage(address, { serviceWorkers: "block" });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
@@ -80,9 +74,7 @@ test("after an update, the client starts anew below its path, and an open one na
   await other.getByRole("heading", { name: "Home" }).waitFor();
 });
 
-test("two clients of one host open without a line, each in the language of its own user", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("two clients of one host open without a line, each in the language of its own user", async () => {
   const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];
   const page = await built.newPage();
   for (const address of addresses) {
@@ -101,9 +93,7 @@ test("two clients of one host open without a line, each in the language of its o
   }
 });
 
-test("a client below a path goes on with what it kept before it named things after that", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a client below a path goes on with what it kept before it named things after that", async () => {
   const address = await host.install("/apps/orvane/");
   writeFileSync(join(host.folder, "beside.html"), "");
   const page = await openPage(`${host.origin}/beside.html`);
@@ -126,9 +116,7 @@ test("a client below a path goes on with what it kept before it named things aft
   await page.getByText("Keller").waitFor();
 });
 
-test("after updates that come while the client is open and closed, it still opens without a line", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("after updates that come while the client is open and closed, it still opens without a line", async () => {
   const path = "/apps/orvane/";
   const address = await host.install(path);
   const release = async (name: string) => {

@@ -2,13 +2,12 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 
-const TIMEOUT_MS = 60_000;
 const LARGE = { viewport: { width: 1440, height: 900 } };
 let built: BuiltClient;
 
 beforeAll(async () => {
   built = await buildClient();
-}, TIMEOUT_MS);
+});
 afterAll(() => built?.close());
 
 /** The strict data set has a page to match: it tells its views as little, and later. */
@@ -25,9 +24,6 @@ async function openViewer(dataSet = ""): Promise<Page> {
 
 test.each(CHARACTERS)(
   "an analyst signs in, goes into a member, and filters the whole dashboard: %s",
-  {
-    timeout: TIMEOUT_MS,
-  },
   async (dataSet) => {
     const page = await openViewer(dataSet);
     const errors: string[] = [];
@@ -53,7 +49,7 @@ test.each(CHARACTERS)(
   },
 );
 
-test("who blocks cookies reads why there is no way in", { timeout: TIMEOUT_MS }, async () => {
+test("who blocks cookies reads why there is no way in", async () => {
   const page = await built.newPage(LARGE);
   const devTools = await page.context().newCDPSession(page);
   await devTools.send("Emulation.setDocumentCookieDisabled", { disabled: true });
@@ -62,9 +58,7 @@ test("who blocks cookies reads why there is no way in", { timeout: TIMEOUT_MS },
   await reason.waitFor({ timeout: 10_000 });
 });
 
-test("dashboards show all their widgets, however late the code of these comes", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("dashboards show all their widgets, however late the code of these comes", async () => {
   const viewer = await openViewer();
   const list = await (
     await viewer.request.get(new URL("api/dashboards", viewer.url()).href)
@@ -89,9 +83,6 @@ test("dashboards show all their widgets, however late the code of these comes", 
 
 test.each(CHARACTERS)(
   "a dashboard takes over a widget and the look of another one: %s",
-  {
-    timeout: TIMEOUT_MS,
-  },
   async (dataSet) => {
     const page = await openViewer(dataSet);
     await page.getByRole("button", { name: "Import from Dashboard" }).click();
@@ -113,9 +104,7 @@ test.each(CHARACTERS)(
   },
 );
 
-test("a list that didn't come is asked for again in its window, which then begins with what holds", {
-  timeout: TIMEOUT_MS,
-}, async () => {
+test("a list that didn't come is asked for again in its window, which then begins with what holds", async () => {
   const page = await openViewer();
   const openSaved = () =>
     page.getByRole("button", { name: "Saved Dynamic Filters", exact: true }).click();
@@ -138,7 +127,7 @@ test("a list that didn't come is asked for again in its window, which then begin
   await applied;
 });
 
-test("views and the page around them keep their own looks", { timeout: TIMEOUT_MS }, async () => {
+test("views and the page around them keep their own looks", async () => {
   const page = await openViewer();
   await page.locator(".grid-container").waitFor();
   const colorsOf = () =>
@@ -191,9 +180,6 @@ test.each([
   { shown: "boxes to tick", tool: "Import from Dashboard", text: "Appearance" },
 ])(
   "$shown: a view fills its element, and no style sheet of the page changes it",
-  {
-    timeout: TIMEOUT_MS,
-  },
   async ({ tool, text, list }) => {
     const page = await openViewer();
     if (tool) await page.getByRole("button", { name: tool, exact: true }).click();
