@@ -129,7 +129,7 @@ function List({ items, empty, itemId, onOpen }: ListProps) {
   if (items.length === 0) return <p className="knowledge-empty">{empty}</p>;
   return (
     <ul ref={list} className="knowledge-list" data-item-id={itemId}>
-      <LazyRows rows={items}>
+      <LazyRows rows={items} growsAtEnd>
         {(item) => (
           <li>
             <ItemRow item={item} dateFormat={kmanFormat} onOpen={onOpen} />

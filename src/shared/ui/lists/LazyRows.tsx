@@ -11,20 +11,22 @@ type Props<Row> = {
   keyOf?: (row: Row) => Key;
   /** The list begins below what can be seen. */
   isBelow?: boolean;
+  /** What is added comes last, and is to be there at once. */
+  growsAtEnd?: boolean;
   /** Draws a row, an `li`. */
   children: (row: Row) => ReactNode;
 };
 
 /** The rows of a list that may have thousands. Those far from the screen are drawn when they come near. */
-export function LazyRows<Row>({ rows, keyOf, isBelow = false, children }: Props<Row>) {
+export function LazyRows<Row>(props: Props<Row>) {
+  const { rows, keyOf, isBelow = false, growsAtEnd = false, children } = props;
   const firsts = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, at) => at * BATCH);
   return firsts.map((first) => {
     const batch = rows.slice(first, first + BATCH);
     const draw = () =>
       batch.map((row, index) => <Fragment key={keyOf?.(row) ?? index}>{children(row)}</Fragment>);
-    return (
-      <Batch key={first} isWanted={first === 0 && !isBelow} count={batch.length} draw={draw} />
-    );
+    const isWanted = (first === 0 && !isBelow) || (growsAtEnd && first + BATCH >= rows.length);
+    return <Batch key={first} isWanted={isWanted} count={batch.length} draw={draw} />;
   });
 }
 

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { openDashboard } from "../knowledgeFixture.ts";
+import { DashboardTab } from "./DashboardTab.tsx";
+
+test("who adds a comment to many sees it", async () => {
+  await page.viewport(390, 600);
+  const { app, openPanel } = await openDashboard();
+  const knowledge = await openPanel();
+  const { information } = knowledge.knowledge;
+  const write = (count: number) => {
+    const comments = Array.from({ length: count }, (_, index) => {
+      const text = `Comment ${index + 1}, ${"which says more than others. ".repeat(index % 7)}`;
+      return { text, author: "demo", createdOn: undefined };
+    });
+    information.items = { resources: [], comments };
+  };
+  write(90);
+  await render(
+    <TextsProvider texts={app.texts}>
+      <div style={{ blockSize: 600, overflowY: "auto" }}>
+        <DashboardTab knowledge={knowledge} />
+      </div>
+    </TextsProvider>,
+  );
+  write(91);
+  await expect.element(page.getByText("Comment 91,")).toBeInViewport();
+});
