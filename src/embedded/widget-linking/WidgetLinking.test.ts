@@ -34,10 +34,13 @@ const look = ({ mode, entries, checked }: WidgetLinking) => ({
   checked: checked.map(({ id }) => id),
 });
 
-test("a source begins with whom it filters", () => {
+test.each([
+  ["a map of sets", data.sourceMap],
+  ["an object", { 1: [2, 3] }],
+])("a source begins with whom it filters, from %s", (_, sourceMap) => {
   const offered = [2, 10, 3, 11, 4, 5];
   const expected = { mode: LINKING_MODE.source, offered, checked: [2, 3] };
-  expect(look(new WidgetLinking(data, 1))).toEqual(expected);
+  expect(look(new WidgetLinking({ items, sourceMap }, 1))).toEqual(expected);
 });
 
 test("nothing is linked where the page tells nothing of it", () => {

@@ -26,9 +26,12 @@ type Nullable<Fields> = { readonly [Name in keyof Fields]?: Fields[Name] | null 
 export interface WidgetLinkingData {
   /** Some pages tell only what an item has. */
   readonly items: readonly (Pick<LinkingItem, "id" | "widgetId"> & Nullable<LinkingItem>)[];
-  /** Whom each source filters. */
-  readonly sourceMap?: ReadonlyMap<WidgetId, ReadonlySet<WidgetId>> | null;
+  /** Whom each source filters: a `Map`, or an object with the ids as names. */
+  readonly sourceMap?: SourceMap | null;
 }
+
+type SourceMap =
+  ReadonlyMap<WidgetId, Iterable<WidgetId>> | Readonly<Record<string, Iterable<WidgetId>>>;
 
 const BARE = { title: "", isSource: false, canBeSource: false, isTab: false, subscriptions: [] };
 
@@ -56,7 +59,8 @@ export class WidgetLinking {
 
   constructor(data: WidgetLinkingData, widgetId: WidgetId) {
     this.#items = data.items.map((item) => ({ ...BARE, ...withoutNulls(item) }) as LinkingItem);
-    const sources = [...(data.sourceMap ?? [])];
+    const sourceMap = data.sourceMap ?? {};
+    const sources = sourceMap instanceof Map ? [...sourceMap] : Object.entries(sourceMap);
     this.#followers = sources.flatMap(([id, ids]) => (isSameId(id, widgetId) ? [...ids] : []));
     this.#widgetId = widgetId;
     const { isSource = false, subscriptions = [] } = this.#own ?? {};
