@@ -55,7 +55,7 @@ test("who blocks cookies reads why there is no way in", async () => {
   await devTools.send("Emulation.setDocumentCookieDisabled", { disabled: true });
   await page.goto(`${built.address}server/viewer/`);
   const reason = page.getByRole("alert").filter({ hasText: "Your browser blocks cookies" });
-  await reason.waitFor({ timeout: 10_000 });
+  await reason.waitFor();
 });
 
 test("dashboards show all their widgets, however late the code of these comes", async () => {

@@ -1,4 +1,4 @@
-/**
+/*
  * What the oldest browsers lack that the client runs in, in a few lines each. Whatever else is younger
  * than they are, `tests/olderBrowsers.test.ts` names when it is used.
  */

@@ -1,4 +1,4 @@
-/**
+/*
  * Runs before the client, as soon as the page has come. Browsers that can't run the client must
  * understand all of it.
  */

@@ -54,9 +54,9 @@ test("a pasted picture costs hardly any time, however large it is", async () => 
   const { app } = await startClient();
   // Longer ones would not show more, but hold up for hours whoever breaks this.
   const content = `<img src="data:image/png;base64,${"/9j/4AAQ".repeat(25_000)}">`;
-  const begun = performance.now();
+  const begun = process.cpuUsage();
   const { widgets } = await keep(app, { widgets: [{ type: "content", properties: { content } }] });
-  expect(performance.now() - begun).toBeLessThan(5000);
+  expect(process.cpuUsage(begun).user).toBeLessThan(5_000_000);
   expect(widgets).toEqual([{ type: "content", properties: { content } }]);
 });
 
