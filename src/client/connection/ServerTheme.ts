@@ -1,3 +1,4 @@
+import { within } from "../../shared/core/inTime.ts";
 import { Latest } from "../../shared/core/Latest.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { HttpClient } from "./HttpClient.ts";
@@ -31,12 +32,7 @@ export class ServerTheme {
 
   /** Puts the theme at this address in force, or none. Settles when it has come, or takes too long. */
   async apply(serverAddress: string | undefined): Promise<void> {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const late = new Promise<void>((resolve) => {
-      timer = setTimeout(resolve, PATIENCE_MS);
-    });
-    await Promise.race([this.#load(serverAddress), late]);
-    clearTimeout(timer);
+    await within(PATIENCE_MS, this.#load(serverAddress));
   }
 
   /** One that is in force is not loaded again. */

@@ -1,4 +1,5 @@
 import { Events } from "../../shared/core/Events.ts";
+import { within } from "../../shared/core/inTime.ts";
 import { isObject, parseJson } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { log } from "../../shared/core/log.ts";
@@ -232,10 +233,8 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
   return {
     async read() {
       try {
-        const late = new Promise<string>((resolve) => {
-          setTimeout(resolve, MANAGED_SETTINGS_TIMEOUT_MS, "");
-        });
-        found = (await Promise.race([globalThis.managedSettings, late])) ?? "";
+        const asked = globalThis.managedSettings;
+        found = (asked && (await within(MANAGED_SETTINGS_TIMEOUT_MS, asked))) ?? "";
         if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
         }

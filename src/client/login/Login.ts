@@ -1,3 +1,4 @@
+import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { isPassing } from "../connection/Connection.ts";
@@ -267,7 +268,7 @@ export class Login {
     if (!this.canBeAutomatic) return { ok: false };
     const { guard, server } = this.#entrance;
     if (this.#wasOffline) {
-      await Promise.race([server.connected, patience()]);
+      await within(OFFLINE_PATIENCE_MS, server.connected);
       if (server.status === "asking") return { ok: false };
     }
     await server.connected;
@@ -353,8 +354,4 @@ export class Login {
 
 function isForNow(signIn: SignIn): boolean {
   return !signIn.ok && signIn.failure !== undefined && isPassing(signIn.failure);
-}
-
-function patience(): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, OFFLINE_PATIENCE_MS));
 }

@@ -7,3 +7,19 @@ export function inTime<Value>(coming: Promise<Value>): Promise<Value> {
   });
   return Promise.race([coming, lost]);
 }
+
+/** What comes within this time. Undefined for what takes longer, which goes on all the same. */
+export async function within<Value>(
+  patienceMs: number,
+  coming: Promise<Value>,
+): Promise<Value | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<undefined>((resolve) => {
+    timer = setTimeout(() => resolve(undefined), patienceMs);
+  });
+  try {
+    return await Promise.race([coming, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
