@@ -4,6 +4,7 @@ import { hasWebKit, type Size, startWebKit, type WebKitPage } from "./webkit.ts"
 
 const TIMEOUT_MS = 180_000;
 const TAB = "\uE004";
+const ESCAPE = "\uE00C";
 
 async function open(path: string, size: Size, { onTestFinished }: TestContext) {
   const built = await buildClient();
@@ -66,10 +67,15 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await go(page, "Login", "Sales Overview");
     await page.see(".orvane-chart svg");
 
-    await go(page, "Menu: Dashboard");
-    await page.see("button", "Filters");
     const isFocusShown = () =>
       page.evaluate(() => document.activeElement?.matches(":focus-visible"));
+    await go(page, "Region");
+    await page.see("button", "Group By");
+    expect(await isFocusShown()).toBe(false);
+    await page.type(ESCAPE);
+
+    await go(page, "Menu: Dashboard");
+    await page.see("button", "Filters");
     expect(await isFocusShown()).toBe(false);
     await page.type(TAB);
     expect(await isFocusShown()).toBe(true);

@@ -5,6 +5,7 @@ import { classNames } from "../classNames.ts";
 import { Floating } from "../floating/Floating.tsx";
 import type { Alignment } from "../floating/place.ts";
 import type { Target } from "../floating/useBeside.ts";
+import { passFocus } from "../focus.ts";
 import type { Panel, PanelPage } from "./Panel.ts";
 import { PageContext } from "./panelPage.ts";
 import { useKeptFocus } from "./useKeptFocus.ts";
@@ -42,7 +43,8 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   // for something can be answered at once.
   useLayoutEffect(() => {
     const find = (selector: string) => content.current?.querySelector<HTMLElement>(selector);
-    (find(".panel-fields :is(input, select, textarea)") ?? find(".header-title"))?.focus();
+    const start = find(".panel-fields :is(input, select, textarea)") ?? find(".header-title");
+    passFocus(() => start?.focus());
   }, []);
   useKeptFocus(content);
   return (
