@@ -357,6 +357,10 @@ export class Dashboard implements LayoutHost {
     return this.#loads.stateOf(widget);
   }
 
+  isOutdated(widget: Widget): boolean {
+    return this.#loads.isOutdated(widget);
+  }
+
   async load(widget: Widget): Promise<void> {
     await this.#loads.load(widget);
     await this.#handle.check(this.#loads.stateOf(widget) !== undefined);

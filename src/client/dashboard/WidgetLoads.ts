@@ -1,4 +1,5 @@
 import { observable } from "mobx";
+import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
@@ -23,6 +24,11 @@ export class WidgetLoads {
   stateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
     return state === "outdated" ? undefined : state;
+  }
+
+  /** The server has yet to tell its present figures, or can't. */
+  isOutdated(widget: Widget): boolean {
+    return this.#states.has(widget) || this.#isMissing(widget);
   }
 
   /** What the widget shows is not true any more. */
@@ -116,8 +122,7 @@ export class WidgetLoads {
 
   /** Gives those that did not come, though others did: a server may take one widget at a time. */
   #take(widgets: readonly Widget[], { data, isNews }: Updated): readonly Widget[] {
-    const brought = data.widgets?.filter(({ isLoaded }) => isLoaded !== false);
-    const told = new Set(brought?.map(({ id }) => Number(id)));
+    const told = new Set(data.widgets?.filter(hasData).map(({ id }) => Number(id)));
     const left = widgets.filter(({ id }) => isNews(id) && told.size > 0 && !told.has(id));
     for (const widget of widgets) {
       if (!isNews(widget.id)) this.#giveUp(widget, "outdated");
@@ -133,6 +138,11 @@ export class WidgetLoads {
     if (widget.isLoaded) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
+}
+
+/** Older servers also say of widgets with data that they aren't loaded. */
+function hasData({ isLoaded, chart, grid, swapGrid, geoData }: JsonObject): boolean {
+  return isLoaded !== false || Boolean(chart ?? grid ?? swapGrid ?? geoData);
 }
 
 function nameWidgets(widgets: readonly Widget[]): RequestFields {

@@ -29,7 +29,10 @@ export function describeCopy(
   return {
     ...description,
     sid: dashboard.sid ?? null,
-    widgets: dashboard.widgets.map(describeWidget),
+    widgets: dashboard.widgets.map((widget) => {
+      const described = describeWidget(widget);
+      return dashboard.isOutdated(widget) ? withoutFigures(described) : described;
+    }),
     dashboardInfo,
     ...(filterList && { filterList }),
     preferences: { ...description.preferences, ...preferences },
@@ -47,6 +50,24 @@ export function describeCopy(
 /** Both forms of it have just been worked out, and no fresher one can be had offline. */
 export function describeWidget(widget: Widget): JsonObject {
   return { ...widget.toSaved(), chartDirty: false, gridDirty: false };
+}
+
+/** What is only true together. */
+const FIGURES = [
+  "chart",
+  "grid",
+  "swapGrid",
+  "expandedGrid",
+  "rangeGrid",
+  "geoData",
+  "message",
+  "chartDirty",
+  "gridDirty",
+];
+
+/** The frame of a widget whose figures are over, which must not pass for the present ones. */
+export function withoutFigures(widget: JsonObject): JsonObject {
+  return Object.fromEntries(Object.entries(widget).filter(([name]) => !FIGURES.includes(name)));
 }
 
 /** What a copy needs of the present session to look the same without one, and when that was. */

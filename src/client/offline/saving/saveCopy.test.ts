@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
-import { decodeJson } from "../../../shared/core/json.ts";
+import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
@@ -113,6 +113,19 @@ test("widgets that the answer leaves out are asked for one by one", async () => 
   const asked = updates().flatMap(({ widgetId }) => (widgetId ? [Number(widgetId)] : []));
   expect(asked).toEqual(dashboard.widgets.slice(1).map(({ id }) => id));
   expect(dashboard.widgets.slice(1).every(({ chart, swapGrid }) => chart && swapGrid)).toBe(true);
+});
+
+test("figures from before a change are not kept where the server brings no new ones", async () => {
+  const { look, open, read, save, server } = await startOffline();
+  const dashboard = await open();
+  for (const widget of dashboard.widgets) dashboard.outdate(widget);
+  const [first] = dashboard.widgets;
+  const body = { sid: dashboard.sid, widgets: [{ ...first?.toSaved(), isLoaded: true }] };
+  server.fail("dashboard/update", { status: 200, body, times: 100 });
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
+  const [{ widgets }] = await read(await look("Cellar"));
+  const kept = widgets.filter(({ chart, swapGrid }: JsonObject) => chart ?? swapGrid);
+  expect(kept.map(({ id }: JsonObject) => id)).toEqual([first?.id]);
 });
 
 test("a map is kept with its figures where the server gives it no mode", async () => {

@@ -2,19 +2,7 @@ import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/js
 import { isFilterWidget } from "../../filters/readFilters.ts";
 import { createWidget, takeAnswer } from "../../widgets/mergeAnswer.ts";
 import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
-import { describeWidget } from "../copies/DashboardCopy.ts";
-
-/** What must not outlive the figures that it came with. */
-const OF_THE_FIGURES = [
-  "chart",
-  "grid",
-  "swapGrid",
-  "expandedGrid",
-  "rangeGrid",
-  "geoData",
-  "chartDirty",
-  "gridDirty",
-];
+import { describeWidget, withoutFigures } from "../copies/DashboardCopy.ts";
 
 /**
  * Lays two answers over the widgets of a copy: one brings them as they show, the other in their other
@@ -66,7 +54,6 @@ function join(answer: JsonObject, other: JsonObject): JsonObject {
 }
 
 function renew(widget: JsonObject, answer: JsonObject, parameters: WidgetParameters): JsonObject {
-  const frame = Object.entries(widget).filter(([name]) => !OF_THE_FIGURES.includes(name));
-  const before = createWidget(Object.fromEntries(frame), parameters);
+  const before = createWidget(withoutFigures(widget), parameters);
   return describeWidget(takeAnswer(before, answer, parameters));
 }
