@@ -11,6 +11,7 @@ import { MultiSelect, Select } from "./choices/Select.tsx";
 import { IconButton } from "./IconButton.tsx";
 import { PillBox } from "./lists/PillBox.tsx";
 import { PlainTextContentView } from "./PlainTextContentView.tsx";
+import "../styles/design.css";
 
 const texts = await loadEmbeddedTexts("english");
 const draw = (view: React.ReactNode) =>
@@ -79,6 +80,14 @@ test("one or several are chosen by keyboard alone", async () => {
   await userEvent.keyboard("{Tab}fra{Enter}{Tab}ib{Enter}");
   expect(choose.mock.calls).toEqual([[options[1]]]);
   expect(chooseAll.mock.calls[0]?.[0]).toEqual([options[0], options[2]]);
+});
+
+test("one sees that the keys are meant for a list", async () => {
+  await draw(<Select label="One" options={[]} className="reached" />);
+  const control = () => document.querySelector(".reached > [class*=__control]") as Element;
+  expect(getComputedStyle(control()).outlineStyle).toBe("none");
+  await userEvent.keyboard("{Tab}");
+  await expect.poll(() => getComputedStyle(control()).outlineStyle).toBe("solid");
 });
 
 test("an open list keeps its place while it is drawn again", async () => {

@@ -179,7 +179,11 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     "aria-invalid": isInvalid,
     classNamePrefix: classNamePrefix ?? "embedded-select",
     className: classNames("embedded-select-class", isInvalid && "is-invalid", className),
-    styles: { container: (base: CSSObjectWithLabel) => ({ ...base, ...(width && { width }) }) },
+    styles: {
+      container: (base: CSSObjectWithLabel) => ({ ...base, ...(width && { width }) }),
+      // The package's own is important, and would hide where the keyboard is.
+      control: ({ outline: _, ...base }: CSSObjectWithLabel) => base,
+    },
   };
 }
 
