@@ -27,21 +27,28 @@ export function arrange(
     const widget = widgets.find(({ id }) => id === state.id);
     if (widget) pinLinks(widget, state);
   }
-  const isFixed = !isDynamic(dashboard);
-  const layout = isFixed
-    ? arrangeSlots(dashboard, widgets, states, inFront)
-    : arrangeGrid(dashboard, widgets, states, width);
+  const layout = isDynamic(dashboard)
+    ? arrangeGrid(dashboard, widgets, states, width)
+    : arrangeSlots(dashboard, widgets, states, inFront);
   const maximized = states.filter(({ isMaximized }) => isMaximized);
   const state = maximized.find(({ isActive }) => isActive) ?? maximized[0];
-  const filling =
-    layout.widgets.find(({ id }) => id === state?.id) ??
-    (isSingleMode && isFixed && !dashboard.isExploreView
-      ? (layout.widgets.find(({ id }) => id === inFront) ??
-        widgets.find((widget) => widget.isLoaded && layout.widgets.includes(widget)) ??
-        layout.widgets[0])
-      : undefined);
+  const first =
+    isSingleMode && !dashboard.isExploreView ? findFirst(layout, widgets, inFront) : undefined;
+  const filling = layout.widgets.find(({ id }) => id === state?.id) ?? first;
   if (filling) layout.fillPage(filling);
   return layout;
+}
+
+/** The widget that one sees first where each has the page to itself. A free grid is a page that scrolls. */
+function findFirst(
+  layout: Layout,
+  widgets: readonly Widget[],
+  inFront: number | undefined,
+): Widget | undefined {
+  const placed = layout.widgets;
+  const named = placed.find(({ id }) => id === inFront);
+  if (named || layout instanceof GridLayout) return named;
+  return widgets.find((widget) => widget.isLoaded && placed.includes(widget)) ?? placed[0];
 }
 
 function arrangeSlots(

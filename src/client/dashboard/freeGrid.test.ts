@@ -134,3 +134,14 @@ test("a server of the older kind is asked for what it has left out", async () =>
   expect(updates().map(({ widgetIds }) => widgetIds)).toEqual(["[4,5]"]);
   expect(widgetOf(sales, 5).isLoaded).toBe(true);
 });
+
+test("on a phone, the widget that a link names has the page to itself, and back leads to the others", async () => {
+  const { app, prepare } = await startDashboards({ isPhone: true });
+  prepare("update", freeGrid(), answer(5));
+  const link = encodeURIComponent(JSON.stringify({ id: freeGrid().id, showWidget: 5 }));
+  await app.dashboards.showDashboard(link);
+  const { layout } = app.dashboards.current as Dashboard;
+  expect(idsOf(layout.visibleWidgets)).toEqual([5]);
+  layout.restore();
+  expect(idsOf(layout.visibleWidgets)).toEqual([1, 4, 5]);
+});
