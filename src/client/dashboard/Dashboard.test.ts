@@ -337,6 +337,18 @@ test.each([
   expect(sales.loadStateOf(widget)).toBeUndefined();
 });
 
+test("a widget that the answer to its own step leaves out is asked for", async () => {
+  const { open, prepare, updates } = await startDashboards();
+  const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
+  const widget = widgetOf(sales, 1);
+  prepare("update", { sid: "s1", widgets: [chart(4)] });
+  prepare("update", { sid: "s1", widgets: [chart(1, { title: "Inside" })] });
+  await sales.update(widget, { downLevel: { hostCode: "N1" } });
+  await settle();
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1", "1"]);
+  expect(widget.title).toBe("Inside");
+});
+
 test("what an answer leaves out is asked for by itself, once", async () => {
   const { open, prepare, updates } = await startDashboards({ isPhone: true });
   const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];

@@ -5,6 +5,7 @@ import { withdrawSelections } from "../interaction/search/withdrawSelections.ts"
 import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
+import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { Updated, Updates } from "./Updates.ts";
 
@@ -51,5 +52,14 @@ export async function applyUpdate(
     // Steps can set filters, too. The answer need not name the widgets that this has changed.
     updates.outdateBefore(order);
   }
+  if (answer.ok && widget && update.downLevel && isLeftOut(widget, answer)) {
+    dashboard.outdate(widget);
+  }
   return answer;
+}
+
+/** Some servers say nothing of a widget that has no figures after its step. */
+function isLeftOut(widget: Widget, { data, isNews }: Updated): boolean {
+  const isTold = data.widgets?.some(({ id }) => Number(id) === widget.id);
+  return !isTold && isNews(widget.id) && !typeOf(widget).isSelfContained;
 }
