@@ -33,6 +33,20 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.click("[role=columnheader][title=Units]");
     await expect.poll(() => readText(page, "[role=rowheader]")).toBe("Side Table");
 
+    // The header of some dates, whose menu shows once the pointer is there.
+    await go(page, "Edit");
+    await page.click(".is-group:has(> button)");
+    await page.click(".is-group > button");
+    await go(page, "Customize Header");
+    const isRadioFramed = () =>
+      page.evaluate(() => {
+        const { activeElement } = document;
+        const isRadio = activeElement?.matches("[type=radio]");
+        return isRadio ? activeElement?.matches(":focus-visible") : null;
+      });
+    await expect.poll(isRadioFramed).toBe(false);
+    await go(page, "Cancel");
+
     await go(page, "Image Manager");
     await page.see("button", "returns.svg1 kB");
     const padding = await page.evaluate(() => {

@@ -7,6 +7,7 @@ import {
   useState,
 } from "react";
 import { UnfinishedWork } from "../../src/embedded/window/UnfinishedWork.ts";
+import { passFocus } from "../../src/shared/ui/focus.ts";
 import { useHeldFocus } from "../../src/shared/ui/useHeldFocus.ts";
 import { useUnloadQuestion } from "../../src/shared/ui/useUnloadQuestion.ts";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
@@ -49,7 +50,10 @@ export function PlainWindow(props: Props) {
   } = props;
   const form = useRef<HTMLFormElement>(null);
   const body = useRef<HTMLDivElement>(null);
-  useEffect(() => body.current?.querySelector<HTMLElement>("input, select, button")?.focus(), []);
+  useEffect(() => {
+    const first = body.current?.querySelector<HTMLElement>("input, select, button");
+    passFocus(() => first?.focus());
+  }, []);
   const [work] = useState(() => new UnfinishedWork());
   useLayoutEffect(() => {
     work.draft = draft;

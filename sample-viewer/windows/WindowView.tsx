@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { passFocus } from "../../src/shared/ui/focus.ts";
 import { hostDialogs } from "../dialogs/hostDialogs.tsx";
 import { MissingDialog } from "../dialogs/MissingDialog.tsx";
 import { EmbeddedView } from "../EmbeddedView.tsx";
@@ -23,7 +24,7 @@ export const WindowView = observer(function WindowView(props: Props) {
   // What went wrong may need more room than the dialog asked for, and the page may have less.
   const minHeight = height && `min(${height}px, 100% - 16px)`;
   const { ref, place, drag } = usePlace(window);
-  useLayoutEffect(() => ref.current?.focus(), [ref]);
+  useLayoutEffect(() => passFocus(() => ref.current?.focus()), [ref]);
   useName(ref);
   const closeByKey = (event: KeyboardEvent) => {
     // Lists and fields in the window take the key first.

@@ -10,7 +10,7 @@ import {
   useState,
 } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { isFocusLost } from "../../shared/ui/focus.ts";
+import { isFocusLost, passFocus } from "../../shared/ui/focus.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
 import { useHeldFocus } from "../../shared/ui/useHeldFocus.ts";
 import { useUnloadQuestion } from "../../shared/ui/useUnloadQuestion.ts";
@@ -76,13 +76,15 @@ export function DialogFrame(props: Props) {
   useHeldFocus(dialog);
   useEffect(() => {
     const before = document.activeElement;
+    const focusVisible = before?.matches(":focus-visible") ?? false;
     const { current } = dialog;
-    current?.focus();
+    passFocus(() => current?.focus());
     return () => {
       // Another dialog may have come and taken it.
       const { activeElement, body: nowhere } = document;
       const isFree = activeElement === nowhere || current?.contains(activeElement);
-      if (isFree && before instanceof HTMLElement) before.focus();
+      // Safari would draw a frame around it also after a tap.
+      if (isFree && before instanceof HTMLElement) before.focus({ focusVisible });
     };
   }, []);
   useEffect(() => {
@@ -173,7 +175,7 @@ const FIELDS =
 function focusFirst(body: HTMLElement | null): void {
   const first = body?.querySelector<HTMLElement>(FIELDS) ?? body?.querySelector("button:enabled");
   const target = first ?? body?.parentElement;
-  if (target instanceof HTMLElement) target.focus();
+  if (target instanceof HTMLElement) passFocus(() => target.focus());
 }
 
 /** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */

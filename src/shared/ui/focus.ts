@@ -18,6 +18,10 @@ export function isReachable(element: Element): boolean {
   );
 }
 
+/** They have a frame whoever leads to them. */
+const FIELDS =
+  "input:not([type='radio'], [type='checkbox']), select, textarea, [contenteditable='true']";
+
 /**
  * Moves the focus as the given function does, with a frame around what gets it only if there was one
  * before. Safari and Firefox draw it around whatever a script leads to, also after a tap.
@@ -26,7 +30,7 @@ export function passFocus(move: () => void): void {
   const hadFrame = document.activeElement?.matches(":focus-visible");
   move();
   const { activeElement: next } = document;
-  const isField = next?.matches("input, select, textarea, [contenteditable='true']");
+  const isField = next?.matches(FIELDS);
   if (hadFrame || isField || !(next instanceof HTMLElement)) return;
   if (!next.matches(":focus-visible")) return;
   next.blur();

@@ -33,9 +33,11 @@ export function Modal({
     const around = document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]");
     passFocus(() => element?.showModal());
     return () => {
-      passFocus(() => element?.close());
-      const isLost = isFocusLost() || element?.contains(document.activeElement);
-      if (isLost) around?.focus({ preventScroll: true });
+      passFocus(() => {
+        element?.close();
+        const isLost = isFocusLost() || element?.contains(document.activeElement);
+        if (isLost) around?.focus({ preventScroll: true });
+      });
       // React hears nothing while it changes the page, and fields would not know that they have it.
       const { activeElement } = document;
       queueMicrotask(() => {
