@@ -2,6 +2,9 @@ import { FONT_SIZE } from "../sizes.ts";
 import type { MeasureText } from "./columnWidths.ts";
 
 const FIRST_PRINTED = 32;
+/** Nearly all texts are written with these. */
+const LATIN = 128;
+const UNKNOWN = -1;
 
 /** Measures texts in the fonts in which grids draw them, as far as the browser has loaded these. */
 export function measureCells(): MeasureText {
@@ -22,23 +25,25 @@ export function measureCells(): MeasureText {
 
 /**
  * Adds up the widths of single characters: close enough for columns, and many times faster than
- * measuring each text.
+ * measuring each text. Grids have but a few dozen, and each is measured when it is first met.
  */
 export function measureByCharacter(measure: (text: string) => number): (text: string) => number {
-  const latin = Float64Array.from({ length: 127 }, (_, code) =>
-    code < FIRST_PRINTED ? 0 : measure(String.fromCharCode(code)),
-  );
+  const latin = new Float64Array(LATIN).fill(UNKNOWN);
   const others = new Map<number, number>();
-  const measureOther = (code: number) => {
-    const width = others.get(code) ?? measure(String.fromCharCode(code));
-    others.set(code, width);
+  const find = (code: number) => {
+    const known = others.get(code);
+    if (known !== undefined) return known;
+    const width = code < FIRST_PRINTED ? 0 : measure(String.fromCharCode(code));
+    if (code < LATIN) latin[code] = width;
+    else others.set(code, width);
     return width;
   };
   return (text) => {
     let sum = 0;
     for (let index = 0; index < text.length; index++) {
       const code = text.charCodeAt(index);
-      sum += latin[code] ?? measureOther(code);
+      const width = latin[code] ?? UNKNOWN;
+      sum += width === UNKNOWN ? find(code) : width;
     }
     return sum;
   };
