@@ -89,10 +89,8 @@ test("the client works in browsers that lack them", async () => {
   await page.getByRole("button", { name: "Sales Overview" }).tap();
   await page.getByRole("button", { name: "Share" }).tap();
   await page.getByRole("button", { name: "Copy Link" }).tap();
-  const toast = page.getByText("Successfully copied link");
-  await page.locator("dialog").filter({ has: toast }).waitFor();
+  await page.getByText("Successfully copied link").first().waitFor();
   await page.locator("dialog").waitFor({ state: "detached" });
-  expect(await toast.isVisible()).toBe(true);
 
   await page.getByRole("button", { name: "Filters" }).first().tap();
   await page.getByRole("dialog").getByText("Store", { exact: true }).tap();

@@ -15,7 +15,7 @@ const HEIGHT_PX = 500;
 const bucket = { shape: "circle", color: "#ff0000", size: 12, label: "Many" };
 const block = (name: string) => ({ name, keys: [{ name: "Sales", buckets: [bucket] }] });
 
-async function draw(legend: object = {}) {
+async function draw(legend: object = {}, widthPx = 390) {
   const renderLayers = [{ keyDim: "1 1", geoInfo: { bbox: [40, 0, 50, 10] } }];
   const widget = new Widget({
     type: "geoWidget",
@@ -27,7 +27,7 @@ async function draw(legend: object = {}) {
   host.events.on("mapselection", (_, selection, place) => marked.push({ selection, place }));
   const { container } = await render(
     <TextsProvider texts={texts}>
-      <div style={{ blockSize: HEIGHT_PX }}>
+      <div style={{ blockSize: HEIGHT_PX, inlineSize: widthPx }}>
         <GeoWidget widget={widget} host={host} />
       </div>
     </TextsProvider>,
@@ -75,9 +75,8 @@ test("a line around places marks them, and leaves the map where it is", async ()
 });
 
 test("the legend tells of areas, then of markers, and can be put away", async () => {
-  await page.viewport(800, 844);
   const markerLegends = [block("Stores"), block("Depots")];
-  const { container, widget } = await draw({ polygonLegend: block("Regions"), markerLegends });
+  const { container, widget } = await draw({ polygonLegend: block("Regions"), markerLegends }, 800);
   const titles = () =>
     [...container.querySelectorAll(".geo-legend h3")].map((each) => each.textContent);
   expect(titles()).toEqual(["Regions", "Stores", "Depots"]);
@@ -95,7 +94,6 @@ test("the legend tells of areas, then of markers, and can be put away", async ()
 
 test("a legend hides no places: they lie beside it, or it waits for the user", async () => {
   const legend = { markerLegends: [block("Stores")] };
-  await page.viewport(390, 844);
   const narrow = await draw(legend);
   const button = page.getByRole("button", { name: texts.LEGEND });
   await expect.element(button).toHaveAttribute("aria-pressed", "false");
@@ -106,11 +104,13 @@ test("a legend hides no places: they lie beside it, or it waits for the user", a
 test("while a finger scrolls the page, a tool in hand still marks places", async () => {
   const { container, map, marked } = await draw();
   container.style.setProperty("--chart-pointers", "none");
-  expect(getComputedStyle(map).pointerEvents).toBe("none");
-  await page.getByRole("button", { name: texts.SELECT_PLACE }).click();
   const { left, top } = map.getBoundingClientRect();
-  const hit = document.elementFromPoint(left + 200, top + 300);
-  expect(map.contains(hit)).toBe(true);
-  await touch(hit as Element, [200, 300]);
+  const isHit = () => map.contains(document.elementFromPoint(left + 200, top + 300));
+  expect(isHit()).toBe(false);
+  // The first touch after a drag only ends that, even a drag of another test.
+  await touch(map, [200, 300]);
+  await page.getByRole("button", { name: texts.SELECT_PLACE }).click();
+  expect(isHit()).toBe(true);
+  await touch(map, [200, 300]);
   await expect.poll(() => marked.length).toBe(1);
 });
