@@ -26,6 +26,8 @@ export function makeSmallCharts(): DashboardContent {
         title: "Sales and Plan by Department in Each Region",
         measures: ["sales", "plan"],
         by: ["department", "category"],
+        // So few that each small chart shows all of them.
+        members: { department: ["D-01", "D-02", "D-03", "D-04"] },
         trellis: { by: "region", rows: 3, columns: 2 },
         properties: placeOnGrids(place(0, 5, 4, 5), place(0, 5, 8, 5), place(7, 0, 5, 6)),
       },

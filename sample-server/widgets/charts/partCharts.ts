@@ -2,6 +2,7 @@ import type { Dimension } from "../../company/dimensions.ts";
 import { formatBriefly } from "../../company/measures.ts";
 import { addRows, valueIn } from "../../company/query.ts";
 import { nameDates } from "../dates/nameDates.ts";
+import { colorOfMember } from "../memberColors.ts";
 import type { WidgetView } from "../view.ts";
 import {
   GREEN,
@@ -43,6 +44,7 @@ export function drawMix(view: WidgetView, by: Dimension) {
         data: members.map(({ member, row }, index) => ({
           ...writePoint(row, measure, 0, member),
           name: member.name,
+          ...colorOfMember(by, by.members.indexOf(member)),
           ...(member.hostCode !== "" && { memberPath: writePath(member) }),
           // Only the member in focus has an x, by which clients know it.
           ...(index === selectedIndex && { x: index }),

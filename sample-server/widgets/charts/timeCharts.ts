@@ -4,6 +4,7 @@ import type { Measure } from "../../company/measures.ts";
 import type { Row } from "../../company/query.ts";
 import { nameBefore } from "../dates/nameDates.ts";
 import { listParts, listPartsBefore, readUnit } from "../dates/units.ts";
+import { colorOfMember } from "../memberColors.ts";
 import { askForAll, type WidgetView } from "../view.ts";
 import { GREYS, joinSmallest, listLargest, makeValueAxes, writePoint } from "./chartParts.ts";
 
@@ -62,6 +63,7 @@ export function drawMembersOverTime(view: WidgetView, by: Dimension) {
       seriesId: member.hostCode || "others",
       ...(member.hostCode !== "" && { hostCode: member.hostCode }),
       name: member.name,
+      ...colorOfMember(by, by.members.indexOf(member)),
       column: `this_${measure.id}`,
       ...(isShare && { stacking: widget.properties?.showPercent ? "percent" : "normal" }),
       data: drawPoints(row, measure, 1, parts, unit),

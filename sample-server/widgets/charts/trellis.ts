@@ -1,5 +1,5 @@
-import { COLORS } from "../grids/crossTab.ts";
 import { type Fields, toFields, toList } from "../json.ts";
+import { COLORS } from "../memberColors.ts";
 import type { WidgetView } from "../view.ts";
 import { type ChartType, makeChart } from "./chart.ts";
 import { listLargest } from "./chartParts.ts";

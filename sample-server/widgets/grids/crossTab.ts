@@ -3,24 +3,12 @@ import { formatBriefly } from "../../company/measures.ts";
 import { addRows, ask, isEmpty, type Row, valueIn } from "../../company/query.ts";
 import { drawMembers } from "../charts/memberCharts.ts";
 import { nameBefore } from "../dates/nameDates.ts";
+import { colorOfMember } from "../memberColors.ts";
 import type { WidgetView } from "../view.ts";
 import { change, formatChange } from "./columns.ts";
 
 const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
 const MOST_CHANGE = 25;
-/** For what is drawn in several places, and has to be known again. */
-export const COLORS = [
-  "#5179D6",
-  "#66CC66",
-  "#FFC700",
-  "#61BDF2",
-  "#FF7900",
-  "#7588DD",
-  "#2F5E8C",
-  "#07BACE",
-  "#BA1871",
-  "#2FA675",
-];
 const OUTER_COLOR = "#8A96A0";
 
 /** Two dimensions at once: as stacked columns, or as areas within areas. */
@@ -52,8 +40,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
       }),
     };
   };
-  const isColored = !widget.isCompared && size <= COLORS.length;
-  const colorOf = (index: number) => (isColored ? { color: COLORS[index] } : {});
+  const colorOf = (index: number) => (widget.isCompared ? {} : colorOfMember(crossBy, index));
   const cells = by.members.flatMap((member, position) => {
     const own = rows.slice(position * size, (position + 1) * size);
     const inner = crossBy.members.flatMap((crossMember, index) => {
@@ -69,7 +56,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
           {
             ...member,
             id: member.hostCode,
-            ...(isColored && { color: OUTER_COLOR }),
+            ...("color" in colorOf(0) && { color: OUTER_COLOR }),
             ...describeArea(addRows(own)),
           },
           ...inner,
