@@ -68,8 +68,10 @@ test("a host that allows no scripts within pages has the client, its settings, l
   await host.install("/", branded);
   rmSync(dirname(branded), { recursive: true });
   const page = await openPage(`${host.origin}/`);
-  await page.route("**/*.css", (route) => route.abort(), { times: 1 });
+  await page.route("**/*.css", (route) => route.abort());
   await page.reload();
+  await page.getByRole("link", { name: "Try again" }).waitFor();
+  await page.unroute("**/*.css");
   await page.getByRole("link", { name: "Try again" }).tap();
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("combobox").last().selectOption({ label: "Brindle & Rowe, single sign-on" });

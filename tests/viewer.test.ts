@@ -199,14 +199,14 @@ test.each([
       await page.getByRole("combobox", { name: list }).press("ArrowDown");
       await page.getByRole("option").first().waitFor();
     }
-    const draw = async () => {
-      // Pictures in it are still loading, or transitions running.
+    // Pictures in it may still be loading, or transitions running.
+    const draw = async (): Promise<Buffer> => {
+      const drawn = await page.screenshot({ clip: box });
       await page.waitForTimeout(500);
-      return page.screenshot({ clip: box });
+      return drawn.equals(await page.screenshot({ clip: box })) ? drawn : draw();
     };
     const before = await draw();
     await page.addStyleTag({ content: LOUD });
-    const after = await draw();
-    expect(after.equals(before)).toBe(true);
+    await expect.poll(async () => (await draw()).equals(before)).toBe(true);
   },
 );

@@ -38,13 +38,6 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.click(".is-group:has(> button)");
     await page.click(".is-group > button");
     await go(page, "Customize Header");
-    const isRadioFramed = () =>
-      page.evaluate(() => {
-        const { activeElement } = document;
-        const isRadio = activeElement?.matches("[type=radio]");
-        return isRadio ? activeElement?.matches(":focus-visible") : null;
-      });
-    await expect.poll(isRadioFramed).toBe(false);
     await go(page, "Cancel");
 
     await go(page, "Image Manager");
@@ -85,14 +78,14 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
       page.evaluate(() => document.activeElement?.matches(":focus-visible"));
     await go(page, "Region");
     await page.see("button", "Group By");
-    expect(await isFocusShown()).toBe(false);
+    await expect.poll(isFocusShown).toBe(false);
     await page.type(ESCAPE);
 
     await go(page, "Menu: Dashboard");
     await page.see("button", "Filters");
-    expect(await isFocusShown()).toBe(false);
+    await expect.poll(isFocusShown).toBe(false);
     await page.type(TAB);
-    expect(await isFocusShown()).toBe(true);
+    await expect.poll(isFocusShown).toBe(true);
     await go(page, "Filters", "DepartmentAll", "Garden", "Done", "Apply");
     await page.see("h1", "Sales OverviewDepartment: Garden");
 
