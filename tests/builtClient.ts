@@ -5,6 +5,11 @@ import { findChromium } from "./chromium.ts";
 
 const PHONE = { width: 390, height: 844 };
 
+/** Pictures are compared: what is drawn anew in part can differ by a shade from what is drawn at once. */
+const ARGS = ["gpu", "quic", "background-networking", "partial-raster"].map(
+  (part) => `--disable-${part}`,
+);
+
 export interface BuiltClient {
   readonly address: string;
   /** A page in a browser that has not been here before. */
@@ -23,11 +28,7 @@ export async function buildClient(): Promise<BuiltClient> {
     preview: { port: 0, strictPort: false },
   });
   let browser: Promise<Browser> | undefined;
-  const launch = () =>
-    chromium.launch({
-      executablePath: findChromium(),
-      args: ["--disable-gpu", "--disable-quic", "--disable-background-networking"],
-    });
+  const launch = () => chromium.launch({ executablePath: findChromium(), args: ARGS });
   const address = server.resolvedUrls?.local[0] ?? "";
   return {
     address,
