@@ -40,7 +40,7 @@ import type { DashboardDescription, DashboardResponse, WidgetState } from "./Das
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HandleGuard } from "./HandleGuard.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
-import type { SavedName } from "./historyState.ts";
+import type { SavedName, Steps } from "./historyState.ts";
 import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields, widgetFields } from "./requestFields.ts";
@@ -406,14 +406,15 @@ export class Dashboard implements LayoutHost {
     this.entry.remember();
   }
 
-  /** What the user did to the widgets and filters, as requests carry it. */
-  get steps(): RequestFields {
-    return { ...widgetFields(this.parameters), ...this.selections };
+  /** What the user did to the widgets and filters, as the history keeps it. */
+  get steps(): Steps {
+    const { short } = this.#written.write(this.filters, this.features);
+    return { dbParams: widgetFields(this.parameters), selections: short };
   }
 
   /** What is selected in the filters, as requests carry it. */
   get selections(): RequestFields {
-    return this.#written.write(this.filters, this.features);
+    return this.#written.write(this.filters, this.features).fields;
   }
 
   readonly #leave = (): void => {

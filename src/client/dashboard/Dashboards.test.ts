@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
-import { selectionFields } from "../filters/selections.ts";
+import { WrittenSelections } from "../filters/WrittenSelections.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { Filter } from "../widgets/Filter.ts";
 import {
@@ -333,24 +333,33 @@ test.each([false, true])(
   },
 );
 
-test("after a reload the codes of chosen members are still those that were sent", async () => {
-  const { app, open, prepare, updates } = await startDashboards();
-  // "S045" could be base64 for something else.
-  const members = [{ name: "Ghent", value: "S045" }];
-  const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
-  const selections = selectionFields([new Filter(filterList[0])], app.features);
-  const dbParams = { widgets: encodeURIComponent("[]"), ...selections };
-  await open(otherDashboard());
-  app.routes.replaceState({ dbParams });
-  prepare("update", dashboard({ filterList }));
-  await app.dashboards.showDashboard(ID);
-  const { current } = app.dashboards;
-  expect(current?.filters[0]?.chosen).toEqual(members);
-  prepare("update", { sid: "s1", filterList, widgets: [chart(4)] });
-  await current?.refresh({});
-  expect(current?.filters[0]?.chosen).toEqual(members);
-  expect(decodeURIComponent(updates().at(-1)?.workspaceFilters ?? "")).toContain("S045");
-});
+test.each(["this client", "an earlier one"])(
+  "after a reload the codes of chosen members are still those that %s has sent",
+  async (writer) => {
+    const { app, open, prepare, updates } = await startDashboards();
+    // "S045" could be base64 for something else.
+    const members = [{ name: "Ghent", value: "S045" }];
+    const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
+    const filters = [new Filter(filterList[0])];
+    const { fields, short } = new WrittenSelections().write(filters, app.features);
+    const widgets = encodeURIComponent("[]");
+    await open(otherDashboard());
+    app.routes.replaceState(
+      writer === "this client"
+        ? { dbParams: { widgets }, selections: short }
+        : { dbParams: { widgets, ...fields } },
+    );
+    prepare("update", dashboard({ filterList }));
+    await app.dashboards.showDashboard(ID);
+    const { current } = app.dashboards;
+    expect(current?.filters[0]?.chosen).toEqual(members);
+    prepare("update", { sid: "s1", filterList, widgets: [chart(4)] });
+    await current?.refresh({});
+    expect(current?.filters[0]?.chosen).toEqual(members);
+    const workspaceFilters = decodeURIComponent(String(fields.workspaceFilters));
+    expect(updates()).toMatchObject([{ workspaceFilters }, { workspaceFilters }]);
+  },
+);
 
 test.each([
   ["numbers for texts", { type: 5, path: 5, infoMessage: {}, currentMode: 7 }],

@@ -11,7 +11,12 @@ import type { Widget } from "../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
-import { type DashboardState, decodeParameters, withoutHandle } from "./historyState.ts";
+import {
+  type DashboardState,
+  decodeParameters,
+  unfoldSteps,
+  withoutHandle,
+} from "./historyState.ts";
 import type { Opening } from "./Opening.ts";
 import {
   type DashboardToOpen,
@@ -182,7 +187,8 @@ export class Dashboards {
   }
 
   #readState(): DashboardState {
-    const { state } = this.#app.routes;
+    const { features, routes } = this.#app;
+    const state = unfoldSteps(routes.state, features);
     const { id } = state.saved?.copy?.names ?? {};
     return id && this.#relaid.has(id) ? withoutHandle(state) : state;
   }

@@ -68,7 +68,7 @@ export class HistoryEntry {
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
     const state = {
-      dbParams: steps,
+      ...steps,
       widgetState: widgetStates,
       ...(sid !== undefined && { sid }),
       ...(saved && { saved }),

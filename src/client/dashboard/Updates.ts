@@ -68,7 +68,8 @@ export class Updates {
 
   /** The steps and filters that questions tell now. */
   get #present(): string {
-    return Object.values(this.#dashboard.steps).join(" ");
+    const { dbParams, selections } = this.#dashboard.steps;
+    return `${dbParams.widgets} ${selections}`;
   }
 
   /** The newest question. */

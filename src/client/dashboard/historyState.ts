@@ -1,13 +1,17 @@
 import { decodeJson } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
+import { lengthenSelections } from "../filters/WrittenSelections.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { DownLevel, WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
 /** What the history remembers of a dashboard, so that going back finds it as it was left. */
 export interface DashboardState {
-  /** What the user did to the widgets and filters, as requests carry it. */
+  /** What the user did to the widgets, as requests carry it; from earlier clients also to the filters. */
   readonly dbParams?: RequestFields;
+  /** What is selected in the filters, in short. */
+  readonly selections?: string;
   readonly widgetState?: readonly WidgetState[];
   /**
    * The server's handle. It also stands for what only the server knows, such as the columns of a
@@ -20,6 +24,9 @@ export interface DashboardState {
   /** Comments and the like that their user has not sent. */
   readonly notes?: KeptNotes;
 }
+
+/** What the user did to the widgets and filters. */
+export type Steps = Required<Pick<DashboardState, "dbParams" | "selections">>;
 
 /** What the server says of a dashboard anew when it is saved as another one. */
 export type SavedName = "id" | "name" | "path" | "type" | "categoryId";
@@ -38,6 +45,16 @@ export interface SavedState {
 /** Widget parameters as requests carry them: encoded once more than the form that holds them. */
 export function encodeParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));
+}
+
+/** The same with all that the user did as requests carry it. */
+export function unfoldSteps(
+  { selections, ...state }: DashboardState,
+  features: Features,
+): DashboardState {
+  if (selections === undefined) return state;
+  const dbParams = { ...state.dbParams, ...lengthenSelections(selections, features) };
+  return { ...state, dbParams };
 }
 
 /** What opens the dashboard anew when its handle can't be used, as it was or else as it was saved. */

@@ -42,12 +42,21 @@ export function splitChosen(
  * features tell the field's name and which of several forms the server reads.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
-  return encodeSelections(writeListed(filters.filter(isOfDashboard), features), features);
+  return encodeWritten(writeSelected(filters, features), features);
+}
+
+/** The same before it is encoded. */
+export function writeSelected(filters: readonly Filter[], features: Features): string {
+  return JSON.stringify(writeListed(filters.filter(isOfDashboard), features));
 }
 
 /** The same of selections that were written before. */
 export function encodeSelections(selections: object, features: Features): RequestFields {
-  return { [nameOfField(features)]: encodeURIComponent(JSON.stringify(selections)) };
+  return encodeWritten(JSON.stringify(selections), features);
+}
+
+export function encodeWritten(text: string, features: Features): RequestFields {
+  return { [nameOfField(features)]: encodeURIComponent(text) };
 }
 
 /** For a request that is about all members, whatever is selected. */

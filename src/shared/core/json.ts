@@ -25,10 +25,21 @@ export function withoutNulls<T extends object>(given: T): T {
 
 /** The same for all that a value holds. Items of lists keep their places. */
 export function withoutNullsWithin<T>(given: T): T {
-  if (Array.isArray(given)) return given.map(withoutNullsWithin) as T;
+  // To copy thousands of members takes its time, and few have any.
+  return hasNullWithin(given) ? dropNullsWithin(given) : given;
+}
+
+function hasNullWithin(given: unknown): boolean {
+  if (Array.isArray(given)) return given.some(hasNullWithin);
+  if (!isObject(given)) return false;
+  return Object.values(given).some((value) => value === null || hasNullWithin(value));
+}
+
+function dropNullsWithin<T>(given: T): T {
+  if (Array.isArray(given)) return given.map(dropNullsWithin) as T;
   if (!isObject(given)) return given;
   const entries = Object.entries(given).filter(([, value]) => value !== null);
-  return Object.fromEntries(entries.map(([name, value]) => [name, withoutNullsWithin(value)])) as T;
+  return Object.fromEntries(entries.map(([name, value]) => [name, dropNullsWithin(value)])) as T;
 }
 
 /** Undefined for a text that is no JSON. */
