@@ -34,7 +34,8 @@ function formatOf(pattern: string, locale: string): Intl.NumberFormat | undefine
 
 /** All its digits and nothing between them: it may be a year. */
 function writeWhole(value: unknown, locale: string): string {
-  if (typeof value !== "number") return String(value);
+  // Whole numbers need no format, and a chart may have thousands.
+  if (typeof value !== "number" || Number.isSafeInteger(value)) return String(value);
   return numberFormat(locale, { useGrouping: false, maximumFractionDigits: MOST_DECIMALS }).format(
     exact(value),
   );

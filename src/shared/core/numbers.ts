@@ -9,8 +9,8 @@ const MOST_DECIMALS = 10;
 
 /** The value without the noise that calculating with fractions leaves: 0.30000000000000004. */
 export function exact(value: number): number {
-  // Adding zero turns -0 into 0.
-  return Number(value.toPrecision(SAFE_DIGITS)) + 0;
+  // Charts ask for thousands, most of them whole. Adding zero turns -0 into 0.
+  return (Number.isSafeInteger(value) ? value : Number(value.toPrecision(SAFE_DIGITS))) + 0;
 }
 
 const formats = new Map<string, Intl.NumberFormat>();
