@@ -38,7 +38,21 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.click(".is-group:has(> button)");
     await page.click(".is-group > button");
     await go(page, "Customize Header");
+    // Until the dialog has read all that it needs, nothing in it can be used.
+    await page.see("label", "Auto");
+    const isRadioFramed = () =>
+      page.evaluate(() => {
+        const { activeElement } = document;
+        const isRadio = activeElement?.matches("[type=radio]");
+        return isRadio ? activeElement?.matches(":focus-visible") : null;
+      });
+    await expect.poll(isRadioFramed).toBe(false);
     await go(page, "Cancel");
+    // The pointer passes by other items on its way.
+    await page.click("[role=columnheader][title=Units] > button");
+    await go(page, "Decimal Places", "Cancel");
+    const isCursorShown = () => page.evaluate(() => document.querySelector("[data-keys]") !== null);
+    expect(await isCursorShown()).toBe(false);
 
     await go(page, "Image Manager");
     await page.see("button", "returns.svg1 kB");

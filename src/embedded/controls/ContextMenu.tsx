@@ -3,6 +3,7 @@ import { classNames } from "../../shared/ui/classNames.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
 import type { Alignment } from "../../shared/ui/floating/place.ts";
 import { type Target, useBeside } from "../../shared/ui/floating/useBeside.ts";
+import { passFocus } from "../../shared/ui/focus.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import "./context-menu.css";
 
@@ -62,7 +63,7 @@ function MenuPanel(props: PanelProps) {
   const [opened, setOpened] = useState<Opened>();
   useBeside(panel, beside, alignment);
   useEffect(() => {
-    if (hasFocus) listButtons(panel.current)[0]?.focus();
+    if (hasFocus) passFocus(() => listButtons(panel.current)[0]?.focus());
   }, [hasFocus]);
 
   const leave = () => {
@@ -154,7 +155,8 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
       tabIndex={-1}
       disabled={!act && !items}
       onPointerEnter={({ currentTarget }) => {
-        currentTarget.focus();
+        // What the item opens follows it in whether it has a frame.
+        passFocus(() => currentTarget.focus());
         onOpen(currentTarget, false);
       }}
       onKeyDown={({ key, currentTarget }) => key === "ArrowRight" && onOpen(currentTarget, true)}

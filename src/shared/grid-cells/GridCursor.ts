@@ -48,10 +48,12 @@ export class GridCursor {
    */
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
+    const showIfFramed = () => scroller.matches(":focus-visible") && this.#showKeys();
     const follow = ({ type, target, relatedTarget }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
       const isFromOutside = !(relatedTarget instanceof Node && scroller.contains(relatedTarget));
-      if (this.#hasFocus && isFromOutside && scroller.matches(":focus-visible")) this.#showKeys();
+      // Whoever leads the focus here may take the frame away at once, as after a menu.
+      if (this.#hasFocus && isFromOutside) queueMicrotask(showIfFramed);
       const isPart = target instanceof Element && target.matches("[tabindex='-1']");
       // What was clicked in the grid would keep the keys for itself.
       if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });

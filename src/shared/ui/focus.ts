@@ -22,6 +22,14 @@ export function isReachable(element: Element): boolean {
 const FIELDS =
   "input:not([type='radio'], [type='checkbox']), select, textarea, [contenteditable='true']";
 
+/** Leads the focus to an element, with a frame only if there was one before. Fields always have it. */
+export function giveFocus(
+  element: HTMLElement,
+  { hasFrame, preventScroll = false }: { hasFrame: boolean; preventScroll?: boolean },
+): void {
+  element.focus({ preventScroll, focusVisible: hasFrame || element.matches(FIELDS) });
+}
+
 /**
  * Moves the focus as the given function does, with a frame around what gets it only if there was one
  * before. Safari and Firefox draw it around whatever a script leads to, also after a tap.

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from "react";
-import { isFocusLost, isReachable } from "./focus.ts";
+import { giveFocus, isFocusLost, isReachable } from "./focus.ts";
 
 /** Where the Tab key stops. */
 const STOPS =
@@ -23,6 +23,8 @@ function holdFocus(part: HTMLElement): () => void {
   let last: HTMLElement | undefined;
   /** How many stops lie before it. */
   let place = 0;
+  /** There was a frame around it. */
+  let hasFrame = false;
   /** The part has the focus in its stead. */
   let isWaiting = false;
   /** It was a click that led nowhere. */
@@ -37,19 +39,22 @@ function holdFocus(part: HTMLElement): () => void {
     if (!(target instanceof HTMLElement) || target === part) return;
     last = target;
     place = listStops().filter((stop) => isBefore(stop, target)).length;
+    hasFrame = target.matches(":focus-visible");
     isWaiting = false;
     isPressed = false;
   };
   const settle = () => {
     const isLost = isFocusLost() || (isWaiting && document.activeElement === part);
     if (!last || !isLost) return;
-    if (isPressed && !isWaiting && isReachable(last)) return part.focus({ preventScroll: true });
+    if (isPressed && !isWaiting && isReachable(last)) {
+      return giveFocus(part, { hasFrame: false, preventScroll: true });
+    }
     if (!last.isConnected) {
       const stops = listStops();
       last = stops[place] ?? stops.at(-1) ?? part;
     }
     isWaiting = !isReachable(last);
-    (isWaiting ? part : last).focus({ preventScroll: isWaiting });
+    giveFocus(isWaiting ? part : last, { hasFrame, preventScroll: isWaiting });
   };
   // While the focus passes on from one element to another, it is nowhere for a moment.
   const settleSoon = () => {
