@@ -208,6 +208,24 @@ test("a user who stays logged in needs no password, and leaves none behind", asy
   expect(later.client.entrance.session.isLoggedIn).toBe(true);
 });
 
+test("a reload right after the sign-in needs no password either, however slow the device is", async () => {
+  const { device, entrance, login, server, signIn } = await openLogin();
+  const { secrets } = device;
+  if (!secrets) throw new Error("The device keeps no secrets.");
+  const { set } = secrets;
+  secrets.set = async (...secret) => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    await set(...secret);
+  };
+  entrance.user.rememberMe = false;
+  login.rememberMe = true;
+  const isSignedIn = new Promise((resolve) => entrance.session.events.on("login", resolve));
+  void signIn("demo", "demo");
+  await isSignedIn;
+  const again = await openClient({ device, server });
+  expect(again.client.entrance.session.isLoggedIn).toBe(true);
+});
+
 test("a stored password stands for the name that it belongs to, and for no other", async () => {
   const { client, device, server } = await startClient();
   const { login } = client;

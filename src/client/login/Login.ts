@@ -180,7 +180,7 @@ export class Login {
       this.refusal = texts.USERNAME_AND_PASSWORD_REQUIRED;
       return;
     }
-    if (await biometrics.pass()) this.#conclude(await session.signIn(credentials));
+    if (await biometrics.pass()) this.#conclude(await this.#wait(session.signIn(credentials)));
   }
 
   async sSOLoginButtonTapped(): Promise<void> {

@@ -1,4 +1,5 @@
 import { Events } from "../../../shared/core/Events.ts";
+import { within } from "../../../shared/core/inTime.ts";
 import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { log } from "../../../shared/core/log.ts";
@@ -20,6 +21,8 @@ import {
 import { Visit } from "./Visit.ts";
 
 const LOGIN_TIMEOUT_MS = 180_000;
+/** Nobody waits longer for a device that is slow to keep a password. */
+const KEEPING_PATIENCE_MS = 1000;
 /** Tells the other pages of the client on this device who has logged out. */
 const LOGOUT_KEY = "loggedOut";
 
@@ -89,9 +92,9 @@ export class Session {
       this.leave();
       return { ok: false };
     }
-    const kept = isAutomatic ? undefined : this.#keep(credentials);
+    if (!isAutomatic) await this.#keep(credentials);
+    if (signal.aborted) return { ok: false };
     this.#begin(signIn.response, "classic", userName);
-    await kept;
     return signIn;
   }
 
@@ -112,9 +115,9 @@ export class Session {
       }),
     });
     if (!signIn.ok) return signIn;
-    const forgotten = options.isAutomatic ? undefined : this.#keep(undefined);
+    if (!options.isAutomatic) await this.#keep(undefined);
+    if (signal.aborted) return { ok: false };
     this.#begin(signIn.response, "federated", userName || federatedId);
-    await forgotten;
     return signIn;
   }
 
@@ -255,13 +258,16 @@ export class Session {
     return response ? { ok: true, response } : { ok: false, failure: connection.noServer() };
   }
 
-  /** What the next automatic sign-in here is to use; nothing where the identity service decides. */
-  #keep(credentials: Credentials | undefined): Promise<void> {
-    const { server, store } = this.#parts;
+  /**
+   * What the next automatic sign-in here is to use; nothing where the identity service decides. It is
+   * kept before the user sees anything, as a reload may come right then.
+   */
+  async #keep(given: Credentials | undefined): Promise<void> {
+    const { credentials, server, store } = this.#parts;
     store.user.userCredentialsStored = true;
     store.stayHere();
-    if (!credentials) return this.#parts.credentials.forget();
-    return this.#parts.credentials.keep(server.key, credentials);
+    const kept = given ? credentials.keep(server.key, given) : credentials.forget();
+    await within(KEEPING_PATIENCE_MS, kept);
   }
 
   #begin(response: LoginResponse, lastLoginType: "classic" | "federated", givenName: string): void {
