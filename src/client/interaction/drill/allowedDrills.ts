@@ -1,6 +1,8 @@
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
+import type { DownLevel } from "../../widgets/WidgetParameters.ts";
+import { isDrill } from "./steps.ts";
 
 type TappedRow = TappedMember["row"];
 
@@ -24,7 +26,15 @@ export function isDrillDownAllowed(widget: Widget, row: TappedRow, isReadOnly: b
   return !columnsGroupedBy || DRILLABLE_COLUMNS.includes(String(columnsGroupedBy));
 }
 
-export function isDrillUpAllowed(widget: Widget, row: TappedRow, isReadOnly: boolean): boolean {
+export function isDrillUpAllowed(
+  { context, isLoaded }: Widget,
+  row: TappedRow,
+  isReadOnly: boolean,
+  steps: readonly DownLevel[] = [],
+): boolean {
   if (isReadOnly || isSummary(row)) return false;
-  return widget.context?.isDrillUpAllowed === true;
+  // Of a member without figures, some servers say nothing. Then all is as it was before the last step,
+  // and only the step itself tells that there is a way back.
+  const isBelow = !isLoaded && isDrill(steps.at(-1) ?? {});
+  return isBelow || context?.isDrillUpAllowed === true;
 }

@@ -119,6 +119,24 @@ test("a refused step leaves figures and path, and is not sent again", async () =
   expect(lastRequest().downLevels).toMatchObject([{ drillActions: [{ hostCode: "R-5" }] }]);
 });
 
+test("there is a way back from a member of which the server says nothing", async () => {
+  const opened = await openWidget("Sales Overview", 1);
+  const { actions, choose, dashboard, path, server, tapPoint, widget } = opened;
+  const before = salesIn(widget);
+  // Neither after the step, nor when it is asked for this widget alone.
+  const body = { sid: dashboard.sid, widgets: [] };
+  server.fail("dashboard/update", { status: 200, body, times: 2 });
+  tapPoint("Benelux");
+  await choose("drilldown");
+  expect(dashboard.loadStateOf(widget)).toHaveProperty("failure");
+  tapPoint("Benelux");
+  expect(actions()).toContain("drillup");
+  await choose("drillup");
+  expect([path(), salesIn(widget)]).toEqual([["Region"], before]);
+  tapPoint("Benelux");
+  expect(actions()).not.toContain("drillup");
+});
+
 test("a row sends its whole path, one of the first level its code, and sums lead nowhere", async () => {
   const opened = await openWidget("Linked Widgets", 1);
   const { actions, choose, lastRequest, path, tapRow } = opened;

@@ -121,6 +121,11 @@ interface DrillBy {
   readonly added: readonly DownLevel[];
 }
 
+/** It leads from members to those below them. */
+export function isDrill({ drillActions, hostCode, hostCodes, isViewBy, path }: DownLevel): boolean {
+  return isViewBy !== true && [drillActions, hostCode, hostCodes, path].some(Boolean);
+}
+
 /**
  * Goes into the members that are selected, and groups them by something else. A search for members
  * left a step that selects them: it is used up.

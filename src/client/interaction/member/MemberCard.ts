@@ -119,7 +119,8 @@ export class MemberCard implements PanelPage {
 
   get #drills(): readonly MemberAction[] {
     const { member, widget } = this;
-    const { disabled, isReadOnly, texts } = this.#host;
+    const { disabled, isReadOnly, parameters, texts } = this.#host;
+    const steps = parameters.getWidgetParameter(widget.id, "downLevels");
     const isDisabled = disabled.drilling ?? false;
     const up: MemberAction = {
       id: "drillup",
@@ -128,7 +129,7 @@ export class MemberCard implements PanelPage {
       isDisabled,
       run: () => this.#drill(upLevel),
     };
-    const above = isDrillUpAllowed(widget, member.row, isReadOnly) ? [up] : [];
+    const above = isDrillUpAllowed(widget, member.row, isReadOnly, steps) ? [up] : [];
     const step = this.#canDrillDown && drillInto(widget, member);
     if (!step) return above;
     const down: MemberAction = {
