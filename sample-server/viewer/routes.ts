@@ -23,6 +23,7 @@ import { quickActions } from "./quick-actions/routes.ts";
 import { findViewerRoute, type ViewerRoutes } from "./routing.ts";
 import { session } from "./session.ts";
 import { answerBarely } from "./strict/answerBarely.ts";
+import { readIds } from "./strict/textIds.ts";
 
 /** All that the page for large screens asks for. A further resource is a file of its own, named here. */
 const routes: ViewerRoutes = {
@@ -53,7 +54,9 @@ const routes: ViewerRoutes = {
 export function answerViewer(call: Call): unknown {
   const found = findSession(call);
   if (!found) return refuse(401, "The session has expired.");
-  const answer = findViewerRoute(routes, { ...call, session: found });
+  const { isStrict } = found.dataSet;
+  const asked = isStrict ? readIds(call) : call;
+  const answer = findViewerRoute(routes, { ...asked, session: found });
   if (!answer) return refuse(404, `There is no ${call.request.path}.`);
-  return found.dataSet.isStrict ? answerBarely(call, answer()) : answer();
+  return isStrict ? answerBarely(call, answer()) : answer();
 }

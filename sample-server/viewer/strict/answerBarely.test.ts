@@ -13,6 +13,7 @@ test("an answer has what the request was about, and null or nothing for all else
     });
     return response.json();
   };
+  expect(page.widgetId).toBeTypeOf("string");
   const [first, second] = page.widget.swapGrid.records;
   expect([first, second]).toEqual([
     expect.objectContaining({ dates: null }),

@@ -1,6 +1,7 @@
 import type { Call } from "../../routing.ts";
 import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 import bareFields from "./bareFields.json" with { type: "json" };
+import { writeIds } from "./textIds.ts";
 
 /** What a record need not have, by the field in which it stands. */
 const optional: Readonly<Record<string, readonly string[]>> = bareFields;
@@ -8,7 +9,7 @@ const optional: Readonly<Record<string, readonly string[]>> = bareFields;
 /** Answers a page as a server that tells no more than was asked for, and writes null for the rest. */
 export function answerBarely({ fields, request }: Call, answer: unknown): unknown {
   if (answer instanceof Response) return answer;
-  const given = parse(JSON.stringify(answer));
+  const given = writeIds(parse(JSON.stringify(answer)));
   const { swapGrid } = toFields(given);
   // The data handler has only kept something, of which there is nothing to tell.
   if (answer === true && fields.action) return null;

@@ -1,10 +1,11 @@
+import type { WidgetId } from "../../../src/embedded/host/HostApi.ts";
 import { isObject, type JsonObject, toList, withoutNulls } from "../../../src/shared/core/json.ts";
 
 /** One of the filters that the server tells of a dashboard or widget, as views know them. */
 export interface FilterItem {
-  readonly keyId: number;
+  readonly keyId: WidgetId;
   /** Absent where the members are those of the key itself. */
-  readonly dimId?: number;
+  readonly dimId?: WidgetId;
   /** The two ids in one text. Filters that belong to certain dates name these as well. */
   readonly identifier?: string;
   readonly name?: string;
@@ -29,7 +30,7 @@ export function readFilterItems(given: unknown): readonly FilterItem[] {
 }
 
 export function isFilterItem(item: JsonObject): item is FilterItem {
-  return typeof item.keyId === "number" && Array.isArray(item.members);
+  return ["number", "string"].includes(typeof item.keyId) && Array.isArray(item.members);
 }
 
 /** More would hide what they belong to. */

@@ -12,7 +12,9 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
   const [items, setItems] = useState(() =>
     widget
       ? readFilterItems(widget.record.get("filters")).filter(({ group }) => group === "widget")
-      : readFilterItems(dashboard?.record.get("filterList")).filter(({ keyId }) => keyId > 0),
+      : readFilterItems(dashboard?.record.get("filterList")).filter(
+          ({ keyId }) => Number(keyId) > 0,
+        ),
   );
   const { isWaiting, message, submit } = useSubmission(server);
   const edit = (item: FilterItem) => {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { isSameId, type WidgetId } from "../../../src/embedded/host/HostApi.ts";
 import { isObject, toList, toObject } from "../../../src/shared/core/json.ts";
 import { AnswerNotice } from "../AnswerNotice.tsx";
 import type { HostDialogProps } from "../HostDialogProps.ts";
@@ -7,6 +8,13 @@ import { useAnswer } from "../useAnswer.ts";
 import { describeItem, type FilterItem, isFilterItem } from "./FilterItem.ts";
 import { MemberChoice } from "./MemberChoice.tsx";
 import { makeFilter } from "./makeFilter.ts";
+
+interface Dimension {
+  readonly keyId: WidgetId;
+  readonly dimId?: WidgetId | null;
+  readonly displayText: string;
+  readonly dimensionDescription: string;
+}
 
 const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
 
@@ -26,13 +34,13 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     };
   }, []);
   const dimensions = useAnswer(viewer.server, "api/keydimensions");
-  const choices = toList(dimensions.value).map(toObject);
+  const choices = toList<Dimension>(dimensions.value);
   const chosen = choices.findIndex(
-    ({ keyId, dimId }) => keyId === item.keyId && (dimId ?? -1) === (item.dimId ?? -1),
+    ({ keyId, dimId }) => isSameId(keyId, item.keyId) && isSameId(dimId ?? -1, item.dimId ?? -1),
   );
   const chooseDimension = (index: number) => {
-    const { keyId, dimId } = choices[index] ?? {};
-    setItem({ ...NOTHING, keyId: Number(keyId), ...(typeof dimId === "number" && { dimId }) });
+    const { keyId = NOTHING.keyId, dimId } = choices[index] ?? {};
+    setItem({ ...NOTHING, keyId, ...(dimId != null && { dimId }) });
   };
   const apply = async () => {
     if (isWaiting) return;
@@ -74,7 +82,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
           <select value={chosen} onChange={({ target }) => chooseDimension(Number(target.value))}>
             {choices.map(({ keyId, dimId, displayText }, index) => (
               <option key={`${keyId} ${dimId}`} value={index}>
-                {String(displayText)}
+                {displayText}
               </option>
             ))}
           </select>

@@ -39,9 +39,9 @@ test("a server without cohorts leaves the saved one alone", async () => {
 });
 
 test.each([
-  ["the saved one", STORE, 12, 12],
-  ["the saved one, whose id was a text", STORE, "12", 12],
-  ["the first one for one that is gone", STORE, 99, 11],
+  ["the saved one", STORE, "12", "12"],
+  ["the saved one, whose id was a number", STORE, 12, "12"],
+  ["the first one for one that is gone", STORE, 99, "11"],
   ["none where there are none", { keyId: 3, dimId: 1 }, 12, undefined],
 ])("of the groups that have come it chooses %s", async (_, dimension, cohortGroupId, chosen) => {
   const options = { ...saved, cohortGroupId };

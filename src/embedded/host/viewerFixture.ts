@@ -2,6 +2,7 @@ import { vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { type JsonObject, toList } from "../../shared/core/json.ts";
+import type { WidgetId } from "./HostApi.ts";
 
 const BASE = "http://shop.test/server/viewer/";
 
@@ -49,7 +50,7 @@ interface Grid {
 
 /** A widget as the server has described it last. */
 interface Widget {
-  readonly id: number;
+  readonly id: WidgetId;
   readonly swapGrid: Grid;
   readonly context: {
     readonly dateSetupInfos: readonly { readonly customHeaderConfiguration: object }[];

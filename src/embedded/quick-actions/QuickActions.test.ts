@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { ADD_WIDGET_CONFIGS } from "../../../sample-server/widgets/dialogs/analysisTypes.ts";
-import type { HostApi } from "../host/HostApi.ts";
+import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { openGrid } from "../host/viewerFixture.ts";
 import type { DispatchedAction, QuickActionPage } from "./QuickAction.ts";
 import { QuickActions } from "./QuickActions.ts";
 
 interface Widget {
-  readonly id: number;
+  readonly id: WidgetId;
   readonly title: string;
   readonly [field: string]: unknown;
 }
@@ -26,10 +26,10 @@ async function openPicker() {
   );
   vi.stubGlobal("GlobalEvents", { fireEvent: errors });
   vi.stubGlobal("reportError", vi.fn());
-  const widgets = new Map<number, Widget>();
+  const widgets = new Map<WidgetId, Widget>();
   let filters: readonly { readonly title: string; readonly members: readonly object[] }[] = [];
   const take = (one: Widget) => widgets.set(one.id, { ...widgets.get(one.id), ...one });
-  let widgetId = widget.id;
+  let widgetId: WidgetId = widget.id;
   const listed = { describe: ({ id, title }: Widget): Listed => ({ id, title }) };
   const hostApi = {
     handleWidgetResponse: vi.fn((answer: unknown) => void take(answer as Widget)),
@@ -43,8 +43,8 @@ async function openPicker() {
     changeWidgetType: vi.fn(),
     updateWidgetProperty: vi.fn(),
     clearWorkspace: vi.fn(),
-    selectWidget: vi.fn((id: unknown, done?: () => void) => {
-      widgetId = Number(id);
+    selectWidget: vi.fn((id: WidgetId, done?: () => void) => {
+      widgetId = id;
       done?.();
     }),
   } satisfies HostApi;
@@ -159,8 +159,8 @@ test("a gauge that gets another measure says so, and drops the scale of the one 
   await picker.pick("Average price");
   await picker.actions.submit();
   // What an answer leaves out would stay as it was.
-  expect(widgets.get(3)).toMatchObject({ title: "Average price" });
-  expect(widgets.get(3)?.coloredRanges).toEqual({});
+  expect(widgets.get("3")).toMatchObject({ title: "Average price" });
+  expect(widgets.get("3")?.coloredRanges).toEqual({});
 });
 
 const build: DispatchedAction = {
@@ -189,20 +189,20 @@ test("what the page starts runs unasked, and the next action by hand is free of 
   expect(actions.options.map(({ label }) => label)).not.toContain("Plan");
 
   // A later one is about the same widget, whichever is chosen by then, for as long as it is there.
-  hostApi.selectWidget(1);
+  hostApi.selectWidget("1");
   const add: DispatchedAction = { key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] };
   await actions.dispatch(add);
-  expect(namesOf(widgets.get(created?.id ?? 0))).toContain("Visitors");
-  widgets.delete(created?.id ?? 0);
-  hostApi.selectWidget(1);
+  expect(namesOf(widgets.get(created?.id ?? ""))).toContain("Visitors");
+  widgets.delete(created?.id ?? "");
+  hostApi.selectWidget("1");
   await actions.dispatch(undefined);
   await actions.dispatch(add);
-  expect(namesOf(widgets.get(1))).toContain("Visitors");
+  expect(namesOf(widgets.get("1"))).toContain("Visitors");
 });
 
 test.each<[string, (widget: Widget) => Listed]>([
   ["ids", ({ id, title }) => ({ id, title })],
-  ["ids as texts", ({ id, title }) => ({ id: String(id), title })],
+  ["ids as numbers", ({ id, title }) => ({ id: Number(id), title })],
   ["titles alone", ({ title }) => ({ title })],
 ])(
   "a page that chooses no other widget gets the new one changed, and later the remembered one, where it lists %s",
@@ -265,7 +265,7 @@ test("values that the server does not know are asked of the user", async () => {
 
 test.each([
   ["Change Analysis", "Mix", "changeWidgetType", "mix"],
-  ["Change Cube", "Stock", "handleWidgetResponse", expect.objectContaining({ id: 1 })],
+  ["Change Cube", "Stock", "handleWidgetResponse", expect.objectContaining({ id: "1" })],
   ["Go to Widget", "Margin", "selectWidget", 3],
   ["Open Dashboard", "Published / Returns Desk", "openDashboardCallback", expect.anything()],
   ["Clear Workspace", undefined, "clearWorkspace", undefined],

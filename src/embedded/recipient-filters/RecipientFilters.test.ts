@@ -70,7 +70,7 @@ test("rules open as the server keeps them, but not over a page that has closed t
       type: "dynamicfilterbuilderdialog",
       widgetId: 4,
       dashboardId: "7",
-      existingDynamicFilter: { filterId: 1, criteria: { nodeType: "or" } },
+      existingDynamicFilter: { filterId: "1", criteria: { nodeType: "or" } },
     },
   ]);
   await filters.open(rules(99));

@@ -87,7 +87,7 @@ test("a widget without a grid, or with a torn one, has no columns", () => {
   expect([records, rowTotals]).toEqual([[{ rowId: "1" }], []]);
 });
 
-const by = (keyId: number, dimId: number | undefined, drillOrder: number) => ({
+const by = (keyId: unknown, dimId: unknown, drillOrder: number) => ({
   keyId,
   dimId,
   drillOrder,
@@ -96,6 +96,7 @@ const [A, B, C] = [by(1, 1, 1), by(2, 2, 2), by(3, 3, 3)];
 
 test.each([
   ["the same", [A, B, C], [A, B, C], undefined, false],
+  ["the same, with texts as ids", [A, B], [by("1", "1", 1), by("2", "2", 2)], undefined, false],
   ["without the last", [A, B, C], [A, B], 3, true],
   ["another one in the middle", [A, B, C], [A, by(9, 2, 2), C], 2, true],
   ["without any before", undefined, [A], undefined, false],

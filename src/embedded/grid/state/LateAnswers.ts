@@ -51,8 +51,9 @@ export class LateAnswers {
   }
 
   /**
-   * Where both have changed the same, the later one has both changes in it, or has taken back those of
-   * the other.
+   * No answer tells when it was made, and no question makes a server tell the whole grid again. But where
+   * both have changed the same, the later one has both changes in it, or has taken back those of the
+   * other. So this can be wrong after an undone change, until the next answer.
    */
   #isNewer(shown: JsonObject, late: JsonObject): boolean {
     const both = Object.keys(late).filter((name) => name in shown);

@@ -1,3 +1,5 @@
+import { readAmount } from "../../../shared/core/readers.ts";
+import { isSameId } from "../../host/HostApi.ts";
 import type { SelectedBy } from "./swapGrid.ts";
 
 /** From which of its levels on a widget is grouped by something else. */
@@ -42,13 +44,13 @@ function findChangeStart(
   for (const [position, entry] of before.entries()) {
     const other = now[position];
     if (!other) return position + 1;
-    if (IDENTITY.some((field) => entry[field] !== other[field])) return entry.drillOrder;
+    if (!IDENTITY.every((field) => isSameId(entry[field], other[field]))) return entry.drillOrder;
   }
   return undefined;
 }
 
 /** Only members of a dimension have others below them, so the level above the last one counts. */
 function findLastExpandable(entries: readonly SelectedBy[]): number {
-  const found = entries.findLastIndex(({ dimId }) => Number.isInteger(dimId));
+  const found = entries.findLastIndex(({ dimId }) => readAmount(dimId) !== undefined);
   return entries[(found < 0 ? 1 : found) - 1]?.drillOrder ?? 0;
 }
