@@ -31,6 +31,8 @@ import { GridRequests } from "./GridRequests.ts";
 import { RowExpansion } from "./RowExpansion.ts";
 
 const MORE_ROWS = 50;
+/** To measure all texts of so many rows takes a while. */
+const MANY_ROWS = 1000;
 
 /**
  * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
@@ -48,6 +50,8 @@ export class GridContent implements GridModel {
   readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
   containerSize: Size = { width: 0, height: 0 };
+  /** Also columns out of view are measured by all rows, which nobody waits for in a large grid. */
+  measuresAll = false;
   /** What the server's style sheet adds to each column. */
   gridWidthOffset = 0;
 
@@ -88,9 +92,12 @@ export class GridContent implements GridModel {
 
   get columnSizes(): ReadonlyMap<string, ColumnSize> {
     const { columns, pinned } = this.gridData;
-    const headers = [...columns, ...(pinned?.columns ?? [])];
+    const headers = [...(pinned?.columns ?? []), ...columns];
     const records = [...this.rows.pinned, ...this.rows.main];
-    return calculateColumnWidths(headers, records, this.measure, this.gridWidthOffset);
+    const isWhole =
+      records.length < MANY_ROWS || this.measuresAll || this.focusColumn !== undefined;
+    const reach = isWhole ? undefined : this.containerSize.width;
+    return calculateColumnWidths(headers, records, this.measure, this.gridWidthOffset, reach);
   }
 
   get layout(): DataGridLayout {

@@ -146,6 +146,18 @@ test("every text has the room it needs", async () => {
   }
 });
 
+test("a large grid has room for what stands far below and far to the right", async () => {
+  const record = { member: "Row", c0: "1", c19: "1" };
+  const records = [
+    ...Array.from({ length: 2000 }, () => record),
+    { ...record, c19: "1".repeat(40) },
+  ];
+  await showNumbers(0, 20, { records });
+  const header = page.getByRole("columnheader", { name: "Column c19" });
+  const width = () => header.element().getBoundingClientRect().width;
+  await expect.poll(width).toBeGreaterThan(200);
+});
+
 test("the headers of rows stand level with them, and groups span theirs", async () => {
   await show(new SampleGrid(texts, SAMPLES.swapped));
   const rows = page.getByRole("row");

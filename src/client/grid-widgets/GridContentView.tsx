@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
+import { whenIdle } from "../../shared/ui/whenIdle.ts";
 import { measureCells } from "../data-grid/columns/measureCells.ts";
 import { GridView } from "../data-grid/GridView.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
@@ -18,6 +19,11 @@ function GridOfWidget({ widget, host }: WidgetContentProps) {
   useState(() => {
     grid.measure = measureCells();
   });
+  useEffect(() => {
+    whenIdle(() => {
+      grid.measuresAll = true;
+    });
+  }, [grid]);
   useEffect(() => {
     // Until its font has come, a text is measured in the one that stands in for it.
     const measureAnew = () => {

@@ -1,6 +1,6 @@
 import { uuid } from "../../shared/core/uuid.ts";
+import { whenIdle } from "../../shared/ui/whenIdle.ts";
 import type { AsyncStore } from "../device/Device.ts";
-import { whenIdle } from "./whenIdle.ts";
 
 export type LogSource = "ERROR" | "WARN" | "STDOUT" | "STDDEBUG" | "STDTRACE" | "NETREQ";
 

@@ -1,5 +1,6 @@
 import { log } from "../../shared/core/log.ts";
 import { Shelf } from "../../shared/core/Shelf.ts";
+import { whenIdle } from "../../shared/ui/whenIdle.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
@@ -8,7 +9,6 @@ import { describeExchange, withoutContent } from "./describeExchange.ts";
 import { describeValues } from "./describeValues.ts";
 import { type LogEntry, type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
 import { ownerOf } from "./ownerOf.ts";
-import { whenIdle } from "./whenIdle.ts";
 
 declare global {
   /** Set by a host page to have everything logged, whatever the data set says. */

@@ -90,6 +90,14 @@ it("finds the values of records whose fields stand in another order", () => {
   expect([...widths.values()].map(({ width }) => width)).toEqual([60 + MARGINS, 120 + MARGINS]);
 });
 
+it("looks at all rows for the columns within reach, and at the first ones for others", () => {
+  const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }, { dataIndex: "c" }]);
+  const row = (text: string) => ({ a: text, b: text, c: text });
+  const records = [row("x".repeat(15)), ...Array.from({ length: 200 }, () => row("1")), row(LONG)];
+  const widths = calculateColumnWidths(columns, records, measure, 0, 120);
+  expect([...widths.values()].map(({ width }) => width - MARGINS)).toEqual([120, 120, 90]);
+});
+
 it("adds up characters of any script", () => {
   const asked: string[] = [];
   const measureText = measureByCharacter((text) => {

@@ -20,19 +20,25 @@ export interface ColumnSize {
 }
 
 const NARROWEST = 75;
+/** A few screens of them. */
+const FIRST_ROWS = 100;
 /** Ways to mark a value that need no room behind it. */
 const SIGNLESS = /style-(cell|text)/;
 const STRONG_MARK = /style-text/;
 
-/** By data index, as wide as the widest text of each column. */
+/**
+ * By data index, as wide as the widest text of each column. Columns that begin beyond the reach are
+ * as wide as their first rows need.
+ */
 export function calculateColumnWidths(
   headers: readonly HeaderNode[],
   records: readonly GridRow[],
   measure: MeasureText,
   extraWidth = 0,
+  reach = Number.POSITIVE_INFINITY,
 ): ReadonlyMap<string, ColumnSize> {
   const leaves = listLeaves(headers);
-  const contents = measureContents(leaves, records, measure);
+  const contents = measureContents(leaves, records, measure, reach);
   const hasChildren = records.some(({ parentHostCode }) => parentHostCode);
   const sizes = new Map<string, ColumnSize>(
     leaves.map((header) => {
@@ -96,65 +102,71 @@ interface Content {
   isTight: boolean;
 }
 
-type ReadField = (value: unknown, weight: Weight, record: GridRow) => void;
+interface MeasuredColumn {
+  readonly dataIndex: string;
+  readonly colorField: string;
+  readonly inlineStyleField: string;
+  readonly isName: boolean;
+  readonly content: Content;
+}
 
 function measureContents(
   leaves: readonly HeaderDescriptor[],
   records: readonly GridRow[],
   measure: MeasureText,
+  reach: number,
 ): ReadonlyMap<string, Content> {
-  const contents = new Map<string, Content>();
-  const readers = new Map<string, ReadField>();
-  for (const header of leaves) {
+  const columns = leaves.map((header): MeasuredColumn => {
     const { dataIndex = "", headerSubType } = header;
-    const content: Content = { texts: 0, signs: 0, hasSigns: false, isTight: false };
-    contents.set(dataIndex, content);
-    const widen = (value: unknown, weight: Weight) => {
-      const width = measure(String(value ?? ""), weight);
-      if (width > content.texts) content.texts = width;
+    return {
+      dataIndex,
+      colorField: `${dataIndex}_color`,
+      inlineStyleField: `${dataIndex}_inlineStyle`,
+      isName: levelOf(header) >= 0 || headerSubType === "description",
+      content: { texts: 0, signs: 0, hasSigns: false, isTight: false },
     };
-    const isName = levelOf(header) >= 0 || headerSubType === "description";
-    // Names get stronger when their row is opened, and are not to push the figures aside then.
-    const widenName: ReadField = (value, weight, { leaf }) =>
-      widen(value, leaf === false ? "strong" : weight);
-    readers.set(dataIndex, isName ? widenName : widen);
-    const styleField = `${dataIndex}_style`;
-    const widthField = `${dataIndex}_styleWidth`;
-    readers.set(`${dataIndex}_color`, (color, _, record) => {
-      if (!color) return;
-      const style = String(record[styleField]);
-      const hasSign = !SIGNLESS.test(style);
-      const given = Number(record[widthField] ?? 0);
-      content.signs = Math.max(content.signs, given, hasSign ? SIGN_WIDTH : 0);
-      content.hasSigns ||= hasSign;
-      if (STRONG_MARK.test(style)) widen(record[dataIndex], "strong");
-    });
-    readers.set(`${dataIndex}_inlineStyle`, (style, _, record) => {
-      if (!style) return;
-      widen(record[dataIndex], "strong");
-      content.isTight = true;
-    });
-  }
-  readFields(records, readers);
-  return contents;
+  });
+  measureRows(records.slice(0, FIRST_ROWS), columns, measure);
+  let left = 0;
+  const near = columns.filter(({ content }) => {
+    const start = left;
+    left += Math.max(NARROWEST, content.texts);
+    return start < reach;
+  });
+  measureRows(records.slice(FIRST_ROWS), near, measure);
+  return new Map(columns.map(({ dataIndex, content }) => [dataIndex, content]));
 }
 
-/** Hands 300,000 values over without looking for each: most records have the same fields in line. */
-function readFields(records: readonly GridRow[], readers: ReadonlyMap<string, ReadField>): void {
-  const names: string[] = [];
-  const inLine: (ReadField | undefined)[] = [];
+/** Row by row: to look at all rows for each column would take twice as long. */
+function measureRows(
+  records: readonly GridRow[],
+  columns: readonly MeasuredColumn[],
+  measure: MeasureText,
+): void {
   for (const record of records) {
-    const weight = record.isFocused || isSummaryRow(record) ? "strong" : "normal";
-    let position = 0;
-    for (const name in record) {
-      if (names[position] !== name) {
-        names[position] = name;
-        inLine[position] = readers.get(name);
-      }
-      inLine[position]?.(record[name], weight, record);
-      position++;
+    const isStrongRow = Boolean(record.isFocused) || isSummaryRow(record);
+    for (const column of columns) {
+      const { dataIndex, colorField, inlineStyleField, isName, content } = column;
+      const look = record[colorField] ? addSign(content, record, dataIndex) : "";
+      const isTight = Boolean(record[inlineStyleField]);
+      // Names get stronger when their row is opened, and are not to push the figures aside then.
+      const isOpened = isName && record.leaf === false;
+      const isStrong = isStrongRow || isOpened || isTight || STRONG_MARK.test(look);
+      const text = String(record[dataIndex] ?? "");
+      content.texts = Math.max(content.texts, measure(text, isStrong ? "strong" : "normal"));
+      content.isTight ||= isTight;
     }
   }
+}
+
+/** Makes room for the sign behind a marked value, and gives its style. */
+function addSign(content: Content, record: GridRow, dataIndex: string): string {
+  const style = String(record[`${dataIndex}_style`]);
+  const hasSign = !SIGNLESS.test(style);
+  const given = Number(record[`${dataIndex}_styleWidth`] ?? 0);
+  content.signs = Math.max(content.signs, given, hasSign ? SIGN_WIDTH : 0);
+  content.hasSigns ||= hasSign;
+  return style;
 }
 
 function hasArrows(header: HeaderDescriptor, records: readonly GridRow[]): boolean {

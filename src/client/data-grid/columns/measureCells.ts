@@ -8,15 +8,13 @@ const UNKNOWN = -1;
 
 /** Measures texts in the fonts in which grids draw them, as far as the browser has loaded these. */
 export function measureCells(): MeasureText {
-  const context = document.createElement("canvas").getContext("2d");
   const page = getComputedStyle(document.documentElement);
   const measureIn = (weight: string) => {
-    const font = `${page.getPropertyValue(weight)} ${FONT_SIZE}px ${page.fontFamily}`;
-    return measureByCharacter((text) => {
-      if (!context) return text.length * FONT_SIZE;
-      context.font = font;
-      return context.measureText(text).width;
-    });
+    // One for each font: to change it takes longer than to measure with it.
+    const context = document.createElement("canvas").getContext("2d");
+    if (!context) return ({ length }: string) => length * FONT_SIZE;
+    context.font = `${page.getPropertyValue(weight)} ${FONT_SIZE}px ${page.fontFamily}`;
+    return measureByCharacter((text) => context.measureText(text).width);
   };
   const normal = measureIn("--weight-normal");
   const strong = measureIn("--weight-strong");
