@@ -20,12 +20,13 @@ type Handler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
 const inBody = (answer: Handler) => (call: ViewerCall) =>
   aboutOpen(call, String(call.body.dashboardSessionId), (dashboard) => answer(dashboard, call));
 
-/** For actions on the widget that the body names. */
+/** For actions on the widget that the body names by a number. */
 const aboutWidget = (
   answer: (view: WidgetView, dashboard: OpenDashboard, body: Fields) => unknown,
 ) =>
   inBody((dashboard, { body }) => {
-    const view = dashboard.lookAt(Number(body.widgetId));
+    const { widgetId } = body;
+    const view = typeof widgetId === "number" ? dashboard.lookAt(widgetId) : undefined;
     return view ? answer(view, dashboard, body) : refuse(400, "This widget shows no figures.");
   });
 

@@ -6,8 +6,8 @@ import { parse, toFields } from "../../widgets/json.ts";
  * one counts with numbers, so it turns them at its door.
  */
 
-/** Such as `id` and `keyId`. Those of dates are texts here, too. */
-const ID_NAME = /^id$|(?<!DateSetup|dateSetup)Id$/;
+/** Such as `id` and `keyId`. Those of dates are texts here, too, and `widgetId` may have to be a number. */
+const ID_NAME = /^id$|(?<![dD]ateSetup|[wW]idget)Id$/;
 const NUMBER = /^-?\d+$/;
 
 export function writeIds(value: unknown): unknown {

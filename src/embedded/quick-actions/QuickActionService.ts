@@ -1,4 +1,5 @@
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { readAmount } from "../../shared/core/readers.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { request, submitChange } from "../host/request.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
@@ -21,9 +22,12 @@ const fetchFor = ({ action }: Task, body: object) =>
   request(action.apiFetch ?? "", { method: "POST", body });
 const submitFor = ({ action }: Task, body: object) => submitChange(action.apiSubmit ?? "", body);
 
-const nameWidget = ({ page: { dashboardSessionId, widgetId } }: Task) => ({
-  dashboardSessionId,
-  widgetId,
+/** The server knows it by a number here, also where the page has its id as a text. */
+const readWidgetId = ({ page: { widgetId } }: Task) => readAmount(widgetId) ?? widgetId;
+
+const nameWidget = (task: Task) => ({
+  dashboardSessionId: task.page.dashboardSessionId,
+  widgetId: readWidgetId(task),
 });
 
 const listIn = (answer: unknown): readonly Entry[] => toList(answer).filter(isObject);
@@ -33,8 +37,8 @@ export async function fetchMeasures(task: Task): Promise<readonly Entry[]> {
 }
 
 export async function fetchDashboards(task: Task): Promise<readonly Entry[]> {
-  const { action, page } = task;
-  return listIn(await fetchFor(task, { widgetId: page.widgetId, meta: action.meta }));
+  const body = { widgetId: readWidgetId(task), meta: task.action.meta };
+  return listIn(await fetchFor(task, body));
 }
 
 export async function fetchCubes(task: Task): Promise<readonly Entry[]> {
@@ -47,7 +51,7 @@ export async function fetchGroupBys(task: Task): Promise<readonly Entry[]> {
 }
 
 export async function fetchFilterMembers(task: Task): Promise<readonly Entry[]> {
-  const { dashboardSessionId, widgetId } = task.page;
+  const { dashboardSessionId, widgetId } = nameWidget(task);
   const { keyId, dimId } = task.selectedKeyDimCreated ?? {};
   const filterItem = { widgetId, keyId, dimId };
   const filterRetrievalParams = {
@@ -127,8 +131,9 @@ export async function changeWidgetType(task: Task, [type]: readonly Entry[]): Pr
 /** The action has a field with the name of the property, and names that field. */
 export async function updateWidgetProperty(task: Task): Promise<undefined> {
   const { subKey = "", value, ...fields } = task.action;
+  const { dashboardSessionId, widgetId } = task.page;
   const properties = { [String(fields[subKey])]: value };
-  task.hostApi.updateWidgetProperty?.({ ...nameWidget(task), properties });
+  task.hostApi.updateWidgetProperty?.({ dashboardSessionId, widgetId, properties });
 }
 
 export async function clearWorkspace({ hostApi }: Task): Promise<undefined> {
