@@ -5,7 +5,7 @@ import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { Features } from "../connection/Features.ts";
 import type { AskForMembers, Member } from "../member-picker/MemberList.ts";
 import { MemberPicker } from "../member-picker/MemberPicker.ts";
-import { ALL_MEMBERS, type Filter } from "../widgets/Filter.ts";
+import { ALL_MEMBERS, type Chosen, type Filter } from "../widgets/Filter.ts";
 import {
   type AskingWidgets,
   type AskServer,
@@ -109,6 +109,11 @@ export class FilterChoice implements PanelPage {
       : members;
   }
 
+  get passing(): Chosen {
+    const { isExcluded, isPartial, members } = this;
+    return { members: members.map(toFilterMember), isExcluded, isWhole: !isPartial };
+  }
+
   /** What the row of the filter says of it; empty for all members, undefined for nothing at all. */
   get pills(): readonly string[] | undefined {
     const { collection, displayText, displayValue, filterTreeFilter, isOfMembers, isOld } =
@@ -177,16 +182,10 @@ export class FilterChoice implements PanelPage {
     if (this.isRemoved) return [];
     if (filter.collection) return [filter];
     const { texts } = this.#setting;
-    const members = this.members.map(toFilterMember);
-    const isAll = members.length === 0 && filter.isOld && filter.isOfMembers;
+    const { passing } = this;
+    const isAll = passing.members.length === 0 && filter.isOld && filter.isOfMembers;
     const all = { name: texts.ALL_MEMBERS_NAME, value: ALL_MEMBERS };
-    return [
-      filter.selecting({
-        members: isAll ? [all] : members,
-        isExcluded: this.isExcluded,
-        isWhole: !this.isPartial,
-      }),
-    ];
+    return [filter.selecting(isAll ? { ...passing, members: [all] } : passing)];
   }
 
   #makeQuestion(): AskForMembers {

@@ -5,7 +5,7 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { Filter } from "../../widgets/Filter.ts";
-import { type AskServer, askByPages } from "../askForMembers.ts";
+import { type AskServer, askByPages, toFilterMember } from "../askForMembers.ts";
 import type { CollectionPages } from "./CollectionPages.ts";
 import type { ChosenMembers } from "./collectionFilters.ts";
 import type { CollectionNode } from "./tree/CollectionNode.ts";
@@ -82,6 +82,7 @@ export class CollectionMembers implements PanelPage {
   get #chosen(): ChosenMembers {
     const { isExcluded = false, selection } = this.picker;
     const { keyId, dimId = -1, text = "" } = this.#node.fields;
-    return { keyId, dimId, title: text, members: selection.members, isExclude: isExcluded };
+    const members = selection.members.map(toFilterMember);
+    return { keyId, dimId, title: text, passing: { members, isExcluded, isWhole: true } };
   }
 }

@@ -64,10 +64,9 @@ export class CollectionPages {
   async saveFilter(origin: FilterChoice): Promise<void> {
     const { filter, picker } = origin;
     if (!(await this.filters.findWhole((each) => each.isSameAs(filter)))) return;
-    const { isExcluded, members } = origin;
     const { keyId, dimId = -1 } = filter;
-    const { title } = picker;
-    await this.save({ keyId, dimId, title, members, isExclude: isExcluded }, origin);
+    const passing = { ...origin.passing, isWhole: true } as const;
+    await this.save({ keyId, dimId, title: picker.title, passing }, origin);
   }
 
   /** Asks where to keep members, and under which name. `origin` is the filter that they come from. */

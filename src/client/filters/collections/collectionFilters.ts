@@ -1,6 +1,4 @@
-import type { Member } from "../../member-picker/MemberList.ts";
-import { Filter } from "../../widgets/Filter.ts";
-import { toFilterMember } from "../askForMembers.ts";
+import { Filter, type WholeChoice } from "../../widgets/Filter.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";
 
@@ -11,8 +9,7 @@ export interface ChosenMembers {
   readonly dimId: number;
   /** What they are of. */
   readonly title: string;
-  readonly members: readonly Member[];
-  readonly isExclude: boolean;
+  readonly passing: WholeChoice;
 }
 
 /** A filter by members that nobody has given a name. */
@@ -21,18 +18,16 @@ export function filterOfMembers(
   identifier: unknown,
   context: FilterContext,
 ): Filter {
-  const { keyId, dimId, title, members, isExclude } = chosen;
-  return new Filter({
+  const { keyId, dimId, title, passing } = chosen;
+  const filter = new Filter({
     ...describePlace(context),
     type: "tempCollection",
     keyId,
     dimId,
     identifier,
-    isExclude,
     name: title,
-    members: members.map(toFilterMember),
-    knowsAll: true,
   });
+  return filter.selecting(passing);
 }
 
 /** A filter by a collection of the server, under its name and that of its category. */

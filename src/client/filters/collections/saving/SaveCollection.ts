@@ -122,7 +122,8 @@ export class SaveCollection implements PanelPage {
     const { collectionName, walk } = this;
     const { shown } = walk;
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
-    const { keyId, dimId, isExclude, members } = this.#chosen;
+    const { keyId, dimId, passing } = this.#chosen;
+    const { members, isExcluded: isExclude } = passing;
     const answer = await this.#pages.tree.ask(
       "addCollection",
       {
@@ -132,7 +133,7 @@ export class SaveCollection implements PanelPage {
         categoryId,
         isExclude,
         keyDimension: { keyId, dimId },
-        selections: members.map(({ hostCode, name }) => ({ description: name, hostCode })),
+        selections: members.map(({ name, value }) => ({ description: name, hostCode: value })),
         isReplace: replaced !== undefined,
       },
       { parentFolderId },
