@@ -517,6 +517,24 @@ describe("taps", () => {
   });
 });
 
+test("a plot line on a value of the grid hides the grid's line, not the other way round", () => {
+  const [band, grid, line] = ["#eeeeee", "#cccccc", "#b0302b"];
+  const marks = {
+    plotBands: [{ from: 0, to: 50, color: band }],
+    plotLines: [{ value: 50, color: line }],
+  };
+  const { shapes } = draw({
+    yAxis: [{ gridLineWidth: 1, gridLineColor: grid, ...marks }],
+    series: [{ data: [0, 100] }],
+  });
+  const colors = shapes.map((shape) => shape.kind === "path" && (shape.stroke ?? shape.fill));
+  expect(colors.filter((color) => [band, grid, line].includes(String(color)))).toEqual([
+    band,
+    grid,
+    line,
+  ]);
+});
+
 test("a series that has no place in a plot is refused, not drawn as another", () => {
   expect(() => draw({ series: [{ type: "pie", data: [1] }] })).toThrow("pie");
 });

@@ -8,7 +8,7 @@ import { blockBoxes } from "./marks/blocks.ts";
 import { columnBoxes, columnSlots } from "./marks/column.ts";
 import { drawLabels, type PlacedLabel, placeLabels } from "./marks/dataLabel.ts";
 import { drawMainAxis } from "./marks/mainAxis.ts";
-import { drawMarkingLabels, drawMarkings } from "./marks/plotMarkings.ts";
+import { drawBands, drawMarkingLabels, drawPlotLines } from "./marks/plotMarkings.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
 import { drawGrid, drawValueAxes } from "./marks/valueAxis.ts";
 import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
@@ -123,15 +123,17 @@ export function drawPlot(input: PlotInput): Plot {
   });
   const shapes = [
     ...drawBackground(layout),
-    ...drawMarkings(layout, false),
+    ...drawBands(layout, "below series"),
     ...drawGrid(layout),
+    ...drawPlotLines(layout, "below series"),
     ...drawMainAxis(layout),
     ...drawValueAxes(layout),
     ...framed(
       layout,
       series.flatMap((placed) => placed.series.type.draw(placed, boxes.get(placed) ?? [])),
     ),
-    ...drawMarkings(layout, true),
+    ...drawBands(layout, "above series"),
+    ...drawPlotLines(layout, "above series"),
     ...drawMarkingLabels(layout),
     ...drawLabels(labels),
     ...drawScrollbar(layout),

@@ -145,19 +145,24 @@ export function drawMarkingLabels(layout: Layout): Shape[] {
   ]);
 }
 
-/** Bands, then lines, either those below the series or those above them. */
-export function drawMarkings(layout: Layout, isAbove: boolean): Shape[] {
-  const belongs = ({ zIndex = 0 }: { readonly zIndex?: number }) =>
-    zIndex >= ABOVE_SERIES === isAbove;
-  const axes = markedAxes(layout);
-  return [
-    ...axes.flatMap((axis) =>
-      axis.bands.filter(belongs).flatMap((band) => drawBand(layout, band, axis)),
-    ),
-    ...axes.flatMap((axis) =>
-      axis.lines.filter(belongs).flatMap((line) => drawPlotLine(layout, line, axis)),
-    ),
-  ];
+/** Where bands and lines lie. */
+type Side = "below series" | "above series";
+
+function isOn(side: Side) {
+  return ({ zIndex = 0 }: { readonly zIndex?: number }) =>
+    zIndex >= ABOVE_SERIES === (side === "above series");
+}
+
+export function drawBands(layout: Layout, side: Side): Shape[] {
+  return markedAxes(layout).flatMap((axis) =>
+    axis.bands.filter(isOn(side)).flatMap((band) => drawBand(layout, band, axis)),
+  );
+}
+
+export function drawPlotLines(layout: Layout, side: Side): Shape[] {
+  return markedAxes(layout).flatMap((axis) =>
+    axis.lines.filter(isOn(side)).flatMap((line) => drawPlotLine(layout, line, axis)),
+  );
 }
 
 /** The bands of the main axis, topmost first. */
