@@ -18,22 +18,14 @@ import {
   withoutHandle,
 } from "./historyState.ts";
 import type { Opening } from "./Opening.ts";
+import { fieldsToBegin, fieldsToReturn, type Spawn } from "./openingFields.ts";
 import {
   type DashboardToOpen,
   fieldsToName,
-  fieldsToOpen,
   previewedLayout,
   readReference,
 } from "./references.ts";
-import { clientFields, filterFields, stateFields, widgetFields } from "./requestFields.ts";
-
-/** A new dashboard that begins with a widget of the open one, or with nothing. */
-export interface Spawn {
-  readonly widgetId?: number;
-  readonly parameters: readonly WidgetParameter[];
-  /** The filters of the dashboard that the widget comes from. */
-  readonly workspaceFilters?: unknown;
-}
+import { clientFields, filterFields, widgetFields } from "./requestFields.ts";
 
 interface OpenOptions {
   /** The address does not name the dashboard yet: it becomes a new entry of the history. */
@@ -92,7 +84,10 @@ export class Dashboards {
   async #exploreAnew(reference: string, before: DashboardState, spawn: Spawn): Promise<void> {
     const { connection, pages, routes, texts } = this.#app;
     // What the user returns to is filtered already.
-    const fields = { ...this.#fieldsToBegin({ id: reference }, spawn), useGlobalFilterSet: false };
+    const fields = {
+      ...fieldsToBegin(this.#app, { id: reference }, spawn),
+      useGlobalFilterSet: false,
+    };
     const answer = readDashboard(await connection.requestData(fields, pages.expect()));
     if (!answer.ok) return this.#refuse(answer, answer.message);
     const { errorMessage, sid } = answer.data ?? {};
@@ -136,7 +131,7 @@ export class Dashboards {
 
   /** The layout that a dashboard has at the server now. Nothing if that can't tell. */
   async askForLayout(id: string, signal: AbortSignal): Promise<StoredLayout | undefined> {
-    const fields = { ...this.#fieldsToBegin({ id }, undefined), useGlobalFilterSet: false };
+    const fields = { ...fieldsToBegin(this.#app, { id }), useGlobalFilterSet: false };
     const answer = readDashboard(await this.#app.connection.requestData(fields, { signal }));
     return (answer.ok && answer.data?.layout) || undefined;
   }
@@ -203,7 +198,7 @@ export class Dashboards {
     const options = pages.expect();
     // What the user returns to is filtered already.
     if (before.dbParams) {
-      const fields = this.#fieldsToReturn(wanted, before);
+      const fields = fieldsToReturn(this.#app, wanted, before);
       return readDashboard(await connection.requestData(fields, options));
     }
     const useGlobalFilterSet = await askToApply(this.#app, options.signal);
@@ -212,58 +207,8 @@ export class Dashboards {
       pages.turnBack();
       return undefined;
     }
-    const fields = { ...this.#fieldsToBegin(wanted, spawn), useGlobalFilterSet };
+    const fields = { ...fieldsToBegin(this.#app, wanted, spawn), useGlobalFilterSet };
     return readDashboard(await connection.requestData(fields, options));
-  }
-
-  #fieldsToBegin(wanted: DashboardToOpen, spawn: Spawn | undefined): RequestFields {
-    const named = fieldsToOpen(wanted);
-    return {
-      resource: "dashboard",
-      // With the looks of widgets it is no plain opening any more.
-      action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
-      ...(spawn && { widgetId: spawn.widgetId ?? null }),
-      ...(spawn?.widgetId !== undefined && this.#handleOf(wanted)),
-      ...clientFields(this.#app),
-      ...widgetFields(new WidgetParameters(spawn?.parameters)),
-      ...this.#selectionsToBegin(named, spawn),
-      ...named,
-    };
-  }
-
-  /**
-   * Of the open dashboard, the server also knows what only its handle stands for. One that was saved
-   * since is no longer what the handle stands for.
-   */
-  #handleOf({ id }: DashboardToOpen): RequestFields {
-    const { current } = this;
-    const isMeant = current?.description.id === id && !current?.entry.isSaved;
-    return isMeant ? { sid: current?.sid } : {};
-  }
-
-  /** Servers of any kind take what a widget brings along by the same name. */
-  #selectionsToBegin(
-    { filteredSelections }: RequestFields,
-    { workspaceFilters }: Partial<Spawn> = {},
-  ): RequestFields {
-    if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
-    return filteredSelections === undefined ? selectionFields([], this.#app.features) : {};
-  }
-
-  /** Asks for a dashboard as the user left it. */
-  #fieldsToReturn(wanted: DashboardToOpen, before: DashboardState): RequestFields {
-    return {
-      resource: "dashboard",
-      action: "update",
-      ...clientFields(this.#app),
-      // The filters of a link were in force when it was followed. What was chosen since counts now.
-      ...fieldsToName(wanted),
-      ...(before.saved?.copy && { id: before.saved.copy.openedId }),
-      ...before.dbParams,
-      // Without a handle the server begins anew. The filters are already those that count.
-      ...(before.sid === undefined ? { useGlobalFilterSet: false } : { sid: before.sid }),
-      ...stateFields(before.widgetState ?? []),
-    };
   }
 
   #name(reference: string, { alreadyOpened, arrive }: OpenOptions): void {
