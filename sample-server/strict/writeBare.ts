@@ -72,9 +72,11 @@ function writeKey(key: string): string {
   return /^\d+ -?\d+$/.test(key) ? `${key} ${OWN_WORD}` : key;
 }
 
-/** Clients send the names back, in whatever they have selected. */
+/** Clients send the names back, in whatever they have selected, and ids in what they got as a whole. */
 export function readKeys(text: string): string {
-  return text.replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"');
+  return text
+    .replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"')
+    .replaceAll(/"(keyId|dimId|dimensionId)":"(-?\d+)"/g, '"$1":$2');
 }
 
 /** As older servers tell of filters while a dashboard opens. */

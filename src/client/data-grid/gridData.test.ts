@@ -26,6 +26,18 @@ it("reads captions as text, whatever their tree leaves to the map of headers", (
   expect(plain?.header).toEqual({});
 });
 
+it("reads levels that are written as texts", () => {
+  const rows = [{ member_2: "Ghent", groupBy: "2", children: [{ groupBy: "3" }] }];
+  const header = { dataIndex: "member_2", groupBy: "2" };
+  const { columns, expansions } = readExpansion({
+    columns: [header],
+    expansions: [{ records: rows }],
+  });
+  const { records } = readGridData({ records: [{ groupBy: "2" }] });
+  const levels = [columns[0], expansions[0]?.records[0], expansions[0]?.records[0]?.children?.[0]];
+  expect([...levels, records[0]].map((each) => each?.groupBy)).toEqual([2, 2, 3, 2]);
+});
+
 it("hides summary columns by the names that the server gives them, and no others", () => {
   const choice = { hidesAverages: true, hidesTotals: true };
   const columns = readHeaders([{ dataIndex: "total_1" }, { id: "total_2" }, { id: "average" }]);

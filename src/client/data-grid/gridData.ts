@@ -1,5 +1,5 @@
 import { type JsonObject, toList, toObject, withoutNulls } from "../../shared/core/json.ts";
-import { readWord } from "../../shared/core/readers.ts";
+import { readAmount, readWord } from "../../shared/core/readers.ts";
 
 /** What the server says of a column, a group of columns or the header of a row. */
 export interface HeaderDescriptor {
@@ -152,6 +152,7 @@ function readRows(given: unknown): readonly GridRow[] {
   const rows = toList<{ [field: string]: unknown }>(given);
   for (const row of rows) {
     for (const name of ROW_FIELDS) if (row[name] === null) row[name] = undefined;
+    if (row.groupBy !== undefined) row.groupBy = readAmount(row.groupBy);
   }
   return rows;
 }
@@ -159,7 +160,8 @@ function readRows(given: unknown): readonly GridRow[] {
 /** Rows below a member repeat what it is called, unless they say otherwise. */
 function readChildren(given: unknown): readonly GridRow[] {
   return toList<GridRow>(given).map((row) => {
-    const { children, ...own } = withoutNulls(row);
+    const { children, groupBy, ...others } = withoutNulls(row);
+    const own = { ...others, ...(groupBy !== undefined && { groupBy: Number(groupBy) }) };
     return children ? { ...own, children: readChildren(children) } : own;
   });
 }
@@ -187,9 +189,14 @@ function readNode(tree: JsonObject, headerMap: JsonObject): HeaderNode {
 }
 
 function readHeader(given: unknown): HeaderDescriptor {
-  const { text, ...others } = withoutNulls(toObject(given));
+  const { text, groupBy, ...others } = withoutNulls(toObject(given));
   const caption = readWord(text);
-  return caption === undefined ? others : { ...others, text: caption };
+  const level = readAmount(groupBy);
+  return {
+    ...others,
+    ...(caption !== undefined && { text: caption }),
+    ...(level !== undefined && { groupBy: level }),
+  };
 }
 
 function readSortInfo(given: unknown): SortInfo | undefined {

@@ -1,4 +1,4 @@
-import { readList, readNumber, readObject, readWord } from "../../shared/core/readers.ts";
+import { readAmount, readList, readObject, readWord } from "../../shared/core/readers.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { AskForMembers, Member, MemberQuestion } from "../member-picker/MemberList.ts";
@@ -25,7 +25,7 @@ const readPage = readObject({
   selectedMembers: readObject({ records: readRecords }),
   availableMembers: readObject({
     records: readRecords,
-    pagingInfo: readObject({ pageSize: readNumber, totalPages: readNumber }),
+    pagingInfo: readObject({ pageSize: readAmount, totalPages: readAmount }),
   }),
 });
 

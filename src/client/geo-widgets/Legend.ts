@@ -1,9 +1,9 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import {
   type Reader,
+  readAmount,
   readFlag,
   readList,
-  readNumber,
   readObject,
   readText,
 } from "../../shared/core/readers.ts";
@@ -37,7 +37,7 @@ export interface LegendLayer {
 
 const readLayer: Reader<LegendLayer> = readObject<LegendLayer>({
   layerType: readText,
-  layerIndex: readNumber,
+  layerIndex: readAmount,
   name: readText,
   tooltip: readText,
   keys: readList(
@@ -50,7 +50,7 @@ const readLayer: Reader<LegendLayer> = readObject<LegendLayer>({
         readObject<LegendBucket>({
           shape: readText,
           color: readText,
-          size: readNumber,
+          size: readAmount,
           label: readText,
           tooltip: readText,
         }),

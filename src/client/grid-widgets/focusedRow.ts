@@ -2,6 +2,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { GridColumn } from "../data-grid/columns/arrangeColumns.ts";
 import type { GridRow } from "../data-grid/gridData.ts";
 import { decodePath } from "../data-grid/rows/paths.ts";
+import { readKeyDimension } from "../widgets/keyDimension.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { describePath } from "./drillLevels.ts";
@@ -18,12 +19,12 @@ export function describeFocus(
 ): TappedMember {
   const path = decodePath(row.path);
   const level = path?.length ?? 1;
-  const { keyId, dimId } = (level > 1 && keyDimensions[level - 1]) || {};
+  const { keyId, dimId } = readKeyDimension(level > 1 && keyDimensions[level - 1]) ?? {};
   return {
     hostCode: row.hostcode,
     name: getMembername(row),
-    ...(typeof keyId === "number" && { keyId }),
-    ...(typeof dimId === "number" && { dimId }),
+    ...(keyId !== undefined && { keyId }),
+    ...(dimId !== undefined && { dimId }),
     row,
     ...(path && { path: describePath(path, widget) }),
     // Its own name stands above them. Those of the members around it say whose figures these are.

@@ -1,9 +1,8 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
 import {
-  type Reader,
   readAmount,
+  readId,
   readList,
-  readNumber,
   readObject,
   readText,
   readWord,
@@ -46,8 +45,6 @@ interface FoundPlaces extends PlaceFigures {
   readonly errorMessage?: string;
 }
 
-const readFieldValue: Reader<string | number> = (given) => readText(given) ?? readNumber(given);
-
 const readPlace = readObject<Place>(
   {
     hostCode: readWord,
@@ -56,7 +53,7 @@ const readPlace = readObject<Place>(
     longitude: readAmount,
     distance: readAmount,
     fields: readList(
-      readObject<PlaceField>({ id: readNumber, name: readText, value: readFieldValue }, "name"),
+      readObject<PlaceField>({ id: readAmount, name: readText, value: readId }, "name"),
     ),
     formattedResponse: readText,
     highlightStyle: readText,
@@ -75,8 +72,8 @@ export const readFoundPlaces = readObject<FoundPlaces>({
   keyName: readText,
   errorMessage: readText,
   dataFieldName: readText,
-  dataFieldThisId: readNumber,
-  dataFieldPercentId: readNumber,
+  dataFieldThisId: readAmount,
+  dataFieldPercentId: readAmount,
   dateRange: readText,
 });
 

@@ -1,5 +1,5 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
-import { readList, readNumber, readObject, readText } from "../../shared/core/readers.ts";
+import { readAmount, readList, readObject, readText } from "../../shared/core/readers.ts";
 
 /** Two opposite corners, each as latitude and longitude. */
 export type MapBox = readonly [number, number, number, number];
@@ -24,7 +24,7 @@ export interface MapLayerConfig {
 export const readMapLayers = readList(
   readObject<MapLayerConfig>({
     layerType: readText,
-    index: readNumber,
+    index: readAmount,
     keyDim: readText,
     geoInfo: readObject<NonNullable<MapLayerConfig["geoInfo"]>>({
       wmsUrl: readText,
@@ -36,7 +36,7 @@ export const readMapLayers = readList(
 );
 
 function readBox(given: unknown): MapBox | undefined {
-  const corners = readList(readNumber)(given) ?? [];
+  const corners = readList(readAmount)(given) ?? [];
   const [north, east, south, west] = corners;
   if (corners.length !== 4) return undefined;
   return [north ?? 0, east ?? 0, south ?? 0, west ?? 0];

@@ -1,15 +1,5 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import { readAmount } from "../../shared/core/readers.ts";
-import {
-  field,
-  flag,
-  json,
-  list,
-  number,
-  object,
-  recordOf,
-  text,
-} from "../../shared/core/records.ts";
+import { flag, json, list, number, object, recordOf, text } from "../../shared/core/records.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { keyTextOf } from "./keyDimension.ts";
@@ -86,7 +76,7 @@ export class Filter extends recordOf({
   widgetLinkingSourceWidgetTitle: text(),
   keyId: number(),
   dimId: number(),
-  widgetId: field(readAmount),
+  widgetId: number(),
   dateSetupId: json<string>(),
   isExclude: flag(),
   /** What `isExclude` is to an older server: "exclude" or "include". */

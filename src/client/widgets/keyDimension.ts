@@ -1,8 +1,8 @@
 import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import {
   type Reader,
+  readAmount,
   readFlag,
-  readNumber,
   readObject,
   readText,
   readWord,
@@ -30,8 +30,8 @@ export interface KeyDimension {
 }
 
 export const keyDimensionReaders = {
-  keyId: readNumber,
-  dimId: readNumber,
+  keyId: readAmount,
+  dimId: readAmount,
   keyName: readText,
   dimName: readText,
   keyDescription: readText,
@@ -47,7 +47,7 @@ export const readKeyDimension: Reader<KeyDimension> = readObject<KeyDimension>(k
 /** Tells a key dimension from others, in whichever form it is given. */
 export function keyTextOf(given: object): string {
   const { keyId, dimId, dimensionId = dimId } = named(toObject(given));
-  return `${keyId} ${typeof dimensionId === "number" ? dimensionId : -1}`;
+  return `${keyId} ${readAmount(dimensionId) ?? -1}`;
 }
 
 /** As steps name it that change how a path goes on. */

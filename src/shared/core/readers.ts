@@ -8,9 +8,6 @@ export const readText: Reader<string> = (given) => (typeof given === "string" ? 
 export const readFlag: Reader<boolean> = (given) =>
   typeof given === "boolean" ? given : undefined;
 
-export const readNumber: Reader<number> = (given) =>
-  typeof given === "number" ? given : undefined;
-
 /** A moment in the form in which JSON writes it. */
 export const readMoment: Reader<Date> = (given) => {
   const moment = new Date(readText(given) ?? "");

@@ -1,5 +1,6 @@
 import { observable, runInAction } from "mobx";
 import { isObject, withoutNullsWithin } from "./json.ts";
+import { readAmount } from "./readers.ts";
 import { uuid } from "./uuid.ts";
 
 /** One declared field of a record: how given values become its own, and whether it is kept. */
@@ -27,7 +28,7 @@ export function flag(initial = false): Field<boolean> {
 }
 
 export function number(): Field<number | undefined> {
-  return field((given) => (typeof given === "number" ? given : undefined));
+  return field(readAmount);
 }
 
 /** A value of the server's JSON, taken as the type that its readers know. */

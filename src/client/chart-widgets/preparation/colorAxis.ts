@@ -1,5 +1,6 @@
 import type { ColorAxisOptions } from "../../../shared/charts/options.ts";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { readAmount } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 /** A middle value closer to an end than this share of the scale gets no tick of its own. */
@@ -16,12 +17,13 @@ function readThresholds(settings: JsonObject | undefined): Thresholds | undefine
   const { colorStyleParameters: given } = toObject(settings);
   const { colorStyle } = toObject(Array.isArray(given) ? given[0] : undefined);
   const { manualAlign, userColorThresholds } = toObject(colorStyle);
-  const { min, max, center } = toObject(userColorThresholds);
-  if (manualAlign !== true || typeof min !== "number" || typeof max !== "number") return undefined;
+  const { min: low, max: high, center } = toObject(userColorThresholds);
+  const [min, max] = [readAmount(low), readAmount(high)];
+  if (manualAlign !== true || min === undefined || max === undefined) return undefined;
   const round = (value: number) => Math.round(value * 100) / 100;
   const ends = { min: round(min), max: round(max) };
   if (ends.min >= ends.max) return undefined;
-  return { ...ends, center: typeof center === "number" ? center : undefined };
+  return { ...ends, center: readAmount(center) };
 }
 
 /** Where the middle one of three colours stands. */

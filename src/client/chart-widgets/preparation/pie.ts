@@ -1,4 +1,5 @@
 import { isPointRecord } from "../../../shared/charts/options.ts";
+import { readAmount } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
@@ -21,8 +22,7 @@ function chooseLabels(series: WidgetSeries, properties: WidgetProperties): Widge
 function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetProperties): WidgetSeries {
   if (series.type === "funnel") return { ...series, neckWidth: NECK_WIDTH };
   if (series.stacking !== "normal") return series;
-  const hole = typeof doughnutHoleSize === "number" ? doughnutHoleSize : HOLE_PERCENT;
-  return { ...series, innerSize: `${hole}%` };
+  return { ...series, innerSize: `${readAmount(doughnutHoleSize) ?? HOLE_PERCENT}%` };
 }
 
 /** Every slice has a colour, which the legend shows too. One with an `x` is in focus: it is pulled out. */
@@ -64,6 +64,6 @@ export function pullOut(chart: WidgetChart, slice: number | undefined): WidgetCh
 export function focusOf(widget: Widget): unknown {
   const { paging, focusHostCode } = widget.getWidgetInfo() ?? {};
   if (typeof paging !== "object" || paging === null) return undefined;
-  const index: unknown = Reflect.get(paging, "selectedIndex");
-  return typeof index === "number" && index >= 0 ? focusHostCode : undefined;
+  const index = readAmount(Reflect.get(paging, "selectedIndex"));
+  return index !== undefined && index >= 0 ? focusHostCode : undefined;
 }

@@ -5,7 +5,6 @@ import {
   readFlag,
   readId,
   readList,
-  readNumber,
   readObject,
   readText,
   readWord,
@@ -112,13 +111,13 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
       alerts: readObject({ unreadCountPollingIntervalSeconds: readAmount }),
       locConfig: readObject<LocationConfig>({
         distanceUnit: readText,
-        availableDistances: readList(readNumber),
+        availableDistances: readList(readAmount),
         geoCubeId: readId,
       }),
       locationMapLayers: (given) => given ?? undefined,
     }),
     categories: readList(
-      readObject<DataCategory>({ id: readNumber, name: readText, hasModifyRights: readFlag }, "id"),
+      readObject<DataCategory>({ id: readAmount, name: readText, hasModifyRights: readFlag }, "id"),
     ),
     cubes: readCubes,
     geoCubes: readCubes,

@@ -1,7 +1,7 @@
 import {
   type Reader,
+  readAmount,
   readList,
-  readNumber,
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
@@ -39,6 +39,6 @@ export function isSameName(one: string, other: string): boolean {
 }
 
 function readId(given: unknown): number | undefined {
-  const id = readNumber(given) ?? Number.parseInt(readText(given) ?? "", 10);
+  const id = readAmount(given) ?? Number.parseInt(readText(given) ?? "", 10);
   return Number.isNaN(id) ? undefined : id;
 }

@@ -22,11 +22,12 @@ test("a drill repeats the codes as the server means them", () => {
 
 test.each([
   ["another group", { group: "widget" }],
-  ["another key", { keyId: "12" }],
+  ["another key", { keyId: 13 }],
   ["another dimension", { dimId: undefined }],
   ["a collection", { collection: { id: 1 } }],
 ])("a filter of %s is not the one of the area", (_, more) => {
   const filter = { group: "workspace", ...KEY };
   expect(filterByArea([filter], KEY)).toEqual({ action: "applyselections", filterItem: filter });
+  expect(filterByArea([{ ...filter, keyId: "12", dimId: "3" }], KEY)).toBeDefined();
   expect(filterByArea([{ ...filter, ...more }], KEY)).toBeUndefined();
 });

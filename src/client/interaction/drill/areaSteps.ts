@@ -1,5 +1,6 @@
 import { decodeBase64 } from "../../../shared/core/base64.ts";
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { selectMembers } from "./steps.ts";
 
@@ -35,13 +36,8 @@ export function drillIntoArea(filters: readonly JsonObject[], key: AreaKey): Dow
   };
 }
 
-function isAbout(item: JsonObject, group: string, { keyId, dimId }: AreaKey): boolean {
-  const isSameKey = item.keyId === keyId && dimensionOf(item.dimId) === dimensionOf(dimId);
-  return item.group === group && isSameKey && !item.collection;
-}
-
-function dimensionOf(dimId: unknown): number {
-  return typeof dimId === "number" ? dimId : -1;
+function isAbout(item: JsonObject, group: string, key: AreaKey): boolean {
+  return item.group === group && keyTextOf(item) === keyTextOf(key) && !item.collection;
 }
 
 function codesOf({ memberHostCodes, members }: JsonObject): readonly string[] {

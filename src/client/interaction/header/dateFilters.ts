@@ -1,8 +1,8 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import {
+  readAmount,
   readFlag,
   readList,
-  readNumber,
   readObject,
   readText,
   readWord,
@@ -22,7 +22,7 @@ const readFilter = readObject<GivenFilter>({
   type: readText,
   displayText: readText,
   members: readList(readObject({ name: readWord })),
-  memberCount: readNumber,
+  memberCount: readAmount,
   isExclude: readFlag,
 });
 

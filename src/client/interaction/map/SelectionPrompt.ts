@@ -2,10 +2,10 @@ import { isObject, type JsonObject, toObject } from "../../../shared/core/json.t
 import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
+  readAmount,
   readFlag,
   readId,
   readList,
-  readNumber,
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
@@ -34,13 +34,13 @@ export interface MapSelectionFilter {
 const readRows = readList(
   readObject<MapSelectionFilter>({
     name: readText,
-    memberCount: readNumber,
+    memberCount: readAmount,
     members: readList(readObject<{ name?: string }>({ name: readText })),
     collection: (given) => (isObject(given) ? given : undefined),
     collectionName: readText,
     isDrillable: readFlag,
     keyId: readId,
-    dimId: readNumber,
+    dimId: readAmount,
   }),
 );
 

@@ -1,6 +1,7 @@
 import { runInAction } from "mobx";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readAmount } from "../../../shared/core/readers.ts";
 import { isTextOf } from "../../../shared/text/comparedTexts.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -62,14 +63,14 @@ export class Spawning {
       x: 0,
       y: 0,
     };
-    await this.#open({ source, spawnParams }, source.getWidgetInfo()?.pageSize);
+    await this.#open({ source, spawnParams }, readAmount(source.getWidgetInfo()?.pageSize));
   }
 
   close(): void {
     this.spawned = undefined;
   }
 
-  async #open(question: SpawnQuestion, pageSize?: unknown): Promise<boolean> {
+  async #open(question: SpawnQuestion, pageSize?: number): Promise<boolean> {
     const answer = await this.#ask(question, pageSize);
     if (!answer) return false;
     const widget = new Widget(answer);
@@ -93,13 +94,13 @@ export class Spawning {
 
   async #ask(
     { source, spawnParams }: SpawnQuestion,
-    pageSize: unknown,
+    pageSize: number | undefined,
   ): Promise<JsonObject | undefined> {
     const { connection, messages, texts } = this.#app;
     const answer = await this.#dashboard.ask({
       widgetId: source.id,
       spawnParams: JSON.stringify(spawnParams),
-      ...(typeof pageSize === "number" && { pageSize }),
+      ...(pageSize !== undefined && { pageSize }),
     });
     if (!answer.ok) {
       connection.showFailure(answer);

@@ -1,8 +1,9 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import {
+  readAmount,
   readFlag,
+  readId,
   readList,
-  readNumber,
   readObject,
   readText,
   readWord,
@@ -57,9 +58,7 @@ interface KnownSetup {
   readonly lastSetup?: { readonly range: SetupRange };
 }
 
-const readKey = (given: unknown) => readNumber(given) ?? readText(given);
-
-const readOption = readObject<DateOption>({ key: readKey, value: readWord }, "key", "value");
+const readOption = readObject<DateOption>({ key: readId, value: readWord }, "key", "value");
 
 /** Some servers write the numbers of periods as texts. */
 const readCount = (given: unknown) => {
@@ -85,7 +84,7 @@ const readRange = readObject<{ readonly range: SetupRange }>(
   {
     range: readObject<SetupRange>(
       {
-        selectedPreset: readObject<Partial<DateOption>>({ key: readKey, value: readWord }, "key"),
+        selectedPreset: readObject<Partial<DateOption>>({ key: readId, value: readWord }, "key"),
         startDate: readText,
         endDate: readText,
         startPeriodIndex: readCount,
@@ -101,7 +100,7 @@ const readRange = readObject<{ readonly range: SetupRange }>(
 );
 
 export const readSetup = readObject<KnownSetup>({
-  resolution: readKey,
+  resolution: readId,
   weekEnding: readText,
   customName: readWord,
   thisSetup: readRange,
@@ -124,7 +123,7 @@ interface SetupLabel {
 
 const readLabelObject = readObject<SetupLabel>({
   label: readWord,
-  origDateSetupIndex: readNumber,
+  origDateSetupIndex: readAmount,
 });
 
 /** A date setup as others show it: its short name, and the number by which the server knows it. */

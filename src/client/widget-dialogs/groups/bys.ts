@@ -1,8 +1,8 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import {
+  readAmount,
   readFlag,
   readList,
-  readNumber,
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
@@ -46,9 +46,9 @@ export const readBys = readList((given) => {
 
 const readBy = readObject<Omit<By, "sent">>({
   ...keyDimensionReaders,
-  index: readNumber,
-  drillOrder: readNumber,
-  newOrder: readNumber,
+  index: readAmount,
+  drillOrder: readAmount,
+  newOrder: readAmount,
   isCrossBy: readFlag,
   isFiltered: readFlag,
   isTemporary: readFlag,

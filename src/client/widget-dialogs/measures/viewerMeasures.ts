@@ -1,4 +1,4 @@
-import { readList, readNumber, readObject } from "../../../shared/core/readers.ts";
+import { readAmount, readList, readObject } from "../../../shared/core/readers.ts";
 import type { MeasureEntry } from "./entries.ts";
 
 /** A measure as older servers take it, which can hide measures and nothing else. */
@@ -9,7 +9,7 @@ export interface ViewerMeasure {
 
 const readMeasures = readList(
   readObject<ViewerMeasure>(
-    { id: readNumber, isVisible: (given) => given === true },
+    { id: readAmount, isVisible: (given) => given === true },
     "id",
     "isVisible",
   ),

@@ -1,5 +1,5 @@
 import { observeFields } from "../../../../shared/core/observeFields.ts";
-import { readFlag, readNumber, readObject, readText } from "../../../../shared/core/readers.ts";
+import { readAmount, readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
 import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
@@ -13,7 +13,7 @@ import { TreeWalk } from "../tree/TreeWalk.ts";
 const readAnswer = readObject({
   alreadyExists: readFlag,
   message: readText,
-  engineId: readNumber,
+  engineId: readAmount,
 });
 
 /** Keeps members at the server, in a folder and under a name of the user's choice. */

@@ -1,7 +1,7 @@
 import {
   type Reader,
+  readAmount,
   readList,
-  readNumber,
   readObject,
   readText,
   readWord,
@@ -11,11 +11,11 @@ import type { NodeFields } from "../tree/CollectionNode.ts";
 const readAnswer = readObject({
   availableKeyDims: readList(
     readObject({
-      keyId: readNumber,
+      keyId: readAmount,
       keyDescription: readWord,
       nodeType: readText,
       dimensions: readList(
-        readObject({ keyId: readNumber, dimId: readNumber, displayText: readWord }),
+        readObject({ keyId: readAmount, dimId: readAmount, displayText: readWord }),
       ),
     }),
   ),
