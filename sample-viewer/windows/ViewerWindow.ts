@@ -60,7 +60,7 @@ export class ViewerWindow implements CreatedDialog {
     // What was covered can take it only after it is drawn again.
     setTimeout(() => {
       const next = opener?.isConnected ? opener : this.#windows.top?.element;
-      if (next instanceof HTMLElement) next.focus();
+      if (next instanceof HTMLElement) next.focus({ preventScroll: true });
     });
   }
 

@@ -84,7 +84,9 @@ export function DialogFrame(props: Props) {
       const { activeElement, body: nowhere } = document;
       const isFree = activeElement === nowhere || current?.contains(activeElement);
       // Safari would draw a frame around it also after a tap.
-      if (isFree && before instanceof HTMLElement) before.focus({ focusVisible });
+      if (isFree && before instanceof HTMLElement) {
+        before.focus({ focusVisible, preventScroll: true });
+      }
     };
   }, []);
   useEffect(() => {

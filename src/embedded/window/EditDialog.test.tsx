@@ -21,7 +21,7 @@ async function openDialog(
   const exchange = new Exchange(read);
   const onClose = vi.fn();
   const write = vi.fn(async () => {});
-  await render(
+  const { unmount } = await render(
     <EmbeddedTextsProvider texts={texts}>
       <EditDialog
         exchange={exchange}
@@ -37,7 +37,7 @@ async function openDialog(
     </EmbeddedTextsProvider>,
     { container: around.appendChild(document.createElement("div")) },
   );
-  return { onClose, write };
+  return { onClose, write, unmount };
 }
 
 test("what can't be read can't be saved, until another attempt brings it", async () => {
@@ -201,4 +201,18 @@ test("dialogs in a form of the page send nothing, and their choices are their ow
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(onSubmit).not.toHaveBeenCalled();
   form.remove();
+});
+
+test("the page stays where it is when it gets the keyboard back", async () => {
+  const place = document.body.appendChild(document.createElement("div"));
+  place.innerHTML = `<button>Edit</button><p style="height: 3000px"></p><div style="position: fixed"></div>`;
+  const opener = place.querySelector("button");
+  opener?.focus();
+  scrollTo(0, 700);
+  const around = place.querySelector("div") ?? undefined;
+  const { unmount } = await openDialog(async () => {}, undefined, around);
+  await unmount();
+  expect(document.activeElement).toBe(opener);
+  expect(scrollY).toBe(700);
+  place.remove();
 });
