@@ -265,7 +265,7 @@ export class GridContent implements GridModel {
     if (rowType === "rest") return;
     if (headerId === "more") return void this.requestMore();
     if (rowType === "expandedMore") return void this.#expansion.requestMore(row, MORE_ROWS);
-    const isMember = rowType !== "rest" && ![rowId, rowType, headerId].includes("total");
+    const isMember = ![rowId, rowType, headerId].includes("total");
     if (this.selection.isMultiple || !isMember) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
     const focus = describeFocus(

@@ -1,9 +1,9 @@
 import { isObject } from "../../../shared/core/json.ts";
 import {
-  type Reader,
   readFlag,
   readList,
   readObject,
+  readOneOf,
   readText,
 } from "../../../shared/core/readers.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
@@ -47,18 +47,13 @@ const USUAL: HeaderConfiguration = {
   selectedFilterKeyDims: [],
 };
 
-const oneOf =
-  <Value extends string>(...values: readonly Value[]): Reader<Value> =>
-  (given) =>
-    values.find((value) => value === given);
-
 const readGiven = readObject<Partial<HeaderConfiguration>>({
-  dateOption: oneOf("auto", "userDefined"),
+  dateOption: readOneOf("auto", "userDefined"),
   userDefinedDateOptionLabel: readText,
-  filterOption: oneOf("none", "auto", "userDefined"),
+  filterOption: readOneOf("none", "auto", "userDefined"),
   userDefinedFilterOptionLabel: readText,
   prependKeyDimName: readFlag,
-  delimiter: oneOf(...(Object.keys(DELIMITERS) as Delimiter[])),
+  delimiter: readOneOf(...(Object.keys(DELIMITERS) as Delimiter[])),
   selectedFilterKeyDims: readList(readKeyDim),
 });
 

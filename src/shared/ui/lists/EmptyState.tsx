@@ -4,7 +4,8 @@ import "./empty-state.css";
 
 type Props = {
   icon: string;
-  text: ReactNode /** What one can do about it. */;
+  text: ReactNode;
+  /** What one can do about it. */
   children?: ReactNode;
 };
 
