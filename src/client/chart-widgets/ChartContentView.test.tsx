@@ -58,6 +58,18 @@ test("the legend hides a series with its axis, and brings both back", async () =
   expect(JSON.stringify(record.chart)).toBe(stored);
 });
 
+test("a colour that the browser doesn't know counts as not sent", async () => {
+  const fillOf = async (color?: string) => {
+    const series = [{ type: "column", data: [10, 20], color }];
+    const { chart, screen } = await show({ type: "comparative", chart: { series } });
+    const paths = Array.from(chart().querySelectorAll("path"), (path) => path.getAttribute("fill"));
+    await screen.unmount();
+    return paths;
+  };
+  expect(await fillOf("bright")).toEqual(await fillOf());
+  expect(await fillOf("tomato")).toContain("tomato");
+});
+
 test("a long legend takes 62 px, or a fifth of a high chart, and scrolls", async () => {
   const series = Array.from({ length: 30 }, (_, index) => ({ name: `Series ${index}`, data: [1] }));
   const { screen } = await show({ type: "trend", chart: { series } });

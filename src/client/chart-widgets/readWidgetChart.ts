@@ -8,6 +8,8 @@ import {
 import {
   pointReaders,
   readFrame,
+  readPixels,
+  readPlainColor,
   readStop,
   readStyle,
   readTitle,
@@ -73,7 +75,7 @@ const readPoint: Reader<WidgetPoint> = (given) => {
   return readAmount(given) ?? readInPlaces(readAmount, null)(given);
 };
 
-const readRange = readWithin<NonNullable<ColoredRanges["red"]>>({ customColor: readText });
+const readRange = readWithin<NonNullable<ColoredRanges["red"]>>({ customColor: readPlainColor });
 
 const readSeries = readWithin<WidgetSeries>({
   ...seriesReaders,
@@ -84,7 +86,7 @@ const readSeries = readWithin<WidgetSeries>({
   isFirstByLegend: readFlag,
   coloredRanges: readWithin<ColoredRanges>({ red: readRange, green: readRange }),
   markerType: readText,
-  markerRadius: readAmount,
+  markerRadius: readPixels,
 });
 
 const readMemberAxis = readWithin<WidgetMemberAxis>({
@@ -108,12 +110,13 @@ function readSeveral<Item>(read: Reader<Item>): Reader<readonly Item[]> {
 /** The members that points name by their place have two names themselves. */
 const readNamedAxis: Reader<WidgetMemberAxis> = (given) => {
   const { names, categories } = toObject(given);
-  return readMemberAxis(names && !categories ? { ...toObject(given), categories: names } : given);
+  const isNamed = Array.isArray(names) && !Array.isArray(categories);
+  return readMemberAxis(isNamed ? { ...toObject(given), categories: names } : given);
 };
 
 /** Colours alone get their places when the chart is prepared. */
 const readStops = readList(
-  readEither<unknown, unknown>(readStop, readText),
+  readEither<unknown, unknown>(readStop, readPlainColor),
 ) as Reader<GradientStops>;
 
 const readColorAxis = readWithin<ColorAxisOptions>({
@@ -128,7 +131,7 @@ const readColorAxis = readWithin<ColorAxisOptions>({
 const readChart = readWithin<WidgetChart>({
   chart: readFrame,
   title: readTitle,
-  colors: readList(readText),
+  colors: readList(readPlainColor),
   plotOptions: readMap(
     readWithin<WidgetSeriesDefaults>({ ...seriesDefaultsReaders, legendType: readText }),
   ),

@@ -125,6 +125,43 @@ test.each<[string, Kind, Parameters<typeof vary>[1], object?]>([
   expect(look({ ...vary(kind, changes), properties })).toEqual(look(chartWidgets[kind]));
 });
 
+const [valueAxis] = chartWidgets.comparative.chart.yAxis;
+const { colorAxis } = chartWidgets.scattergram.chart;
+const huge = 1e9;
+
+test.each<[string, Parameters<typeof vary>[1]]>([
+  ["the letters' size", { xAxis: { labels: { style: { fontSize: "1000000px" } } } }],
+  ["the labels' distance", { xAxis: { labels: { y: huge } } }],
+  ["the room at the edges", { chart: { spacingTop: huge, marginLeft: huge } }],
+  ["the gaps between columns", { series: { pointPadding: huge, groupPadding: -huge } }],
+  ["the number of an axis", { series: { yAxis: -1 } }],
+  ["the only tick", { yAxis: [{ ...valueAxis, tickPositions: [5] }] }],
+  ["the highest end of an axis", { yAxis: [{ ...valueAxis, ceiling: 0 }] }],
+])("%s counts as not sent where it would leave no chart", (_, changes) => {
+  expect(look(vary("comparative", changes))).toEqual(look(chartWidgets.comparative));
+});
+
+test.each<[string, Kind, Parameters<typeof vary>[1]]>([
+  ["no distance between ticks", "scattergram", { xAxis: { tickInterval: 0 } }],
+  [
+    "colours that begin beyond all values",
+    "scattergram",
+    { colorAxis: { ...colorAxis, min: 1e300 } },
+  ],
+  ["names in two places, one of them odd", "cross tab of cells", { xAxis: { categories: "odd" } }],
+])("%s change nothing", (_, kind, changes) => {
+  expect(look(vary(kind, changes))).toEqual(look(chartWidgets[kind]));
+});
+
+test.each([
+  ["123abc", "#123abc"],
+  ["fff", "#fff"],
+  ["", undefined],
+])("the colour %o is drawn as %o", (color, meant) => {
+  const withColor = (given: unknown) => look(vary("comparative", { series: { color: given } }));
+  expect(withColor(color)).toEqual(withColor(meant));
+});
+
 test("a piece of a divided column means the column's member, not the part", () => {
   const stacked = vary("comparative", { points: { hostCode: null }, series: { hostCode: "T1" } });
   expect(look(stacked).taps[0]).toMatchObject({ name: "South", hostCode: "S1" });

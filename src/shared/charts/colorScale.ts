@@ -56,7 +56,9 @@ function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
     min: min ?? Math.floor(data.min / step) * step,
     max: max ?? Math.ceil(data.max / step) * step,
   };
-  return ends.min < ends.max ? ends : { min: ends.min, max: ends.min + 1 };
+  if (ends.min < ends.max) return ends;
+  // What somebody has chosen lies beyond all values, or there is only one.
+  return min == null && max == null ? { min: data.min, max: data.min + 1 } : endsOf({}, data);
 }
 
 /** None without a colour axis, or with nothing to colour by. */

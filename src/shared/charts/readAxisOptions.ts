@@ -24,7 +24,15 @@ import type {
   PlotLine,
   ValueAxisOptions,
 } from "./options.ts";
-import { readAlign, readAmounts, readStyle, readTitle, readVerticalAlign } from "./readOptions.ts";
+import {
+  readAlign,
+  readAmounts,
+  readPixels,
+  readPlainColor,
+  readStyle,
+  readTitle,
+  readVerticalAlign,
+} from "./readOptions.ts";
 
 /** What users write on bands and lines. */
 export const plotLabelReaders: ReadersOf<PlotLabelOptions> = {
@@ -39,8 +47,14 @@ export const plotLabelReaders: ReadersOf<PlotLabelOptions> = {
 };
 
 function markingReaders(readLabel: Reader<PlotLabelOptions>) {
-  return { id: readWord, color: readText, zIndex: readAmount, label: readLabel };
+  return { id: readWord, color: readPlainColor, zIndex: readAmount, label: readLabel };
 }
+
+/** Between ticks that all lie at one place there is none. */
+const readInterval: Reader<number> = (given) => {
+  const interval = readAmount(given) ?? 0;
+  return interval > 0 ? interval : undefined;
+};
 
 /** Of any axis, with labels on its lines and bands that may hold more than the engine reads. */
 function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
@@ -55,21 +69,21 @@ function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions
       format: readText,
       align: readAlign,
       rotation: readAmount,
-      y: readAmount,
+      y: readPixels,
       style: readStyle,
     }),
-    lineWidth: readAmount,
-    lineColor: readText,
-    tickWidth: readAmount,
-    tickLength: readAmount,
-    tickColor: readText,
-    gridLineWidth: readAmount,
-    gridLineColor: readText,
+    lineWidth: readPixels,
+    lineColor: readPlainColor,
+    tickWidth: readPixels,
+    tickLength: readPixels,
+    tickColor: readPlainColor,
+    gridLineWidth: readPixels,
+    gridLineColor: readPlainColor,
     min: readAmount,
     max: readAmount,
     softMin: readAmount,
     softMax: readAmount,
-    tickInterval: readAmount,
+    tickInterval: readInterval,
     tickPixelInterval: readAmount,
     tickPositions: readAmounts,
     plotLines: readList(
@@ -77,7 +91,7 @@ function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions
         {
           ...marking,
           value: readAmount,
-          width: readAmount,
+          width: readPixels,
           dashStyle: readText,
           originLine: readFlag,
         },

@@ -37,9 +37,37 @@ export const readAlign = readOneOf("left", "center", "right");
 export const readVerticalAlign = readOneOf("top", "middle", "bottom");
 export const readAmounts = readList(readAmount);
 
+/** No text, line or gap of a chart is larger. */
+const MOST_PX = 200;
+
+/** A length on the screen. */
+export const readPixels: Reader<number> = (given) => {
+  const length = readAmount(given);
+  return length !== undefined && Math.abs(length) <= MOST_PX ? length : undefined;
+};
+
+/** Pixels, also with their unit. Other units would be taken for them. */
+const readFontSize: Reader<string | number> = (given) => {
+  const length = typeof given === "string" ? given.replace(/px$/, "") : given;
+  return readPixels(length) === undefined ? undefined : readId(given);
+};
+
+/** Colours in figures. Some leave out the "#". */
+const FIGURES = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
+
+/** What the page doesn't know as a colour, it would draw black. */
+export const readPlainColor: Reader<string> = (given) => {
+  const text = readText(given);
+  if (!text) return undefined;
+  if (FIGURES.test(text)) return text.startsWith("#") ? text : `#${text}`;
+  const isKnown = text === "none" || (globalThis.CSS?.supports("color", text) ?? true);
+  return isKnown ? text : undefined;
+};
+
 export const readStop: Reader<GradientStops[number]> = (given) => {
-  const [place, color] = Array.isArray(given) ? given : [];
-  return typeof place === "number" && typeof color === "string" ? [place, color] : undefined;
+  const [place, name] = Array.isArray(given) ? given : [];
+  const color = readPlainColor(name);
+  return typeof place === "number" && color !== undefined ? [place, color] : undefined;
 };
 const readStops = readList(readStop);
 
@@ -61,7 +89,7 @@ const readCircle = readObject<RadialGradient["radialGradient"]>(
 
 /** A colour by name or figures, or one that passes into others. */
 const readColor: Reader<string | GradientColor> = (given) => {
-  if (!isObject(given)) return readText(given);
+  if (!isObject(given)) return readPlainColor(given);
   const stops = readStops(given.stops) ?? [];
   const linearGradient = readAmounts(given.linearGradient) ?? readEnds(given.linearGradient);
   const radialGradient = readCircle(given.radialGradient);
@@ -71,9 +99,9 @@ const readColor: Reader<string | GradientColor> = (given) => {
 };
 
 export const readStyle = readWithin<TextStyle>({
-  color: readText,
+  color: readPlainColor,
   fontFamily: readText,
-  fontSize: readId,
+  fontSize: readFontSize,
   fontWeight: readId,
   textShadow: readEither(readText, readOneOf(false)),
 });
@@ -83,18 +111,18 @@ export const readTitle = readWithin<TitleOptions>({ text: readWord, style: readS
 export const readFrame = readWithin<FrameOptions>({
   type: readText,
   inverted: readFlag,
-  backgroundColor: readText,
+  backgroundColor: readPlainColor,
   plotBackgroundColor: readText,
   style: readStyle,
-  spacing: readAmounts,
-  spacingTop: readAmount,
-  spacingRight: readAmount,
-  spacingBottom: readAmount,
-  spacingLeft: readAmount,
-  marginTop: readAmount,
-  marginRight: readAmount,
-  marginBottom: readAmount,
-  marginLeft: readAmount,
+  spacing: readList(readPixels),
+  spacingTop: readPixels,
+  spacingRight: readPixels,
+  spacingBottom: readPixels,
+  spacingLeft: readPixels,
+  marginTop: readPixels,
+  marginRight: readPixels,
+  marginBottom: readPixels,
+  marginLeft: readPixels,
   zoomType: readText,
   panning: readFlag,
   secondaryShape: readText,
@@ -103,10 +131,10 @@ export const readFrame = readWithin<FrameOptions>({
 const readMarker = readWithin<MarkerOptions>({
   enabled: readFlag,
   symbol: readText,
-  radius: readAmount,
-  fillColor: readText,
-  lineColor: readText,
-  lineWidth: readAmount,
+  radius: readPixels,
+  fillColor: readPlainColor,
+  lineColor: readPlainColor,
+  lineWidth: readPixels,
 });
 
 const readDataLabel = readWithin<DataLabelOptions>({
@@ -126,13 +154,13 @@ const readDataLabel = readWithin<DataLabelOptions>({
   y: readAmount,
   crop: readFlag,
   overflow: readText,
-  padding: readAmount,
+  padding: readPixels,
   allowOverlap: readFlag,
   labelrank: readAmount,
-  backgroundColor: readText,
-  borderColor: readText,
-  borderWidth: readAmount,
-  color: readText,
+  backgroundColor: readPlainColor,
+  borderColor: readPlainColor,
+  borderWidth: readPixels,
+  color: readPlainColor,
   style: readStyle,
 });
 const readDataLabels = readEither(readDataLabel, readList(readDataLabel));
@@ -144,13 +172,13 @@ export const seriesDefaultsReaders: ReadersOf<SeriesDefaults> = {
   neckHeight: readText,
   innerRadius: readText,
   stacking: readText,
-  lineWidth: readAmount,
-  lineColor: readText,
+  lineWidth: readPixels,
+  lineColor: readPlainColor,
   fillColor: readColor,
   fillOpacity: readAmount,
   dashStyle: readText,
-  borderWidth: readAmount,
-  borderColor: readText,
+  borderWidth: readPixels,
+  borderColor: readPlainColor,
   groupPadding: readAmount,
   pointPadding: readAmount,
   grouping: readFlag,

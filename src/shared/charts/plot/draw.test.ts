@@ -535,6 +535,13 @@ test("a plot line on a value of the grid hides the grid's line, not the other wa
   ]);
 });
 
+test("room at the edges that was meant for a larger chart leaves a plot in a small one", () => {
+  const chart = { marginLeft: 150, marginRight: 150, spacing: [90, 0, 90, 0] };
+  const { plot } = draw({ ...windowed(3), chart }, { width: 200, height: 150 }).layout;
+  expect(plot.width).toBeGreaterThan(100);
+  expect(plot.height).toBeGreaterThan(50);
+});
+
 test("a series that has no place in a plot is refused, not drawn as another", () => {
   expect(() => draw({ series: [{ type: "pie", data: [1] }] })).toThrow("pie");
 });

@@ -253,7 +253,7 @@ export function layOut(input: PlotInput): Layout {
     font,
     mainFont: labelFont(mainOptions, font),
     isInverted,
-    spacing: spacingOf(options),
+    spacing: spacingOf(options, input),
     mainOptions,
     isMainVisible: isShown(mainOptions) && series.some(({ visible }) => visible),
     valueOptions,

@@ -8,6 +8,8 @@ import type { Draft, PlacedValueAxis } from "./layout.ts";
 import { markerReach } from "./marks/marker.ts";
 
 const TITLE_DISTANCE = 4;
+/** Of a chart's width or height. More at one side would leave no plot, and counts as not set. */
+const MOST_FREE = 0.45;
 export const SCROLLBAR_SPACE = 14;
 
 export interface Margins {
@@ -17,13 +19,21 @@ export interface Margins {
   readonly left: number;
 }
 
-export function spacingOf({ chart = {} }: ChartOptions): Margins {
-  const [top = 10, right = 3, bottom = 3, left = 3] = chart.spacing ?? [];
+/** What somebody has set free at one side of a chart that is so wide or high. */
+function freeAt(set: number | undefined, length: number): number | undefined {
+  return set !== undefined && Math.abs(set) < length * MOST_FREE ? set : undefined;
+}
+
+export function spacingOf(
+  { chart = {} }: ChartOptions,
+  { width, height }: Pick<Box, "width" | "height">,
+): Margins {
+  const [top, right, bottom, left] = chart.spacing ?? [];
   return {
-    top: chart.spacingTop ?? top,
-    right: chart.spacingRight ?? right,
-    bottom: chart.spacingBottom ?? bottom,
-    left: chart.spacingLeft ?? left,
+    top: freeAt(chart.spacingTop ?? top, height) ?? 10,
+    right: freeAt(chart.spacingRight ?? right, width) ?? 3,
+    bottom: freeAt(chart.spacingBottom ?? bottom, height) ?? 3,
+    left: freeAt(chart.spacingLeft ?? left, width) ?? 3,
   };
 }
 
@@ -74,7 +84,7 @@ export function marginsOf(
   values: readonly PlacedValueAxis[],
   main: MainAxis | undefined,
 ): Margins {
-  const { spacing, isInverted, font } = draft;
+  const { spacing, isInverted, font, width, height } = draft;
   const near = roomOn(values, false);
   const far = roomOn(values, true);
   const mainDepth = main ? mainRoom(draft, main) : LABEL_DISTANCE + lineHeight(font);
@@ -84,16 +94,16 @@ export function marginsOf(
     0,
   );
   const { chart = {}, title } = draft.options;
-  const free = Math.max(chart.marginTop ?? spacing.top, draft.headroom);
+  const free = Math.max(freeAt(chart.marginTop, height) ?? spacing.top, draft.headroom);
   const top = free + (title?.text ? look.titleSize * 2 : 0);
   const needed = isInverted
     ? { top: far, right: scrollbar, bottom: near, left: mainDepth }
     : { top: axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
   return {
     top: top + needed.top,
-    right: chart.marginRight ?? spacing.right + needed.right,
-    bottom: chart.marginBottom ?? spacing.bottom + needed.bottom,
-    left: chart.marginLeft ?? spacing.left + needed.left,
+    right: freeAt(chart.marginRight, width) ?? spacing.right + needed.right,
+    bottom: freeAt(chart.marginBottom, height) ?? spacing.bottom + needed.bottom,
+    left: freeAt(chart.marginLeft, width) ?? spacing.left + needed.left,
   };
 }
 

@@ -91,7 +91,7 @@ export function readSeries(
       color: own.color ?? palette[index % palette.length] ?? defaultColors[0],
       options: deepMergeIf(own, ofType, plotOptions.series ?? {}),
       visible: own.visible !== false && hidden?.get(index) !== "all",
-      yAxis: Math.min(own.yAxis ?? 0, axisCount - 1),
+      yAxis: Math.max(0, Math.min(Math.trunc(own.yAxis ?? 0), axisCount - 1)),
     };
     return type.stacking === "steps" ? { ...series, stack: steps(points) } : series;
   });

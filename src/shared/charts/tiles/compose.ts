@@ -15,7 +15,7 @@ const NEGATIVE = "negativeDataPoint";
 const NEGATIVE_EDGE_PX = 2;
 
 function frameOf({ options, width, height }: ChartInput, scale: ColorScale | undefined): Box {
-  const { top, right, bottom, left } = spacingOf(options);
+  const { top, right, bottom, left } = spacingOf(options, { width, height });
   return {
     left,
     top,

@@ -8,26 +8,25 @@ function isCustom(axis: ValueAxis): boolean {
   return isFixedRange(axis) || givenInterval(axis) !== undefined;
 }
 
-function scaleByPositions(positions: readonly number[]): Scale {
-  return { min: Math.min(...positions), max: Math.max(...positions), positions };
+/** At the ticks that somebody has set. One alone makes no axis. */
+function scaleAsSet({ options: { tickPositions = [] } }: ValueAxis): Scale | undefined {
+  const [min, max] = [Math.min(...tickPositions), Math.max(...tickPositions)];
+  return min < max ? { min, max, positions: tickPositions } : undefined;
 }
 
 function withinCeiling(scale: Scale, { options: { ceiling } }: ValueAxis): Scale {
-  if (ceiling === undefined || scale.max <= ceiling) return scale;
+  if (ceiling === undefined || scale.max <= ceiling || ceiling <= scale.min) return scale;
   return { ...scale, max: ceiling, positions: scale.positions.filter((at) => at <= ceiling) };
 }
 
 /** Ranges and ticks of all value axes of a chart, in their order. */
 export function scaleValueAxes(axes: readonly ValueAxis[]): Scale[] {
-  const sharing = axes.filter(
-    ({ visible, isFromZero, options }) => visible && isFromZero && !options.tickPositions?.length,
-  );
+  const sharing = axes.filter((axis) => axis.visible && axis.isFromZero && !scaleAsSet(axis));
   const isShared = sharing.length > 1 && axes.filter(isCustom).length <= 1;
   const shared = isShared ? scaleWithSharedZero(sharing) : [];
-  const scales = axes.map((axis) => {
-    const { tickPositions } = axis.options;
-    if (tickPositions?.length) return scaleByPositions(tickPositions);
-    return withinCeiling(shared[sharing.indexOf(axis)] ?? scaleAlone(axis), axis);
-  });
+  const scales = axes.map(
+    (axis) =>
+      scaleAsSet(axis) ?? withinCeiling(shared[sharing.indexOf(axis)] ?? scaleAlone(axis), axis),
+  );
   return withRoomBesideValues(axes, scales);
 }

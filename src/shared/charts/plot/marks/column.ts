@@ -22,9 +22,14 @@ function placeKey({ yAxis, stack, index, type }: Series): string {
   return stack && type.stacking === "piled" ? `stack ${yAxis}` : `series ${index}`;
 }
 
+/** The share that is free on each side. From a half on, it would leave no column, and counts as not set. */
+function freeBeside(set: number | undefined, usual: number): number {
+  return set !== undefined && Math.abs(set) < 0.5 ? set : usual;
+}
+
 function slotFor({ options }: Series, slot: number, place: number, count: number): ColumnSlot {
-  const { groupPadding = GROUP_PADDING, pointPadding = POINT_PADDING } = options;
-  const inner = slot * (1 - 2 * groupPadding);
+  const pointPadding = freeBeside(options.pointPadding, POINT_PADDING);
+  const inner = slot * (1 - 2 * freeBeside(options.groupPadding, GROUP_PADDING));
   const share = Math.min(inner / count, WIDEST_PX);
   const exact = share * (1 - 2 * pointPadding);
   // Whole pixels keep neighbours equally wide, as long as there are enough of them.
