@@ -142,6 +142,7 @@ test.each<[string, Parameters<typeof vary>[1]]>([
 });
 
 test.each<[string, Kind, Parameters<typeof vary>[1]]>([
+  ["names beside dates", "trend", { xAxis: { categories: ["January", "February"] } }],
   ["no distance between ticks", "scattergram", { xAxis: { tickInterval: 0 } }],
   [
     "colours that begin beyond all values",

@@ -31,7 +31,9 @@ function collect(group: CategoryGroup, names: string[], levels: Group[][], depth
 
 /** The members along an axis; none when it shows dates or numbers. */
 export function categoriesOf(options: MemberAxisOptions): Categories | undefined {
-  const { groupedCategories, categories } = options;
+  const { groupedCategories, categories, type } = options;
+  // Its points stand at their dates, whatever names come along.
+  if (type === "datetime") return undefined;
   if (groupedCategories) {
     const names: string[] = [];
     const levels: Group[][] = [];
