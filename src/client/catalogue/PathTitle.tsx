@@ -79,7 +79,7 @@ function Title({ title, detail }: Pick<Props, "title" | "detail">) {
   return (
     <h1 className="header-title path-title-detailed">
       <span className="header-title-long">{title}</span>
-      <small className="path-title-detail" data-item-id="dashboardFiltersPath">
+      <small className="header-title-detail" data-item-id="dashboardFiltersPath">
         {detail}
       </small>
     </h1>

@@ -28,7 +28,7 @@ export const SpawnedBar = observer(function SpawnedBar({ spawning }: Props) {
       <h1 className="header-title" data-item-id="spawnWidgetTitle">
         {spawned?.widget.title}
         {spawned?.subtitle && (
-          <small className="spawned-subtitle" data-item-id="spawnWidgetSubHeader">
+          <small className="header-title-detail" data-item-id="spawnWidgetSubHeader">
             {spawned.subtitle}
           </small>
         )}
