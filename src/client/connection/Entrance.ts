@@ -1,4 +1,4 @@
-import { loadTexts, type Texts } from "../../shared/text/texts.ts";
+import { type Language, languageOf, loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { LoadMask } from "../../shared/ui/LoadMask.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
 import type { Device } from "../device/Device.ts";
@@ -20,7 +20,7 @@ export type LogDelivery = "sent" | "saved" | "failed";
 /** All that the client has and can do before anybody has signed in. */
 export class Entrance {
   readonly device: Device;
-  readonly language: string;
+  readonly language: Language;
   readonly texts: Texts;
   readonly messages: Messages;
   readonly mask = new LoadMask();
@@ -36,7 +36,7 @@ export class Entrance {
   /** Hands the log of this device to support. Whoever keeps the log registers here. */
   sendLog: () => Promise<LogDelivery> = async () => "failed";
 
-  private constructor(device: Device, language: string, texts: Texts) {
+  private constructor(device: Device, language: Language, texts: Texts) {
     this.device = device;
     this.language = language;
     this.texts = texts;
@@ -55,7 +55,7 @@ export class Entrance {
   }
 
   static async open(device: Device): Promise<Entrance> {
-    const language = device.texts.getItem("appLanguage") || "english";
+    const language = languageOf(device.texts.getItem("appLanguage") ?? "");
     return new Entrance(device, language, await loadTexts(language));
   }
 

@@ -41,7 +41,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               data-item-id="language"
               label={texts.LANGUAGE}
               options={languageOptions}
-              value={languageOptions.some(({ value }) => value === language) ? language : "english"}
+              value={language}
               onChange={login.onLanguageChanged}
             />
             <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>

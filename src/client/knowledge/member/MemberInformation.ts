@@ -1,4 +1,5 @@
 import { isObject, toObject } from "../../../shared/core/json.ts";
+import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
@@ -28,7 +29,7 @@ export class MemberInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly reference: Reference;
-  #asking = new AbortController();
+  readonly #questions = new Latest();
   topics: readonly Topic[] = [];
   state: "loading" | "failed" | "ready" = "loading";
   draft: Draft;
@@ -56,14 +57,12 @@ export class MemberInformation {
 
   /** The user goes on meanwhile. */
   async load(): Promise<void> {
-    this.#asking.abort();
-    this.#asking = new AbortController();
     if (this.state === "failed") this.state = "loading";
     const answer = await this.#app.dashboards.ask(
       { resource: "kman", infoType: "member", ...this.reference },
       {
         mask: false,
-        signal: AbortSignal.any([this.#dashboard.closed, this.#asking.signal]),
+        signal: AbortSignal.any([this.#dashboard.closed, this.#questions.next()]),
         isQuiet: true,
       },
     );
@@ -94,7 +93,7 @@ export class MemberInformation {
     };
     const { draft } = this;
     // What was asked for before does not know of this yet, and would take it out of view again.
-    this.#asking.abort();
+    this.#questions.end();
     const answer = await sendDraft(this.#app, about, draft);
     if (!answer) return false;
     const changed = { ...topic, ...addSent(topic, draft, answer, this.#app.connection.baseUrl) };
