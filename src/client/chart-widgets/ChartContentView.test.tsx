@@ -70,6 +70,20 @@ test("a colour that the browser doesn't know counts as not sent", async () => {
   expect(await fillOf("tomato")).toContain("tomato");
 });
 
+test("labels beside their points know the word for a colour that can be read", async () => {
+  const fillOf = async (color: string) => {
+    const dataLabels = { enabled: true, color };
+    const series = [{ type: "column", data: [{ y: 10, description: "ten" }], dataLabels }];
+    const { chart, screen } = await show({ type: "comparative", chart: { series } });
+    const text = screen.getByText("ten").element().closest("text");
+    const fill = chart().contains(text) && text?.getAttribute("fill");
+    await screen.unmount();
+    return fill;
+  };
+  expect(await fillOf("contrast")).toBe("#000000");
+  expect(await fillOf("tomato")).toBe("tomato");
+});
+
 test("a long legend takes 62 px, or a fifth of a high chart, and scrolls", async () => {
   const series = Array.from({ length: 30 }, (_, index) => ({ name: `Series ${index}`, data: [1] }));
   const { screen } = await show({ type: "trend", chart: { series } });

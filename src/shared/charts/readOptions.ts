@@ -55,13 +55,16 @@ const readFontSize: Reader<string | number> = (given) => {
 /** Colours in figures. Some leave out the "#". */
 const FIGURES = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
 
+/** Nothing, and what labels take from the colours around them. */
+const COLOR_WORDS: readonly string[] = ["none", "contrast", "harmonize"];
+
 /** What the page doesn't know as a colour, it would draw black. */
 export const readPlainColor: Reader<string> = (given) => {
   const text = readText(given);
   if (!text) return undefined;
   if (FIGURES.test(text)) return text.startsWith("#") ? text : `#${text}`;
-  const isKnown = text === "none" || (globalThis.CSS?.supports("color", text) ?? true);
-  return isKnown ? text : undefined;
+  const isKnown = globalThis.CSS?.supports("color", text) ?? true;
+  return isKnown || COLOR_WORDS.includes(text) ? text : undefined;
 };
 
 export const readStop: Reader<GradientStops[number]> = (given) => {
