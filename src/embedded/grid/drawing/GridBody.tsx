@@ -17,6 +17,7 @@ import { useHeaderHeights } from "./useHeaderHeights.ts";
 import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
 import "../../../shared/grid-cells/cells.css";
 import "./grid-body.css";
+import "../cells/widget-cell.css";
 
 type Props = { grid: GridWidget };
 
