@@ -1,4 +1,4 @@
-import { format, type Texts } from "../../../shared/text/texts.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { listDateSetups } from "../../widget-dialogs/dates/DateSetup.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -83,7 +83,7 @@ function writeGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: Toolti
 
 function writeRange({ startString, endString, unitString }: DateRangeInfo): string {
   const days = [startString, endString].filter(Boolean).join(" - ");
-  return unitString ? format("{0} ({1})", days, unitString) : days;
+  return unitString ? `${days} (${unitString})` : days;
 }
 
 function writeModifiers(data: TooltipData = {}, texts: Texts): string {
