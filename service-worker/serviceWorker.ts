@@ -24,6 +24,8 @@ const CACHE = CACHES + __VERSION__;
 const EARLIER_CACHE = /^orvane-client [\da-f]{12}$/;
 const branding = __BRANDING__.map((file) => page + file);
 const FOLDER = `${page}assets/`;
+/** Tabs that are awake answer at once, and browsers bring one to the front only soon after a tap. */
+const ANSWER_TIMEOUT_MS = 300;
 
 worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
 
@@ -45,16 +47,27 @@ worker.addEventListener("fetch", (event) => {
 worker.addEventListener("notificationclick", (event) => {
   const { notification } = event;
   notification.close();
-  event.waitUntil(openClient(String(notification.data)));
+  event.waitUntil(openClient(notification));
 });
 
-/** Brings the client to the front, at the place that a hash names. */
-async function openClient(hash: string): Promise<void> {
+/** Brings a tab to the front that belongs to who was notified, at the place that the notification names. */
+async function openClient({ data: hash, tag }: Notification): Promise<void> {
   const windows = await worker.clients.matchAll({ type: "window", includeUncontrolled: true });
-  const open = windows.find(({ url }) => isPage(url));
-  if (!open) return void (await worker.clients.openWindow(page + hash));
-  open.postMessage({ hash });
-  await open.focus();
+  // The one that was used last comes first.
+  for (const open of windows.filter(({ url }) => isPage(url))) {
+    if (await isTaken(open, { hash, tag })) return void (await open.focus());
+  }
+  await worker.clients.openWindow(page + hash);
+}
+
+/** A tab that sleeps is woken, and goes there then if it is the right one. */
+function isTaken(client: Client, notice: object): Promise<boolean> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = ({ data }) => resolve(data === true);
+    setTimeout(resolve, ANSWER_TIMEOUT_MS, true);
+    client.postMessage(notice, [port2]);
+  });
 }
 
 /** All files of the version or none. Its page comes last: with it, the version is complete. */

@@ -84,12 +84,11 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await closeHelp(page);
   await isListening;
   // A machine without a desktop can't show notifications, and nobody could tap on them here.
-  const shown: { title: string; data: string }[] = [];
-  await page.exposeFunction("keep", (title: string, data: string) => shown.push({ title, data }));
+  const shown: NotificationOptions[] = [];
+  await page.exposeFunction("keep", (options: NotificationOptions) => shown.push(options));
   await page.evaluate(() => {
-    const { keep } = globalThis as unknown as { keep(title: string, data: string): void };
-    ServiceWorkerRegistration.prototype.showNotification = async (title, options) =>
-      keep(title, options?.data);
+    const { keep } = globalThis as unknown as { keep(options?: NotificationOptions): void };
+    ServiceWorkerRegistration.prototype.showNotification = async (_, options) => keep(options);
   });
   const notify = () => page.request.post(`${built.address}server/__test/runAlertJobs`);
   await notify();
@@ -116,18 +115,28 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await expect.poll(countSeen).toBe(0);
   await notify();
   await expect.poll(() => shown.length).toBe(2);
+  // The tab that was used last is at another data set.
+  const elsewhere = await page.context().newPage();
+  await elsewhere.addInitScript(() => {
+    const serverURL = new URL("server", location.href).href;
+    sessionStorage.setItem("place", JSON.stringify({ serverURL, serverIndex: 1 }));
+  });
+  await elsewhere.goto(built.address);
+  await signIn(elsewhere);
+  await isShown(elsewhere, "Home");
   const [worker] = page.context().serviceWorkers();
-  await worker?.evaluate((data) => {
-    const notification = { data, close() {} };
+  await worker?.evaluate((options) => {
+    const notification = { ...options, close() {} };
     const event = Object.assign(new Event("notificationclick"), {
       notification,
       // The browser brings a page to the front only for a real tap.
       waitUntil: (work: Promise<void>) => void work.catch(() => undefined),
     });
     dispatchEvent(event);
-  }, shown[0]?.data);
+  }, shown[0]);
   await closeHelp(page);
   await isShown(page, "Sales Overview");
+  await isShown(elsewhere, "Home");
 });
 
 test("a window of the identity service signs in the tab that opened it, and no other", async () => {

@@ -13,15 +13,25 @@ export function webPush(texts: TextStorage): PushService {
   const token = keepToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
+  /** Whose alerts this page is told of: other tabs may belong to other people, or to other data sets. */
+  let line = "";
+  const tagOf = (hash: string) => `${line} ${hash}`;
   tellWhenSeen().catch((error) => log.warn("Other tabs don't know of this one", error));
-  // The service worker tells which notification was tapped.
-  navigator.serviceWorker?.addEventListener("message", ({ data }) => {
-    if (typeof data?.hash === "string") location.hash = data.hash;
+  // The service worker offers a tapped notification to one tab after the other.
+  navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
+    if (typeof data?.hash !== "string") return;
+    // Earlier workers don't tell whose it is.
+    const isOwn = (data.tag ?? tagOf(data.hash)) === tagOf(data.hash);
+    ports[0]?.postMessage(isOwn);
+    if (isOwn) location.hash = data.hash;
   });
   return {
     owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
     register: async () => token,
-    listen: listenForAll,
+    listen: (listening, signal) => {
+      line = listening.name;
+      return listenForAll(listening, signal);
+    },
     askPermission: () => {
       // Missing on plain http pages.
       if (!globalThis.Notification || Notification.permission !== "default") return;
@@ -32,15 +42,19 @@ export function webPush(texts: TextStorage): PushService {
       try {
         if (await isClientSeen()) return;
         const worker = await findWorker();
-        if (worker) await worker.showNotification(notice.title, optionsOf(notice));
-        else shown.add(showNotification(notice));
+        const options = optionsOf(notice, tagOf(notice.hash));
+        if (worker) await worker.showNotification(notice.title, options);
+        else shown.add(showNotification(notice, options));
       } catch (error) {
         log.warn("The browser shows no notification", error);
       }
     },
     clear: async () => {
-      const ofWorker = await (await findWorker())?.getNotifications();
-      for (const notification of [...shown, ...(ofWorker ?? [])]) notification.close();
+      const own = tagOf("#");
+      line = "";
+      const ofWorker = (await (await findWorker())?.getNotifications()) ?? [];
+      const left = ofWorker.filter(({ tag }) => tag.startsWith(own));
+      for (const notification of [...shown, ...left]) notification.close();
       shown.clear();
     },
   };
@@ -65,8 +79,8 @@ async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
   return registration?.active ? registration : undefined;
 }
 
-function showNotification(notice: Notice): Notification {
-  const notification = new Notification(notice.title, optionsOf(notice));
+function showNotification(notice: Notice, options: NotificationOptions): Notification {
+  const notification = new Notification(notice.title, options);
   notification.onclick = () => {
     window.focus();
     notification.close();
@@ -76,6 +90,6 @@ function showNotification(notice: Notice): Notification {
 }
 
 /** Two tabs that hear of the same alert show it once. */
-function optionsOf({ text, hash }: Notice): NotificationOptions {
-  return { body: text, tag: hash, data: hash };
+function optionsOf({ text, hash }: Notice, tag: string): NotificationOptions {
+  return { body: text, tag, data: hash };
 }
