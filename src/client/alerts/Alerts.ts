@@ -1,7 +1,7 @@
 import { Latest } from "../../shared/core/Latest.ts";
+import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
-import { decode } from "../catalogue/paths.ts";
 import { NotificationHistory } from "./history/NotificationHistory.ts";
 import { openAlert } from "./openAlert.ts";
 import { receivePushAlerts } from "./push/receivePushAlerts.ts";
@@ -83,7 +83,7 @@ export class Alerts {
 
   /** Shows the history, or the alert that the address names by its run and result group. */
   view(argument: string): void {
-    const [jobRunHistoryId, resultGroupId] = argument.split("/").map(decode);
+    const [jobRunHistoryId, resultGroupId] = argument.split("/").map(decodeUri);
     if (jobRunHistoryId) {
       void openAlert(this.#app, { jobRunHistoryId, resultGroupId });
       return;

@@ -1,3 +1,4 @@
+import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import { format } from "../../shared/text/texts.ts";
@@ -7,15 +8,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { EntryOptions } from "./changes/EntryOptions.ts";
 import { type Entry, readEntries, readListing } from "./entries/entries.ts";
 import { OwnDashboards } from "./own/OwnDashboards.ts";
-import {
-  decode,
-  encodePath,
-  isRoot,
-  normalPath,
-  type PathRow,
-  parentOf,
-  rowsAbove,
-} from "./paths.ts";
+import { encodePath, isRoot, normalPath, type PathRow, parentOf, rowsAbove } from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
 import { SaveAs } from "./saving/SaveAs.ts";
@@ -102,7 +95,7 @@ export class Catalogue {
 
   /** Shows the folder whose encoded path a route or link names; without one, the topmost. */
   async showFolder(reference: string): Promise<void> {
-    const path = decode(reference || "/");
+    const path = decodeUri(reference || "/");
     if (path !== undefined) return this.#list(path);
     void this.#app.messages.alert("", this.#app.texts.DASHBOARD_NOT_FOUND);
     this.#app.routes.redirect("dashboards");
@@ -149,7 +142,7 @@ export class Catalogue {
   /** Shows what a search for the encoded text of a route finds. */
   async viewSearchResults(reference: string): Promise<void> {
     const { connection, pages } = this.#app;
-    const text = decode(reference) ?? reference;
+    const text = decodeUri(reference) ?? reference;
     const answer = await connection.requestData<{ dashboards?: unknown }>(
       {
         resource: "dashboard",

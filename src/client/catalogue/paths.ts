@@ -8,15 +8,6 @@ export function normalPath(path: string): string {
   return path.replaceAll(" ", "+");
 }
 
-/** Undefined for a text that was not encoded soundly. */
-export function decode(reference: string): string | undefined {
-  try {
-    return decodeURIComponent(reference);
-  } catch {
-    return undefined;
-  }
-}
-
 /** The name of the folder or dashboard to which a path leads; empty for the root. */
 export function lastNameIn(path: string): string {
   return toName(segmentsOf(path).at(-1) ?? "");

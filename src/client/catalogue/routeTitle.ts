@@ -1,16 +1,17 @@
+import { decodeUri } from "../../shared/core/links.ts";
 import { format } from "../../shared/text/texts.ts";
 import type { App } from "../app/App.ts";
 import { NEW_DASHBOARD_ID, readReference } from "../dashboard/references.ts";
-import { decode, lastNameIn } from "./paths.ts";
+import { lastNameIn } from "./paths.ts";
 
 /** Names what a route leads to before the server has described it, as well as that is known. */
 export function routeTitle(route: string, app: App): string {
   const { catalogue, texts } = app;
   const [name, ...rest] = route.split("/");
   const reference = name === "spawndashboard" ? (rest[0] ?? "") : rest.join("/");
-  if (name === "search") return format(texts.SEARCH_RESULTS_FOR, decode(reference) ?? reference);
+  if (name === "search") return format(texts.SEARCH_RESULTS_FOR, decodeUri(reference) ?? reference);
   const wanted = readReference(reference);
-  if (!wanted) return lastNameIn(decode(reference) ?? "") || texts.DASHBOARDS;
+  if (!wanted) return lastNameIn(decodeUri(reference) ?? "") || texts.DASHBOARDS;
   if (wanted.id === NEW_DASHBOARD_ID) return texts.EXPLORE;
   if (typeof wanted.dashboard === "string") return wanted.dashboard;
   const known = [...catalogue.own.entries, ...catalogue.listing.entries];

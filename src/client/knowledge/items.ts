@@ -1,4 +1,4 @@
-import { isSafeLink } from "../../shared/core/links.ts";
+import { decodeUri, isSafeLink } from "../../shared/core/links.ts";
 import {
   type Reader,
   readFlag,
@@ -77,11 +77,7 @@ export function readResource(baseUrl: string): Reader<Resource> {
 /** Files lie in folders whose names mean nothing to people. */
 function fileNameIn(address: string): string {
   const name = address.split("/").at(-1) ?? "";
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
+  return decodeUri(name) ?? name;
 }
 
 const readComment: Reader<Comment> = (given) => {

@@ -1,3 +1,4 @@
+import { decodeUri } from "../../shared/core/links.ts";
 import type { ItemPath } from "../controls/folders/tree.ts";
 import { addressOf, refuse } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
@@ -18,14 +19,9 @@ export async function saveImage(selected: ItemPath | undefined, onSave: OnSave):
   await onSave(path, `${addressOf("UploadedImages")}/${encodePath(path)}`);
 }
 
-/** A path with any other "%" in it was never encoded. */
+/** One that can't be decoded never was encoded. */
 function decodePath(path: string): string {
-  if (/%(?![\da-f]{2})/i.test(path)) return path;
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
+  return decodeUri(path) ?? path;
 }
 
 /** As one part of an address. These characters would end it in style sheets and texts. */

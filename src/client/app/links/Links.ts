@@ -1,5 +1,5 @@
+import { decodeUri } from "../../../shared/core/links.ts";
 import { log } from "../../../shared/core/log.ts";
-import { decode } from "../../catalogue/paths.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
@@ -178,7 +178,7 @@ export class Links {
 function comparedAddress(address: string): string {
   if (!URL.canParse(address)) return address;
   const { origin, pathname } = new URL(address);
-  return `${origin}${decode(pathname) ?? pathname}`.toLowerCase().replace(/\/+$/, "");
+  return `${origin}${decodeUri(pathname) ?? pathname}`.toLowerCase().replace(/\/+$/, "");
 }
 
 /** The route that opens a dashboard; without one, the first page. */

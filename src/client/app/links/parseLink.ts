@@ -1,4 +1,4 @@
-import { decode } from "../../catalogue/paths.ts";
+import { decodeUri } from "../../../shared/core/links.ts";
 import type { Scheme } from "../../connection/addresses.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
@@ -9,7 +9,7 @@ export const LINK = "#open/";
 
 /** The one that the page was opened with, there or as `?open=`. Empty if it can't be read. */
 export function findLink({ address, hash }: Page): string | undefined {
-  if (hash.startsWith(LINK)) return decode(hash.slice(LINK.length)) ?? "";
+  if (hash.startsWith(LINK)) return decodeUri(hash.slice(LINK.length)) ?? "";
   return new URL(address).searchParams.get("open") ?? undefined;
 }
 

@@ -1,3 +1,4 @@
+import { decodeUri } from "../../../shared/core/links.ts";
 import { type Reader, readObject, readWord } from "../../../shared/core/readers.ts";
 import { originOf } from "../addresses.ts";
 
@@ -92,10 +93,5 @@ export function readReturnAddress(
 
 /** The service's address may come encoded. */
 function decodedAddress(address: string): string {
-  if (/^https?:\/\//i.test(address)) return address;
-  try {
-    return decodeURIComponent(address);
-  } catch {
-    return address;
-  }
+  return /^https?:\/\//i.test(address) ? address : (decodeUri(address) ?? address);
 }

@@ -1,3 +1,4 @@
+import { decodeUri } from "../../../shared/core/links.ts";
 import { groundOf } from "../../layouts/grid/background.ts";
 import type { DashboardDescription } from "../DashboardResponse.ts";
 
@@ -10,9 +11,5 @@ export function backgroundOf({ layout, preferences }: DashboardDescription) {
 
 /** Layouts hold the colour as it is or encoded. What is neither counts as no colour. */
 export function decodeColor(color = ""): string {
-  try {
-    return decodeURIComponent(color).trim();
-  } catch {
-    return "";
-  }
+  return decodeUri(color)?.trim() ?? "";
 }

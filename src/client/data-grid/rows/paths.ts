@@ -1,3 +1,5 @@
+import { parseJson } from "../../../shared/core/json.ts";
+
 /** One step of a path: a host code, or an object that holds it beside the member's name. */
 type PathItem = string | { readonly hostCode?: string; readonly description?: string };
 
@@ -7,11 +9,7 @@ export type MemberPath = readonly PathItem[];
 /** Some servers write a path as JSON text. */
 export function decodePath(path: unknown): MemberPath | undefined {
   if (typeof path !== "string") return Array.isArray(path) ? path : undefined;
-  try {
-    return decodePath(JSON.parse(path));
-  } catch {
-    return undefined;
-  }
+  return decodePath(parseJson(path));
 }
 
 export function isSamePath(one: MemberPath, other: MemberPath): boolean {

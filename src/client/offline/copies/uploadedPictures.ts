@@ -1,3 +1,4 @@
+import { decodeUri } from "../../../shared/core/links.ts";
 import { readText } from "../../../shared/core/readers.ts";
 
 /** A picture within markup, by its name in the folder of uploaded ones. */
@@ -6,7 +7,9 @@ const UPLOADED = /UploadedImages\/([^\s"')<>]+)/gi;
 const BORDER = /[\s"'(=]/;
 
 export function listUploaded(markup: unknown): string[] {
-  return [...(readText(markup) ?? "").matchAll(UPLOADED)].map(([, name = ""]) => decode(name));
+  return [...(readText(markup) ?? "").matchAll(UPLOADED)].map(
+    ([, name = ""]) => decodeUri(name) ?? name,
+  );
 }
 
 /**
@@ -18,19 +21,11 @@ export function embedUploaded(markup: unknown, pictures: ReadonlyMap<string, str
   const parts: string[] = [];
   let end = 0;
   for (const { 0: found, 1: name = "", index } of markup.matchAll(UPLOADED)) {
-    const picture = pictures.get(decode(name));
+    const picture = pictures.get(decodeUri(name) ?? name);
     let start = index;
     while (picture && start > end && !BORDER.test(markup.charAt(start - 1))) start -= 1;
     parts.push(markup.slice(end, start), picture ?? found);
     end = index + found.length;
   }
   return parts.join("") + markup.slice(end);
-}
-
-function decode(name: string): string {
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
 }
