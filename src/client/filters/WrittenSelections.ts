@@ -1,3 +1,4 @@
+import { isSameList } from "../../shared/core/isSameList.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Filter } from "../widgets/Filter.ts";
@@ -22,9 +23,7 @@ export class WrittenSelections {
       features.flags,
       ...filters.flatMap((filter) => Object.values(filter.toSaved())),
     ];
-    const isSame =
-      source.length === before.length && source.every((value, index) => value === before[index]);
-    if (isSame) return this.#written;
+    if (isSameList(source, before)) return this.#written;
     this.#source = source;
     const text = writeSelected(filters, features);
     const short = shorten(text);

@@ -1,4 +1,4 @@
-import { isObject, toList } from "../../shared/core/json.ts";
+import { toObjects } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
@@ -79,9 +79,10 @@ export class Benchmarking {
   async #readGroups(signal: AbortSignal): Promise<void> {
     const { keyId, dimId } = this.#filter;
     const answer = await requestExtra(extras.cohorts(keyId, dimId ?? -1), { signal });
-    this.groups = toList(answer)
-      .filter(isObject)
-      .map(({ id, name }) => ({ value: id as number | string, label: readWord(name) ?? "" }));
+    this.groups = toObjects(answer).map(({ id, name }) => ({
+      value: id as number | string,
+      label: readWord(name) ?? "",
+    }));
     const saved = this.groups.find(({ value }) => String(value) === String(this.group?.value));
     this.group = saved ?? this.groups[0] ?? null;
   }

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { type JsonObject, toObject, toObjects } from "../../shared/core/json.ts";
 import { readAmount } from "../../shared/core/readers.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { request, submitChange } from "../host/request.ts";
@@ -30,24 +30,22 @@ const nameWidget = (task: Task) => ({
   widgetId: readWidgetId(task),
 });
 
-const listIn = (answer: unknown): readonly Entry[] => toList(answer).filter(isObject);
-
 export async function fetchMeasures(task: Task): Promise<readonly Entry[]> {
-  return listIn(toObject(await fetchFor(task, nameWidget(task))).measures);
+  return toObjects(toObject(await fetchFor(task, nameWidget(task))).measures);
 }
 
 export async function fetchDashboards(task: Task): Promise<readonly Entry[]> {
   const body = { widgetId: readWidgetId(task), meta: task.action.meta };
-  return listIn(await fetchFor(task, body));
+  return toObjects(await fetchFor(task, body));
 }
 
 export async function fetchCubes(task: Task): Promise<readonly Entry[]> {
   const { dashboardSessionId } = task.page;
-  return listIn(toObject(await fetchFor(task, { dashboardSessionId })).cubes);
+  return toObjects(toObject(await fetchFor(task, { dashboardSessionId })).cubes);
 }
 
 export async function fetchGroupBys(task: Task): Promise<readonly Entry[]> {
-  return listIn(toObject(await fetchFor(task, nameWidget(task))).availableBys);
+  return toObjects(toObject(await fetchFor(task, nameWidget(task))).availableBys);
 }
 
 export async function fetchFilterMembers(task: Task): Promise<readonly Entry[]> {
@@ -61,12 +59,12 @@ export async function fetchFilterMembers(task: Task): Promise<readonly Entry[]> 
     filterItem,
   };
   const body = { dashboardSessionId, filterRetrievalParams, widgetId };
-  return listIn(toObject(await fetchFor(task, body)).members);
+  return toObjects(toObject(await fetchFor(task, body)).members);
 }
 
 export async function fetchWidgetTypes({ hostApi, page }: Task): Promise<readonly Entry[]> {
   const widgetType = page.selectedWidget?.widgetType ?? "";
-  return listIn(hostApi.getAnalysisSectionWidgetTypes?.(widgetType));
+  return toObjects(hostApi.getAnalysisSectionWidgetTypes?.(widgetType));
 }
 
 export async function submitMeasures(task: Task, measures: readonly Entry[]): Promise<void> {
@@ -120,7 +118,7 @@ export async function createWidget(task: Task): Promise<WidgetId | undefined> {
     addWidgetConfig: { ...config, x: 0, y: 0, action: "Create" },
   });
   showDashboard(task, answer);
-  const id = listIn(toObject(answer).widgets).at(-1)?.id;
+  const id = toObjects(toObject(answer).widgets).at(-1)?.id;
   return typeof id === "number" || typeof id === "string" ? id : undefined;
 }
 

@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from "react";
-import { isObject, toList } from "../../shared/core/json.ts";
+import { toObjects } from "../../shared/core/json.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -20,14 +20,12 @@ const KINDS: Readonly<Record<string, Kind>> = {
     titleClass: "filter-first-line",
     title: ({ collectionListDisplayText }) => collectionListDisplayText,
     describe: ({ members }) =>
-      toList<unknown>(members)
-        .filter(isObject)
-        .map(({ value, name }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a page may name a member twice.
-          <span key={`member-${index}`} className="member">
-            {String(name ?? value)}
-          </span>
-        )),
+      toObjects(members).map(({ value, name }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a page may name a member twice.
+        <span key={`member-${index}`} className="member">
+          {String(name ?? value)}
+        </span>
+      )),
   },
   savedCollection: {
     className: "saved-collection-filter-item",

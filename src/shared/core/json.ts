@@ -16,6 +16,11 @@ export function toList<Item>(value: unknown): readonly Item[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** The objects in a list. */
+export function toObjects(value: unknown): readonly JsonObject[] {
+  return toList(value).filter(isObject);
+}
+
 /** Servers write null for what is not there. Drop it where an answer is read, once. */
 export function withoutNulls<T extends object>(given: T): T {
   if (!Object.values(given).includes(null)) return given;

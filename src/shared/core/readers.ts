@@ -1,3 +1,4 @@
+import { isSameList } from "./isSameList.ts";
 import { isObject, type JsonObject } from "./json.ts";
 
 /** Gives a value from outside as the type that the client works with; undefined for any other. */
@@ -30,9 +31,7 @@ export const readAmount: Reader<number> = (given) => {
 
 /** A list of which nothing had to be changed is given back itself. */
 function asGiven<Value>(values: readonly Value[], given: readonly unknown[]): readonly Value[] {
-  const isSame =
-    values.length === given.length && values.every((value, index) => value === given[index]);
-  return isSame ? (given as Value[]) : values;
+  return isSameList(values, given) ? (given as Value[]) : values;
 }
 
 /** Entries that can't be read are left out. */

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { isSameList } from "../core/isSameList.ts";
 import { checkLayoutItems } from "./layout/checkLayoutItems.ts";
 import type { GridItems, GridRules } from "./layout/layoutItems.ts";
 import { syncLayoutWithCells } from "./layout/syncLayoutWithCells.ts";
@@ -35,10 +36,6 @@ export function useWorkingLayout(
     setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));
   }
   return [working.layout, keep];
-}
-
-function isSameList(one: readonly string[], other: readonly string[]): boolean {
-  return one.length === other.length && one.every((key, index) => key === other[index]);
 }
 
 /** Tells of each layout that is another than the last one, which at first is the one given. */

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, withoutNulls } from "../../../shared/core/json.ts";
+import { type JsonObject, toObjects, withoutNulls } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { AlertNotification } from "../notifications.ts";
 
@@ -32,7 +32,7 @@ export async function markOnServer(
 
 /** The items of an answer that tell of a failure. Servers write its name in two ways. */
 export function refusedIn(answer: unknown): readonly JsonObject[] {
-  const items = Array.isArray(answer) ? answer.filter(isObject).map(withoutNulls) : [];
+  const items = toObjects(answer).map(withoutNulls);
   return items.filter((item) => "ErrorMessage" in item || "errorMessage" in item);
 }
 

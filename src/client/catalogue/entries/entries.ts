@@ -1,4 +1,4 @@
-import { isObject } from "../../../shared/core/json.ts";
+import { toObjects } from "../../../shared/core/json.ts";
 import { readAmount, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { addressBelow } from "../../connection/addresses.ts";
@@ -55,17 +55,13 @@ export function readListing(
   { folders, dashboards }: { readonly folders?: unknown; readonly dashboards?: unknown },
   app: App,
 ): readonly Entry[] {
-  const marked = toRecords(folders).map((folder) => ({ ...folder, isFolder: true }));
+  const marked = toObjects(folders).map((folder) => ({ ...folder, isFolder: true }));
   return [...readEntries(marked, app), ...readEntries(dashboards, app)];
 }
 
 /** Reads a list of the server; what is no list gives none. */
 export function readEntries(sent: unknown, app: App): readonly Entry[] {
-  return toRecords(sent).map((each) => read(each, app));
-}
-
-function toRecords(sent: unknown): readonly SentEntry[] {
-  return Array.isArray(sent) ? sent.filter(isObject) : [];
+  return toObjects(sent).map((each) => read(each, app));
 }
 
 function read(sent: SentEntry, app: App): Entry {

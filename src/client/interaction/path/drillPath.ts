@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { isObject, type JsonObject, toObjects } from "../../../shared/core/json.ts";
 import { readList } from "../../../shared/core/readers.ts";
 import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -15,8 +15,7 @@ import {
 /** The members that the widget was drilled into, and what it is grouped by, as older servers tell. */
 export const describeDrillPath: DescribePath = (widget, host) => {
   const { viewerPathItems } = widget.viewerPath ?? {};
-  const items = Array.isArray(viewerPathItems) ? viewerPathItems.filter(isObject) : [];
-  return items.flatMap((item, index) => {
+  return toObjects(viewerPathItems).flatMap((item, index) => {
     const step = describeItem(widget, host, item);
     return step ? [{ ...step, id: `pathItem${index + 1}`, separator: "|" }] : [];
   });

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObjects } from "../../../shared/core/json.ts";
 import { keyTextOf } from "../../widgets/keyDimension.ts";
 import { markExcluded } from "../../widgets/markExcluded.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -12,14 +12,14 @@ export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObje
   const textOf = ({ displayText, isExclude, members }: JsonObject) => {
     // It says by itself which members are left out.
     if (displayText) return String(displayText);
-    const names = listOf(members).map(({ name, value }) => name || value);
+    const names = toObjects(members).map(({ name, value }) => name || value);
     return isExclude ? markExcluded(names.join(", "), host.texts) : names.join(", ");
   };
   if (host.features.hasFeature("filterBreadcrumbMemberNameFix")) return textOf;
   const summaries = widget.breadcrumbFilters ? undefined : widget.tooltipData?.filters;
-  const members = new Map(listOf(summaries).map((summary) => [keyTextOf(summary), summary]));
+  const members = new Map(toObjects(summaries).map((summary) => [keyTextOf(summary), summary]));
   const { hostCodeDisplayDimensions, hostCodeDisplayOption } = host.preferences;
-  const withCodes = new Set(listOf(hostCodeDisplayDimensions).map(keyTextOf));
+  const withCodes = new Set(toObjects(hostCodeDisplayDimensions).map(keyTextOf));
   return (item) => {
     const key = keyTextOf(item);
     const summary = item.groupByCollection ? undefined : members.get(key);
@@ -37,8 +37,8 @@ interface Member {
 
 /** Undefined unless the first filter selects exactly one member that has a name. */
 function onlyMemberOf(summary: JsonObject | undefined): Member | undefined {
-  const [filter] = listOf(summary?.filters);
-  const [member, ...others] = listOf(filter?.members);
+  const [filter] = toObjects(summary?.filters);
+  const [member, ...others] = toObjects(filter?.members);
   if (typeof member?.name !== "string" || member.name === "" || others.length > 0) return undefined;
   return { name: member.name, hostCode: String(member.hostCode ?? "") };
 }
@@ -47,8 +47,4 @@ function writeMember({ name, hostCode }: Member, option: string | undefined): st
   if (option === "prefix") return `${hostCode} ${name}`;
   if (option === "suffix") return `${name} ${hostCode}`;
   return option === "hostCodeOnly" ? hostCode : name;
-}
-
-function listOf(given: unknown): readonly JsonObject[] {
-  return Array.isArray(given) ? given.filter(isObject) : [];
 }

@@ -1,3 +1,4 @@
+import { isSameList } from "../../../shared/core/isSameList.ts";
 /** The names of the folders down to one; none for the top folder. */
 export type FolderPath = readonly string[];
 
@@ -17,7 +18,7 @@ export function pathTo({ path, name }: TreeNode<unknown>): ItemPath {
 }
 
 export function isSamePath(one: ItemPath, other: ItemPath): boolean {
-  return one.length === other.length && one.every((name, index) => name === other[index]);
+  return isSameList(one, other);
 }
 
 /** The folder itself, and all that lies in it or further down. */

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import { findMistake } from "./amounts.ts";
 import {
   boundForm,
@@ -85,7 +85,7 @@ export class Formula {
 
   constructor(stored?: unknown) {
     this.#stored = toObject(stored);
-    const nodes = toList(this.#stored.operands).filter(isObject);
+    const nodes = toObjects(this.#stored.operands);
     this.isAnd = String(this.#stored.nodeType).toLowerCase() !== "or";
     this.rules = nodes.map(readRule);
     this.#nodes = new Map(nodes.map((node) => [JSON.stringify(readRule(node)), node]));

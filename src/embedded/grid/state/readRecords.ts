@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
+import { type JsonObject, toObjects, withoutNulls } from "../../../shared/core/json.ts";
 import { readList, readText } from "../../../shared/core/readers.ts";
 import type { GridRecord } from "./swapGrid.ts";
 
@@ -7,13 +7,11 @@ const known = new WeakMap<JsonObject, GridRecord>();
 
 /** The rows of a grid, with those below them. */
 export function readRecords(given: unknown): readonly GridRecord[] {
-  return toList(given)
-    .filter(isObject)
-    .map((row) => {
-      const read = known.get(row) ?? readRecord(row);
-      known.set(row, read);
-      return read;
-    });
+  return toObjects(given).map((row) => {
+    const read = known.get(row) ?? readRecord(row);
+    known.set(row, read);
+    return read;
+  });
 }
 
 export const readDates = readList(readText);

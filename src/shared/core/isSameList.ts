@@ -1,0 +1,4 @@
+/** Whether two lists hold the same items in the same order. */
+export function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
+  return one.length === other.length && one.every((item, index) => item === other[index]);
+}
