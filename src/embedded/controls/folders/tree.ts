@@ -1,4 +1,5 @@
 import { isSameList } from "../../../shared/core/isSameList.ts";
+
 /** The names of the folders down to one; none for the top folder. */
 export type FolderPath = readonly string[];
 
