@@ -1,5 +1,11 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
-import { type Reader, readList, readObject, readText } from "../../shared/core/readers.ts";
+import {
+  type Reader,
+  readJsonObject,
+  readList,
+  readObject,
+  readText,
+} from "../../shared/core/readers.ts";
 
 /** One thing that can be done with widgets of a type, or a choice that it offers. */
 interface MenuItem {
@@ -22,21 +28,20 @@ export interface WidgetTypeConfig {
 /** What the server lets users do with widgets, by their type in lower case. */
 export type WidgetTypeConfigs = { readonly [kind: string]: WidgetTypeConfig };
 
-const readFields: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
 const readMenuItem: Reader<MenuItem> = readObject<MenuItem>(
   {
     name: readText,
     display: readText,
-    visibility: readFields,
+    visibility: readJsonObject,
     options: (given) => readList(readMenuItem)(given),
   },
   "name",
 );
 const readConfig = readObject<WidgetTypeConfig>({
   propertyMenu: readList(readMenuItem),
-  toolkitSectionConfigs: readFields,
-  toolkitSubsectionConfigs: readFields,
-  availableGroupViews: readList(readFields),
+  toolkitSectionConfigs: readJsonObject,
+  toolkitSubsectionConfigs: readJsonObject,
+  availableGroupViews: readList(readJsonObject),
 });
 
 export const readWidgetTypeConfigs: Reader<WidgetTypeConfigs> = (given) => {

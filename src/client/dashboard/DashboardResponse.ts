@@ -1,8 +1,8 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
 import {
-  type Reader,
   readAmount,
   readFlag,
+  readJsonObject,
   readList,
   readObject,
   readText,
@@ -76,7 +76,6 @@ export interface WidgetState extends PlaceState {
   readonly mode?: string;
 }
 
-const readJson: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
 /** For what has a reader of its own elsewhere. */
 const leave = (given: unknown) => given ?? undefined;
 
@@ -106,9 +105,9 @@ const readResponse = readWithin<DashboardResponse>({
   isExploreView: readFlag,
   isBuilder: readFlag,
   isAdvancedViewer: readFlag,
-  widgets: readList(readJson),
-  filters: readList(readJson),
-  filterList: readList(readJson),
+  widgets: readList(readJsonObject),
+  filters: readList(readJsonObject),
+  filterList: readList(readJsonObject),
   equivFilter: readObject({
     value: readText,
     equivFilter: readObject({
@@ -135,7 +134,7 @@ const readResponse = readWithin<DashboardResponse>({
     layoutMode: readText,
     enableAdvancedViewerLimits: readFlag,
     hostCodeDisplayOption: readText,
-    hostCodeDisplayDimensions: readList(readJson),
+    hostCodeDisplayDimensions: readList(readJsonObject),
   }),
   imageUrl: readText,
   dashboardInfo: leave,

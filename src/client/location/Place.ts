@@ -1,7 +1,8 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
 import {
   readAmount,
   readId,
+  readJsonObject,
   readList,
   readObject,
   readText,
@@ -68,7 +69,7 @@ export const readFoundPlaces = readObject<FoundPlaces>({
     const isSomewhere = place?.latitude !== undefined || place?.longitude !== undefined;
     return isSomewhere ? place : undefined;
   }),
-  filters: readList((given) => (isObject(given) ? given : undefined)),
+  filters: readList(readJsonObject),
   keyName: readText,
   errorMessage: readText,
   dataFieldName: readText,

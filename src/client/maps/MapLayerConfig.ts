@@ -1,5 +1,11 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
-import { readAmount, readList, readObject, readText } from "../../shared/core/readers.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
+import {
+  readAmount,
+  readJsonObject,
+  readList,
+  readObject,
+  readText,
+} from "../../shared/core/readers.ts";
 
 /** Two opposite corners, each as latitude and longitude. */
 export type MapBox = readonly [number, number, number, number];
@@ -30,7 +36,7 @@ export const readMapLayers = readList(
       wmsUrl: readText,
       bbox: readBox,
       layerType: readText,
-      parameterInfo: (given) => (isObject(given) ? given : undefined),
+      parameterInfo: readJsonObject,
     }),
   }),
 );

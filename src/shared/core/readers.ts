@@ -9,6 +9,9 @@ export const readText: Reader<string> = (given) => (typeof given === "string" ? 
 export const readFlag: Reader<boolean> = (given) =>
   typeof given === "boolean" ? given : undefined;
 
+/** Any object, as it came. */
+export const readJsonObject: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
+
 /** A moment in the form in which JSON writes it. */
 export const readMoment: Reader<Date> = (given) => {
   const moment = new Date(readText(given) ?? "");

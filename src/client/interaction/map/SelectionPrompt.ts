@@ -1,10 +1,11 @@
-import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   readAmount,
   readFlag,
   readId,
+  readJsonObject,
   readList,
   readObject,
   readText,
@@ -36,7 +37,7 @@ const readRows = readList(
     name: readText,
     memberCount: readAmount,
     members: readList(readObject<{ name?: string }>({ name: readText })),
-    collection: (given) => (isObject(given) ? given : undefined),
+    collection: readJsonObject,
     collectionName: readText,
     isDrillable: readFlag,
     keyId: readId,

@@ -1,8 +1,9 @@
-import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import {
   type Reader,
   readAmount,
   readFlag,
+  readJsonObject,
   readText,
   readWithin,
   readWord,
@@ -45,7 +46,6 @@ const USUAL: SparklineOptions = {
 const OF_TIME = { resolution: RESOLUTION.automatic, periodTableId: 0 };
 const OF_MEMBERS = { groupBy: {}, pageSize: 10 };
 
-const readRecord: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
 const readDomain: Reader<SparklineOptions["valueAxisDomain"]> = (given) =>
   Array.isArray(given) ? given.map((end) => readAmount(end) ?? null) : undefined;
 const readLabels = readWithin<SparklineOptions["labelOptions"]>({
@@ -65,7 +65,7 @@ const readGiven = readWithin<Partial<SparklineOptions>>({
   enableToolTips: readFlag,
   resolution: readAmount,
   periodTableId: readAmount,
-  groupBy: readRecord,
+  groupBy: readJsonObject,
   pageSize: readAmount,
 });
 
