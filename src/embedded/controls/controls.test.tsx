@@ -108,6 +108,23 @@ test("an open list keeps its place while it is drawn again", async () => {
   expect(choose).toHaveBeenCalledWith({ value: "France", label: "France" });
 });
 
+test("a list opens at its control in a window that the page has moved and cuts off", async () => {
+  const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
+  const choose = vi.fn();
+  const frame = { transform: "translate(60px, 80px)", inlineSize: 200, overflow: "hidden" };
+  await draw(
+    <div style={frame}>
+      <Select label="One" options={options} onSelectionChange={choose} className="moved" />
+    </div>,
+  );
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  const boxOf = (element: Element | null) => element?.getBoundingClientRect() ?? new DOMRect();
+  const control = boxOf(document.querySelector(".moved > [class*=__control]"));
+  await expect.poll(() => boxOf(document.querySelector("[class*=__menu]")).left).toBe(control.left);
+  await page.getByRole("option", { name: "Iberia" }).click();
+  expect(choose).toHaveBeenCalledWith(options[2]);
+});
+
 test("a list of thousands opens where its choice is, and is gone through by keys and by typing", async () => {
   const all = Array.from({ length: 3000 }, (_, index) => `Région ${index}`);
   const options = [{ label: "France", options: all.map((value) => ({ value, label: value })) }];

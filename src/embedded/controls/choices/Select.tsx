@@ -10,6 +10,7 @@ import ReactSelect, {
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { fold } from "./fold.ts";
+import { OptionLayer } from "./OptionLayer.tsx";
 import { OptionList } from "./OptionList.tsx";
 import { PackageStyles } from "./PackageStyles.tsx";
 import "./select.css";
@@ -165,7 +166,7 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     },
     loadingMessage: () => texts.LOADING,
     filterOption: null,
-    components: { MenuList: OptionList },
+    components: { MenuList: OptionList, MenuPortal: OptionLayer },
     // Laptops with a touch screen have keys as well.
     blurInputOnSelect: false,
     ...others,

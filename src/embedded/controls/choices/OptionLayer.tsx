@@ -1,0 +1,29 @@
+import { type ComponentProps, useLayoutEffect, useRef } from "react";
+import { components, type GroupBase } from "react-select";
+
+type Props<Given, IsMulti extends boolean> = ComponentProps<
+  typeof components.MenuPortal<Given, IsMulti, GroupBase<Given>>
+>;
+
+/**
+ * Around an open list. It lies over the whole page: a window that the page has moved by a transform
+ * would move the list once more, and cut it off at its edges.
+ */
+export function OptionLayer<Given, IsMulti extends boolean>(props: Props<Given, IsMulti>) {
+  return (
+    <components.MenuPortal {...props} innerProps={{ ...props.innerProps, popover: "manual" }}>
+      <Shown />
+      {props.children}
+    </components.MenuPortal>
+  );
+}
+
+/** Comes before the list, which measures itself as soon as it is there. */
+function Shown() {
+  const mark = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => {
+    // Browsers that don't know it yet draw the list where it stands.
+    mark.current?.parentElement?.showPopover?.();
+  }, []);
+  return <span ref={mark} hidden />;
+}
