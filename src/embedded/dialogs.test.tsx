@@ -147,8 +147,9 @@ test.each(Object.entries(bareDialogs))(
     // Its page may keep the window open, and is asked again each time.
     await userEvent.keyboard("{Escape}");
     await expect.poll(() => close.mock.calls.length).toBe(2);
-    await save.click();
-    await expect.poll(() => close.mock.calls.length).toBe(3);
+    // Not at once, as it may still be fading out.
+    const saveAgain = () => save.click().then(() => close.mock.calls.length);
+    await expect.poll(saveAgain).toBe(3);
     expect(onSave.mock.calls.flat()).not.toContain(null);
     expect(complain).not.toHaveBeenCalled();
   },

@@ -101,8 +101,12 @@ test("a window that takes its time to close is closed once, whatever comes meanw
   finish();
   await expect.element(page.getByRole("status")).not.toBeInTheDocument();
   expect(left).toHaveBeenCalledOnce();
+  const button = page.getByRole("button", { name: "OK" });
+  await button.dblClick();
+  expect(write).toHaveBeenCalledOnce();
   // It is still there, so it has to work.
-  await page.getByRole("button", { name: "OK" }).dblClick();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await button.dblClick();
   expect(left).toHaveBeenCalledTimes(2);
   expect(write).toHaveBeenCalledTimes(2);
 });

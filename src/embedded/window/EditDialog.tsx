@@ -32,6 +32,9 @@ type Props = {
   children: ReactNode;
 };
 
+/** The page's window may fade out. Clicks on it meanwhile were meant for the dialog as it was. */
+const FADING_MS = 300;
+
 /** A dialog in which something is changed: read when it opens, saved with its blue button. */
 export const EditDialog = observer(function EditDialog(props: Props) {
   const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
@@ -41,7 +44,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const { draft } = props;
   const [isConfirmed, setConfirmed] = useState(false);
   /** Nothing of it would be lost, if the page has left the dialog open. */
-  const [saved, setSaved] = useState<{ readonly draft: unknown }>();
+  const [saved, setSaved] = useState<{ readonly draft: unknown; readonly time: number }>();
   const isSaved = saved !== undefined && compareStructural(saved.draft, draft);
   const isSaveable = canSave && (exchange.isReady || canSaveUnread);
   const work = useContext(WorkContext);
@@ -50,10 +53,11 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     if (work) work.isSaving = isSaving;
   };
   const save = async () => {
-    if (isConfirmed) return;
+    const isFading = saved !== undefined && performance.now() - saved.time < FADING_MS;
+    if (isConfirmed || isFading) return;
     setSaving(true);
     try {
-      if (await exchange.finish(onSave, onClose)) setSaved({ draft });
+      if (await exchange.finish(onSave, onClose)) setSaved({ draft, time: performance.now() });
     } finally {
       setSaving(false);
     }
