@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import type { ComponentType } from "react";
 import { Card, Cards } from "../../shared/ui/Cards.tsx";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { FloatingLayersProvider } from "../../shared/ui/floating/Floating.tsx";
@@ -14,9 +15,24 @@ import { LocationPanelView } from "../location/panel/LocationPanelView.tsx";
 import { OfflinePage } from "../offline/page/OfflinePage.tsx";
 import { FailedPage } from "../shell/FailedPage.tsx";
 import { MainMenu } from "../shell/menu/MainMenu.tsx";
+import type { TabName } from "../shell/Pages.ts";
 import type { App } from "./App.ts";
 import { cardViews } from "./cardViews.tsx";
 import { widgetViews } from "./widgetViews.tsx";
+
+/** All pages, of which one shows. */
+const pageViews: { readonly [Tab in Exclude<TabName, "dummy">]: ComponentType<{ app: App }> } = {
+  homeTab: HomePage,
+  dashboardsTab: ({ app }) => (
+    <DashboardsPage app={app} cardViews={cardViews} widgetViews={widgetViews} />
+  ),
+  favoritesTab: FavoritesPage,
+  alertHistoryCard: AlertsPage,
+  settingsTab: SettingsPage,
+  offlineTab: OfflinePage,
+  helpPage: HelpPage,
+  failedPage: FailedPage,
+};
 
 /** Everything behind the sign-in. */
 const AppView = observer(function AppView({ app }: { app: App }) {
@@ -28,30 +44,11 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         shown={home.shownTab}
         className={classNames("home", pages.isMenuOpen && "menu-opened")}
       >
-        <Card name="homeTab" className="page">
-          <HomePage app={app} />
-        </Card>
-        <Card name="dashboardsTab" className="page">
-          <DashboardsPage app={app} cardViews={cardViews} widgetViews={widgetViews} />
-        </Card>
-        <Card name="favoritesTab" className="page">
-          <FavoritesPage app={app} />
-        </Card>
-        <Card name="alertHistoryCard" className="page">
-          <AlertsPage app={app} />
-        </Card>
-        <Card name="settingsTab" className="page">
-          <SettingsPage app={app} />
-        </Card>
-        <Card name="offlineTab" className="page">
-          <OfflinePage app={app} />
-        </Card>
-        <Card name="helpPage" className="page">
-          <HelpPage app={app} />
-        </Card>
-        <Card name="failedPage" className="page">
-          <FailedPage app={app} />
-        </Card>
+        {Object.entries(pageViews).map(([name, PageView]) => (
+          <Card key={name} name={name} className="page">
+            <PageView app={app} />
+          </Card>
+        ))}
       </Cards>
       <MainMenu app={app} />
       {locations.openPanel && home.help.topic === undefined && (
