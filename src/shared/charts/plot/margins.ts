@@ -8,8 +8,8 @@ import type { Draft, PlacedValueAxis } from "./layout.ts";
 import { markerReach } from "./marks/marker.ts";
 
 const TITLE_DISTANCE = 4;
-/** Of a chart's width or height. More at one side would leave no plot, and counts as not set. */
-const MOST_FREE = 0.45;
+/** Of a chart's width or height. More would leave no plot, and counts as not set. */
+const MOST_FREE = 0.9;
 export const SCROLLBAR_SPACE = 14;
 
 export interface Margins {
@@ -19,22 +19,23 @@ export interface Margins {
   readonly left: number;
 }
 
-/** What somebody has set free at one side of a chart that is so wide or high. */
-function freeAt(set: number | undefined, length: number): number | undefined {
-  return set !== undefined && Math.abs(set) < length * MOST_FREE ? set : undefined;
+type Free = number | undefined;
+
+/** What somebody has set free at two sides, if that leaves a plot between them. */
+function freeBeside(one: Free, other: Free, length: number): readonly [Free?, Free?] {
+  const free = Math.abs(one ?? 0) + Math.abs(other ?? 0);
+  return free < length * MOST_FREE ? [one, other] : [];
 }
 
 export function spacingOf(
   { chart = {} }: ChartOptions,
   { width, height }: Pick<Box, "width" | "height">,
 ): Margins {
-  const [top, right, bottom, left] = chart.spacing ?? [];
-  return {
-    top: freeAt(chart.spacingTop ?? top, height) ?? 10,
-    right: freeAt(chart.spacingRight ?? right, width) ?? 3,
-    bottom: freeAt(chart.spacingBottom ?? bottom, height) ?? 3,
-    left: freeAt(chart.spacingLeft ?? left, width) ?? 3,
-  };
+  const { spacing = [], spacingTop, spacingRight, spacingBottom, spacingLeft } = chart;
+  const [ofTop, ofRight, ofBottom, ofLeft] = spacing;
+  const [top = 10, bottom = 3] = freeBeside(spacingTop ?? ofTop, spacingBottom ?? ofBottom, height);
+  const [left = 3, right = 3] = freeBeside(spacingLeft ?? ofLeft, spacingRight ?? ofRight, width);
+  return { top, right, bottom, left };
 }
 
 export function titleFont({ title }: AxisOptions, { family, size }: Font): Font {
@@ -94,16 +95,18 @@ export function marginsOf(
     0,
   );
   const { chart = {}, title } = draft.options;
-  const free = Math.max(freeAt(chart.marginTop, height) ?? spacing.top, draft.headroom);
+  const [above, below] = freeBeside(chart.marginTop, chart.marginBottom, height);
+  const [left, right] = freeBeside(chart.marginLeft, chart.marginRight, width);
+  const free = Math.max(above ?? spacing.top, draft.headroom);
   const top = free + (title?.text ? look.titleSize * 2 : 0);
   const needed = isInverted
     ? { top: far, right: scrollbar, bottom: near, left: mainDepth }
     : { top: axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
   return {
     top: top + needed.top,
-    right: freeAt(chart.marginRight, width) ?? spacing.right + needed.right,
-    bottom: freeAt(chart.marginBottom, height) ?? spacing.bottom + needed.bottom,
-    left: freeAt(chart.marginLeft, width) ?? spacing.left + needed.left,
+    right: right ?? spacing.right + needed.right,
+    bottom: below ?? spacing.bottom + needed.bottom,
+    left: left ?? spacing.left + needed.left,
   };
 }
 
