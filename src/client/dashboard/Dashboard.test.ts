@@ -432,7 +432,7 @@ test("a row that is opened in a grid from before a filter brings the whole grid 
   const rows = () => content.gridData.records;
   const before = rows();
   // The answer tells of another widget alone. One question for the rest is refused, then one for each.
-  const widgets = [{ id: grids.widgets[0]?.id }];
+  const widgets = [{ id: grids.widgets[0]?.id, isLoaded: true }];
   server.fail("dashboard/update", { status: 200, body: { sid: grids.sid, widgets } });
   server.fail("dashboard/update", { times: grids.layout.visibleWidgets.length });
   const chosen = region.choosing([{ value: "R-1" }]);

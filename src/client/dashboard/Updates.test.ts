@@ -60,6 +60,8 @@ interface Character {
   readonly tellsOfOthers: boolean;
   /** Sends the data of a widget only to who sees it. */
   readonly isLazy: boolean;
+  /** What it then says of a widget that has others by now. */
+  readonly news?: object;
   readonly write: (answer: object) => unknown;
 }
 
@@ -111,7 +113,7 @@ class EchoServer {
     const asked = fields.widgetId
       ? [Number(fields.widgetId)]
       : JSON.parse(String(fields.widgetIds));
-    const { isLazy, tellsOfOthers } = this.#character;
+    const { isLazy, news = { isLoaded: false }, tellsOfOthers } = this.#character;
     const outdated = IDS.filter(
       (id) => tellsOfOthers && !asked.includes(id) && toldOf(before, id) !== toldOf(fields, id),
     );
@@ -121,7 +123,7 @@ class EchoServer {
       filterList: [region(codesIn(fields.workspaceFilters))],
       widgets: [
         ...asked.map(draw),
-        ...outdated.map((id) => (isLazy ? { id, type: "comparative", isLoaded: false } : draw(id))),
+        ...outdated.map((id) => (isLazy ? { id, type: "comparative", ...news } : draw(id))),
       ],
     };
   }
@@ -250,6 +252,7 @@ const strict: Character = {
 
 test.each<[string, Character]>([
   ["a server", tidy],
+  ["a server that only says which charts are out of date", { ...tidy, news: { chartDirty: true } }],
   ["a server that gives no more than it has to", strict],
   ["a server that sends all data at once", { ...tidy, isLazy: false }],
   ["such a server that gives no more than it has to", { ...strict, isLazy: false }],

@@ -194,13 +194,14 @@ export class Updates {
     const widget = widgets.find((each) => each.id === id);
     if (!widget) return;
     // Rows for those that were just opened say nothing of all others.
-    const hasAll = !merge.keepExpansions;
+    const hasAll = !merge.keepExpansions && tellsFigures(widget, answer);
     const verdict = this.#order.take(id, order, hasAll);
     if (verdict === "outdated") this.#loads.outdate(widget);
     if (verdict !== "current") return;
     const successor = takeAnswer(widget, answer, parameters, merge);
     if (successor !== widget) return void this.#replace(widget, successor, answer);
     if (hasAll) this.#loads.note(widget, answer.isLoaded !== false);
+    else if (!merge.keepExpansions && isOutOfDate(widget, answer)) this.#loads.outdate(widget);
     settleButton(widget, told.get(id) ?? [], parameters);
   }
 
@@ -212,6 +213,27 @@ export class Updates {
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
   }
+}
+
+const FIGURES = [
+  "chart",
+  "grid",
+  "swapGrid",
+  "geoData",
+  "customVisualizationHTML",
+  "customVisualizationMessage",
+  "message",
+];
+
+/** Some answers only name a widget, and have nothing to show in it. */
+function tellsFigures(widget: Widget, answer: JsonObject): boolean {
+  if (typeof answer.isLoaded === "boolean" || typeOf(widget).isSelfContained) return true;
+  return FIGURES.some((name) => answer[name] !== undefined && answer[name] !== null);
+}
+
+/** The form that is on show has to be fetched anew. */
+function isOutOfDate({ properties }: Widget, { chartDirty, gridDirty }: JsonObject): boolean {
+  return (properties?.mode === "grid" ? gridDirty : chartDirty) === true;
 }
 
 /** An answer that says nothing but what is wrong is a failure. */
