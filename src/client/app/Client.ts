@@ -129,8 +129,8 @@ export class Client {
       session.leave();
       return;
     }
-    // What was begun here waits for its owner behind the sign-in, as after a lost connection.
-    session.logout({ isFromUser: false });
+    // What was begun here waits for its owner behind the sign-in.
+    session.lock();
     viewport.show("login");
   };
 

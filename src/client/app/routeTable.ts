@@ -15,6 +15,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
   const offline =
     (show: RouteHandler): RouteHandler =>
     (argument) => {
+      if (app.session.isLocked) return app.viewport.show("login");
       app.viewport.isOfflineMode = true;
       // The user may come here from the sign-in, by the browser's own ways.
       app.viewport.show("home");

@@ -192,7 +192,9 @@ export class Login {
   }
 
   offlineButtonTapped(): void {
-    this.#entrance.viewport.goOffline();
+    const { session, viewport } = this.#entrance;
+    if (session.isLocked) void this.#discardAndGoOffline();
+    else viewport.goOffline();
   }
 
   /** Everything is drawn anew in the chosen language. */
@@ -241,6 +243,13 @@ export class Login {
     if (signIn.ok || !this.#isStartHeld) return;
     this.showLoginPage();
     this.#isStartHeld = isForNow(signIn);
+  }
+
+  async #discardAndGoOffline(): Promise<void> {
+    const { messages, session, viewport } = this.#entrance;
+    if (!(await messages.askToDiscard())) return;
+    session.leave();
+    viewport.goOffline();
   }
 
   /** Who was looking at what is on the device goes on with that: a reload needs no line either. */

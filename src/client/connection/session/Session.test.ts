@@ -162,6 +162,31 @@ test("what somebody has begun in a tab outlives his or her logout in another", a
   expect(other.app?.dashboards.current).toBeUndefined();
 });
 
+test("nobody gets by the offline pages to what waits for who has logged out", async () => {
+  const { client, other, otherDevice } = await startTwoTabs();
+  const { guard, messages, session, viewport } = other.entrance;
+  await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  await other.app?.dashboards.current?.editor.edit();
+  other.app?.dashboards.current?.editor.setTitle("Mine");
+  client.entrance.session.logout({ isFromUser: true });
+
+  otherDevice.page.replace(null, "#offline");
+  otherDevice.page.moved.fireEvent("moved");
+  expect(viewport.active).toBe("login");
+  for (const [answer, page] of [
+    ["keep", "login"],
+    ["discard", "home"],
+  ] as const) {
+    other.login.offlineButtonTapped();
+    expect([messages.box?.message, viewport.active]).toEqual(["Discard your changes?", "login"]);
+    messages.closeBox(answer);
+    await vi.waitFor(() => expect(viewport.active).toBe(page));
+    await guard.check();
+    expect([viewport.active, session.isLoggedIn]).toEqual([page, false]);
+  }
+  expect(other.app?.dashboards.current).toBeUndefined();
+});
+
 test("a logout also holds in a tab that is just signing in by itself", async () => {
   const { client, device, server } = await startClient();
   const tab = device.openTab();

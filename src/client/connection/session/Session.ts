@@ -61,6 +61,8 @@ export class Session {
     loggedoutelsewhere: [];
   }>();
   isLoggedIn = false;
+  /** Who was here has logged out in another tab: only a sign-in leads back to what is open. */
+  isLocked = false;
   /** What the server told at the last sign-in. */
   response: LoginResponse | undefined;
   /** Of who is signed in, or may come back after a lost connection. */
@@ -142,6 +144,12 @@ export class Session {
     this.events.fireEvent("userlogout", { isFromUser });
   }
 
+  /** Keeps what is open for who has logged out elsewhere, and from everybody else. */
+  lock(): void {
+    this.isLocked = true;
+    this.logout({ isFromUser: false });
+  }
+
   /** Ends the visit without a word on the next one: the user only goes elsewhere. */
   leave(): void {
     this.#end();
@@ -164,6 +172,7 @@ export class Session {
     const { connection, features, store } = this.#parts;
     this.#signingIn.end();
     this.isLoggedIn = false;
+    this.isLocked = false;
     this.response = undefined;
     connection.instanceId = "";
     connection.endRequests();
@@ -288,6 +297,7 @@ export class Session {
     void store.save();
     this.response = response;
     this.isLoggedIn = true;
+    this.isLocked = false;
     this.events.fireEvent(isRenewal ? "renewed" : "login", response);
   }
 }
