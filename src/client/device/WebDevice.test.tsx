@@ -55,6 +55,17 @@ test("pages that revise the same value at once lose nothing of each other", asyn
   expect(await stores[0]?.getItem("test-names")).toHaveLength(3);
 });
 
+test("a page that comes back by the browser's history hears what others have written meanwhile", () => {
+  const { textChanges } = webDevice();
+  const heard: string[] = [];
+  textChanges.on("changed", (key) => heard.push(key));
+  localStorage.setItem("test-old", "1");
+  dispatchEvent(new PageTransitionEvent("pagehide", { persisted: true }));
+  localStorage.setItem("test-new", "1");
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
+  expect(heard).toEqual(["test-new"]);
+});
+
 test("prescribed settings are given once for each change, and not kept", async () => {
   const prescribe = (password: string) =>
     vi.stubGlobal(

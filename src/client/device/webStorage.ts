@@ -32,10 +32,29 @@ export function textStorage(open: () => Storage, older?: Pick<Storage, "getItem"
 export function textChanges(): Device["textChanges"] {
   const changes: Device["textChanges"] = new Events();
   const path = ownPath();
-  addEventListener("storage", ({ key }) => {
+  const tell = (key: string | null) => {
     if (key?.startsWith(path)) changes.fireEvent("changed", key.slice(path.length));
+  };
+  addEventListener("storage", ({ key }) => tell(key));
+  // Where the user went on to another address, browsers may keep this page for the way back. It rests
+  // then, and hears of nothing.
+  let left = new Map<string, string>();
+  addEventListener("pagehide", () => {
+    left = readTexts();
+  });
+  addEventListener("pageshow", ({ persisted }) => {
+    if (!persisted) return;
+    for (const [key, text] of readTexts()) if (left.get(key) !== text) tell(key);
   });
   return changes;
+}
+
+function readTexts(): Map<string, string> {
+  try {
+    return new Map(Object.entries(localStorage));
+  } catch {
+    return new Map();
+  }
 }
 
 /** Some browsers never say that they can't open a database. */
