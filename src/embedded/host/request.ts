@@ -1,5 +1,5 @@
 import { type JsonObject, parseJson, toObject } from "../../shared/core/json.ts";
-import { readWord } from "../../shared/core/readers.ts";
+import { readText, readWord } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** Why a request has failed. Its fields are there as far as they are known. */
@@ -75,11 +75,16 @@ export async function requestFields(
 /** Has the server change the dashboard. Some refusals come as an answer, and reject like all others. */
 export async function submitChange(address: string, change: object): Promise<unknown> {
   const answer = await request(address, { method: "POST", body: change });
-  const { errorMessage, id, widgets } = toObject(answer);
-  if (typeof errorMessage !== "string" || errorMessage === "") return answer;
+  const refusal = findRefusal(answer);
+  return refusal === undefined ? answer : refuse(refusal);
+}
+
+/** Why the server has done nothing, in what comes as a success. */
+export function findRefusal(answer: unknown): string | undefined {
+  const { errorMessage, id, widgets, swapGrid, children } = toObject(answer);
   // Widgets may tell what is wrong with their figures.
-  if (id !== undefined || widgets !== undefined) return answer;
-  return refuse(errorMessage);
+  const hasContent = [id, widgets, swapGrid, children].some((part) => part != null);
+  return hasContent ? undefined : readText(errorMessage) || undefined;
 }
 
 /** For an answer that comes as a success, but says why nothing was done. */

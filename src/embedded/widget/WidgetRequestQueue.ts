@@ -1,8 +1,8 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import { tellPage } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
 import { getSid } from "../host/page.ts";
-import { readAnswer } from "../host/request.ts";
+import { findRefusal, readAnswer } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** One action of the data handler with its fields, in the order in which they are sent. */
@@ -81,8 +81,8 @@ async function send(address: string, { request, sid }: Entry): Promise<JsonObjec
     });
     const data = readAnswer(await response.text());
     if (response.status === 200) {
-      if (isObject(data)) return data;
-      if (isNote(request)) return {};
+      if (isNote(request)) return toObject(data);
+      if (isObject(data) && findRefusal(data) === undefined) return data;
     }
     if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
     tell(
