@@ -168,6 +168,7 @@ const LOUD = `
   #page *, #page .spacer, #page .button, #page .label, #page .grid-row, #page .grid-cell {
     display: block; margin: 3px; padding: 9px; border: 2px solid red; background: pink; color: navy;
     font: 20px serif; letter-spacing: 4px; opacity: 0.5;
+    word-spacing: 5px; text-indent: 6px; text-shadow: 0 0 2px red; transition: all 60s;
   }
   #page button::before, #page span::after { content: "*" }
   #page ::placeholder { color: red }
