@@ -56,3 +56,21 @@ test.each(["Not Cherry", "Not Cherry, Plum, Apple"])(
     expect(topOf(text.data.indexOf("Cherry"))).toBe(topOf(0));
   },
 );
+
+test("the path takes the same room while nothing can be drilled into", async () => {
+  const host = sampleHost(texts);
+  const [keyDimension] = bys;
+  const item = { isByPathItem: true, keyDimension, menuOptions: { viewBy: true } };
+  const widget = new Widget({ id: 1, viewerPath: { viewerPathItems: [item] } });
+  const heights = [];
+  for (const disabled of [{}, { drilling: true }] as const) {
+    const { container, unmount } = await render(
+      <TextsProvider texts={texts}>
+        <WidgetPath widget={widget} host={{ ...host, disabled }} />
+      </TextsProvider>,
+    );
+    heights.push(container.getBoundingClientRect().height);
+    await unmount();
+  }
+  expect(heights[1]).toBe(heights[0]);
+});

@@ -22,7 +22,6 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
   const isBreadcrumb = host.features.hasFeature("newBreadcrumb");
   const steps = (isBreadcrumb ? describeBreadcrumb : describeDrillPath)(widget, host);
   if (steps.length === 0) return null;
-  const isFixed = host.isReadOnly || host.disabled.drilling === true;
   const close = () => setMenu(undefined);
   const run = async ({ choices, groups, search, update }: PathCommand, target: Element) => {
     if (choices && menu) return setMenu({ ...menu, commands: choices });
@@ -39,7 +38,8 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
         itemId={isBreadcrumb ? "breadcrumbPath" : "viewerPath"}
         items={steps.map((step) => ({
           ...step,
-          isFixed: isFixed || step.commands.length === 0,
+          isFixed: host.isReadOnly || step.commands.length === 0,
+          isDisabled: host.disabled.drilling === true,
           isOpen: step.id === menu?.stepId,
         }))}
         onPress={({ id, text }, { currentTarget }) => {

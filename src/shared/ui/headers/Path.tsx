@@ -12,6 +12,8 @@ export type PathItem = {
   readonly isOpen?: boolean;
   /** It is only text. */
   readonly isFixed?: boolean;
+  /** It can't be tapped for the moment. */
+  readonly isDisabled?: boolean;
   /** Stands between it and the item before; an arrow unless given. */
   readonly separator?: string;
   /** Where the line is too short for all, the end of its text gives way. */
@@ -70,6 +72,7 @@ function Item({ item, onPress }: { item: PathItem; onPress: Props["onPress"] }) 
       className={classNames("path-item", className)}
       aria-haspopup="dialog"
       aria-expanded={isOpen}
+      disabled={item.isDisabled}
       onClick={(event) => onPress(item, event)}
       {...common}
     />
