@@ -227,3 +227,21 @@ test("an edge makes its column wider when it is dragged, and never sorts", async
   handle.element().parentElement?.click();
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
+
+test("on a dashboard that its page has scaled, edges follow the pointer and figures are edited in place", async () => {
+  document.body.style.scale = "0.5";
+  await show();
+  const { left = 0, right = 0 } = boxOf("[data-header-id=m1]") ?? {};
+  const handle = document.querySelector("[data-header-id=sales] .resize-handle") as Element;
+  await userEvent.dragAndDrop(handle, page.getByText("m1", { exact: true }));
+  const edge = boxOf("[data-header-id=sales]")?.right;
+  expect(edge).toBeGreaterThan(left);
+  expect(edge).toBeLessThan(right);
+
+  const figure = page.getByText("5", { exact: true }).first();
+  const cell = figure.element().getBoundingClientRect();
+  await userEvent.dblClick(figure);
+  const field = page.getByRole("textbox").element().getBoundingClientRect();
+  for (const side of ["left", "top", "width"] as const) expect(field[side]).toBeCloseTo(cell[side]);
+  document.body.style.scale = "";
+});

@@ -3,6 +3,7 @@ import { getDecimalSign } from "../../text/pageTexts.ts";
 import { type EditStart, startEdit } from "../cells/numericEdit.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { scaleOf } from "./scaleOf.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 interface Edit {
@@ -55,7 +56,12 @@ export class CellGestures {
   #measure(cell: Element): Edit["place"] {
     const origin = this.#panes.cells.element?.parentElement?.getBoundingClientRect();
     const { left, top, width } = cell.getBoundingClientRect();
-    return { left: left - (origin?.left ?? 0), top: top - (origin?.top ?? 0), width };
+    const scale = scaleOf(cell);
+    return {
+      left: (left - (origin?.left ?? 0)) / scale,
+      top: (top - (origin?.top ?? 0)) / scale,
+      width: width / scale,
+    };
   }
 
   /** Stays with its cell, which an answer may have put elsewhere. */

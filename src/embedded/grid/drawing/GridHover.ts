@@ -1,4 +1,5 @@
 import { findPoint, writePoint } from "../cells/sparklines.ts";
+import { scaleOf } from "./scaleOf.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
@@ -40,7 +41,9 @@ export class GridHover {
     const chart = cell?.querySelector("svg");
     const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
     const { left = 0, top = 0 } = chart?.getBoundingClientRect() ?? {};
-    const found = sparkline && findPoint(sparkline, clientX - left, clientY - top);
+    const scale = cell ? scaleOf(cell) : 1;
+    const found =
+      sparkline && findPoint(sparkline, (clientX - left) / scale, (clientY - top) / scale);
     if (!found || !chart) {
       this.leave();
       return;
@@ -50,8 +53,8 @@ export class GridHover {
     this.#tip.textContent = writePoint(found.point, sparkline.options);
     const grid = this.#panes.cells.element?.parentElement;
     const origin = grid?.getBoundingClientRect();
-    this.#tip.style.left = `${clientX - (origin?.left ?? 0) + 12}px`;
-    this.#tip.style.top = `${clientY - (origin?.top ?? 0) + 16}px`;
+    this.#tip.style.left = `${(clientX - (origin?.left ?? 0)) / scale + 12}px`;
+    this.#tip.style.top = `${(clientY - (origin?.top ?? 0)) / scale + 16}px`;
     grid?.append(this.#tip);
   };
 

@@ -1,18 +1,20 @@
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { scaleOf } from "./scaleOf.ts";
 
 /** A pointer that moves less than this has clicked. */
 const TOLERANCE_PX = 4;
 
 interface Grip {
   readonly def: ColumnDef;
-  readonly x: number;
+  /** Where it was taken, along the columns. */
+  readonly start: number;
   /** The width at the start while an edge is dragged; else the whole header moves. */
   readonly width: number | undefined;
   readonly places: readonly PlacedHeader[];
-  /** The page's x of the left end of the columns. */
-  readonly origin: number;
+  /** Where a place of the page lies along the columns, in their own pixels. */
+  readonly locate: (clientX: number) => number;
 }
 
 /** Drags the edges of columns to resize them, and headers to move them among those of their group. */
@@ -37,34 +39,37 @@ export class HeaderPointer {
     const { columns } = this.#grid;
     this.#hasMoved = false;
     this.#isOnEdge = isEdge;
+    const scale = scaleOf(header);
+    const headerX = header.getBoundingClientRect().left;
+    const locate = (clientX: number) => left + (clientX - headerX) / scale;
     this.#grip = {
       def,
-      x: event.clientX,
+      start: locate(event.clientX),
       width: isEdge ? header.offsetWidth : undefined,
       places: isEdge || def.isLocked ? [] : columns.listPlaces(def),
-      origin: header.getBoundingClientRect().left - left,
+      locate,
     };
     header.setPointerCapture(event.pointerId);
   }
 
   readonly move = (event: { readonly clientX: number; readonly currentTarget: Element }): void => {
     if (!this.#grip) return;
-    const { def, x, width, places, origin } = this.#grip;
-    const { clientX } = event;
-    if (!this.#hasMoved && Math.abs(clientX - x) < TOLERANCE_PX) return;
+    const { def, start, width, places, locate } = this.#grip;
+    const x = locate(event.clientX);
+    if (!this.#hasMoved && Math.abs(x - start) < TOLERANCE_PX) return;
     this.#hasMoved = true;
     if (width !== undefined) {
       this.#grid.columns.isResizing = true;
-      this.#grid.columns.resize(def.colId, width + clientX - x);
+      this.#grid.columns.resize(def.colId, width + x - start);
       return;
     }
     const last = places.at(-1);
     if (!last) return;
-    this.#before = places.find((place) => clientX < origin + place.left + place.width / 2);
+    this.#before = places.find((place) => x < place.left + place.width / 2);
     const edge = this.#before?.left ?? last.left + last.width;
     event.currentTarget.append(this.#line);
     const { left } = event.currentTarget.getBoundingClientRect();
-    this.#line.style.left = `${origin + edge - left}px`;
+    this.#line.style.left = `${edge - locate(left)}px`;
   };
 
   /** What was dragged stays where it was let go. */
