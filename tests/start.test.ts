@@ -89,6 +89,18 @@ test("who signs in sees that something comes", async () => {
   expect(await page.locator(".client-starting").count()).toBe(0);
 });
 
+test("the styles of what lies behind the sign-in overrule those of the first page", async () => {
+  const page = await openPage();
+  await signIn(page);
+  const listStyles = () =>
+    page
+      .locator("link[rel=stylesheet]")
+      .evaluateAll((links) =>
+        links.map((link) => /(\w+)-[^/]+$/.exec(link.getAttribute("href") ?? "")?.[1]),
+      );
+  await expect.poll(listStyles).toEqual(["start", "AppView"]);
+});
+
 test("a page that can't be drawn leaves a way to try again", async () => {
   const page = await openPage();
   await page.addInitScript(() => {

@@ -24,6 +24,7 @@ async function start(): Promise<Client> {
   if (element.classList.contains("is-too-old")) throw new Error("This browser is too old");
   const design = getComputedStyle(document.documentElement);
   if (!design.getPropertyValue("--color-text")) throw new Error("The styles have not come");
+  putStylesFirst();
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
   // What lies behind the sign-in comes while that runs. A failure is told when it is needed.
@@ -35,6 +36,18 @@ async function start(): Promise<Client> {
   flushSync(() => root.render(<ClientView client={client} />));
   await started;
   return client;
+}
+
+/**
+ * The page's styles stand at its end, so that it shows something before they have come. Those of what
+ * lies behind the sign-in are added to its head, and would lose against them.
+ */
+function putStylesFirst(): void {
+  const link = document.querySelector('body > link[rel="stylesheet"]');
+  if (!link) return;
+  const first = link.cloneNode();
+  first.addEventListener("load", () => link.remove());
+  document.head.append(first);
 }
 
 /** Nothing can be shown any more but the way to try again. */
