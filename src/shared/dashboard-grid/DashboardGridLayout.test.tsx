@@ -115,6 +115,7 @@ test.each<[string, Partial<GridSettings>, number[]]>([
   ],
   ["stops at the last row", { maxRows: 5 }, [3, 3]],
   ["moves by as much as is seen", { transformScale: 2 }, [2, 2]],
+  ["stays under the finger when scaled", { style: { scale: 2, transformOrigin: "0 0" } }, [4, 4]],
   ["stays in a grid without dragging", { isDraggable: false }, [0, 0]],
   ["stays, as it is static", { layout: [{ ...sales, static: true }] }, [0, 0]],
   [

@@ -126,8 +126,8 @@ export class HeldCell {
 
 /** Relative to the grid, as the page may be scrolled meanwhile. */
 export function pointIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
-  const { left, top } = element.getBoundingClientRect();
-  const { transformScale = 1 } = settings;
+  const { left, top, width } = element.getBoundingClientRect();
+  const { transformScale = width / element.offsetWidth || 1 } = settings;
   return { x: (event.clientX - left) / transformScale, y: (event.clientY - top) / transformScale };
 }
 

@@ -57,7 +57,7 @@ export interface CommonSettings {
   draggableCancel?: string;
   /** Dragged cells can't leave the grid. */
   isBounded?: boolean;
-  /** The size at which the grid is shown, when its page enlarges or shrinks it. */
+  /** The size at which the grid is shown, when its page enlarges or shrinks it. Else it is measured. */
   transformScale?: number;
   /** Things from elsewhere in the page, or from other windows, can be dropped on the grid. */
   isDroppable?: boolean;
