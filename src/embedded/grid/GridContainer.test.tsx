@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { render } from "vitest-browser-react";
+import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
 import "../../shared/ui/design.css";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -210,6 +210,14 @@ test("the menu of a total can be clicked where rows have headers too", async () 
   );
   await userEvent.click(document.querySelector(".row-group-menu-icon") as Element);
   expect(openCellMenu.mock.lastCall?.[0].line.row.rowId).toBe("total");
+});
+
+test("a menu doesn't outlive the grid on the page", async () => {
+  const { grid } = await show();
+  await page.getByRole("button", { name: "m0" }).click();
+  await expect.element(page.getByRole("menu")).toBeVisible();
+  await cleanup();
+  expect(grid.menu.opened).toBeUndefined();
 });
 
 test("an edge makes its column wider when it is dragged, and never sorts", async () => {

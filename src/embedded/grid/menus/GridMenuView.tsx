@@ -12,6 +12,8 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
     beside?.setAttribute("aria-expanded", "true");
     return () => beside?.removeAttribute("aria-expanded");
   }, [beside]);
+  // The page may take the grid away, and show it again elsewhere.
+  useEffect(() => menu.close, [menu]);
   if (!beside || !target || entries.length === 0) return null;
   const { def, place } = target;
   return (
