@@ -206,6 +206,19 @@ test("a server that starts anew and signs nobody in for a while gets its users b
   expect(entrance.messages.box).toBeUndefined();
 });
 
+test("a server that signs nobody in is asked now and then from the offline pages, and nobody waits for it", async () => {
+  const { count, entrance, server } = await start();
+  entrance.viewport.goOffline();
+  await vi.advanceTimersByTimeAsync(0);
+  server.fail("authentication/login", { status: 503, times: 1000 });
+  server.delay("authentication/login", 100);
+  server.expireSessions();
+  await vi.advanceTimersByTimeAsync(30_050);
+  expect(entrance.mask.isBlocking).toBe(false);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(count("authentication/login")).toBe(3);
+});
+
 test("a refused renewal leaves the user a way back", async () => {
   const { entrance, server } = await start();
   server.expireSessions();

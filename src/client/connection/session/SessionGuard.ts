@@ -224,18 +224,22 @@ export class SessionGuard {
   }
 
   #renew(): Promise<void> {
-    this.#renewal ??= this.#signInAnew().finally(() => {
-      this.#renewal = undefined;
-      if (this.#parts.session.isLoggedIn) void this.check();
-    });
+    this.#renewal ??= this.#signInAnew()
+      .finally(() => {
+        this.#renewal = undefined;
+      })
+      // Only a new session is looked after at once: a server that starts anew has enough to do.
+      .then((isRenewed) => void (isRenewed && this.check()));
     return this.#renewal;
   }
 
-  async #signInAnew(): Promise<void> {
-    const { messages, texts } = this.#parts;
+  async #signInAnew(): Promise<boolean> {
+    const { messages, texts, viewport } = this.#parts;
     const { box } = messages;
     this.#renewals += 1;
-    const signIn: SignIn = this.#renewals > 1 ? { ok: false } : await this.signInAgain();
+    // Who looks at what is on the device doesn't wait for the server.
+    const waiting: Waiting = viewport.isOfflineMode ? { mask: false } : {};
+    const signIn: SignIn = this.#renewals > 1 ? { ok: false } : await this.signInAgain(waiting);
     const owesNotice = this.#owesNotice;
     this.#owesNotice = false;
     // A page that comes only now may ask something first. The notice must not take its place.
@@ -247,6 +251,7 @@ export class SessionGuard {
     } else if (owesNotice && !isAsked) {
       void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
     }
+    return signIn.ok;
   }
 
   async #canReconnect(): Promise<boolean> {
