@@ -247,8 +247,6 @@ export class DynamicFilter {
       ask(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
     ]);
     signal.throwIfAborted();
-    const { errorMessage } = toObject(keys);
-    if (errorMessage) refuse(String(errorMessage));
     const named = toList<FilterKey>(keys)
       .filter(isObject)
       .map((key) => ({ ...key, label: String(key.label ?? key.value ?? key.keyId) }));

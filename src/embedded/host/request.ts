@@ -54,7 +54,11 @@ export async function request(address: string, options: RequestOptions = {}): Pr
   }).catch(failWith);
   onResponse?.(response.clone());
   const data = readAnswer(await response.text().catch(failWith));
-  if (response.ok && data !== undefined) return data;
+  if (response.ok) {
+    const refusal = findRefusal(data);
+    if (refusal) return refuse(refusal);
+    if (data !== undefined) return data;
+  }
   const failure: RequestFailure = {
     message: getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
     response: { status: response.status, data },
@@ -70,13 +74,6 @@ export async function requestFields(
   const answer = toObject(await request(address, options));
   const message = readWord(answer.message);
   return message ? refuse(message) : answer;
-}
-
-/** Has the server change the dashboard. Some refusals come as an answer, and reject like all others. */
-export async function submitChange(address: string, change: object): Promise<unknown> {
-  const answer = await request(address, { method: "POST", body: change });
-  const refusal = findRefusal(answer);
-  return refusal === undefined ? answer : refuse(refusal);
 }
 
 /** Why the server has done nothing, in what comes as a success. */

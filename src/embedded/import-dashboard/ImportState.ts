@@ -5,7 +5,7 @@ import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { getSid } from "../host/page.ts";
-import { addressOf, request, submitChange } from "../host/request.ts";
+import { addressOf, request } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** What can be chosen. All else that the server has sent of it goes back as it came. */
@@ -157,7 +157,10 @@ export class ImportState {
     };
     this.isImporting = true;
     try {
-      const answer = await submitChange(addressOf("api", "importfromdashboard"), body);
+      const answer = await request(addressOf("api", "importfromdashboard"), {
+        method: "POST",
+        body,
+      });
       if (!this.#hasLeft) finish();
       // Whoever has left may have opened another dashboard.
       if (getSid() === sid) tellPage("processDashboardContext", toObject(answer));

@@ -1,7 +1,7 @@
 import { type JsonObject, toObject, toObjects } from "../../shared/core/json.ts";
 import { readAmount } from "../../shared/core/readers.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
-import { request, submitChange } from "../host/request.ts";
+import { request } from "../host/request.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
 
 /** One action in progress, with all that it may need to know. */
@@ -20,7 +20,8 @@ export type Entry = JsonObject;
 
 const fetchFor = ({ action }: Task, body: object) =>
   request(action.apiFetch ?? "", { method: "POST", body });
-const submitFor = ({ action }: Task, body: object) => submitChange(action.apiSubmit ?? "", body);
+const submitFor = ({ action }: Task, body: object) =>
+  request(action.apiSubmit ?? "", { method: "POST", body });
 
 /** The server knows it by a number here, also where the page has its id as a text. */
 const readWidgetId = ({ page: { widgetId } }: Task) => readAmount(widgetId) ?? widgetId;

@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { request } from "./request.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const answerWith = (data: unknown) => vi.stubGlobal("fetch", async () => Response.json(data));
+
+test("a server may refuse in what comes as a success", async () => {
+  answerWith({ errorMessage: "Not now.", id: null });
+  await expect(request("api/any")).rejects.toEqual({ message: "Not now." });
+});
+
+test.each([
+  { errorMessage: null },
+  { errorMessage: "", members: [] },
+  { id: 12, errorMessage: "This measure is gone." },
+  { widgets: [], errorMessage: "One widget has no figures." },
+])("what says something of figures, or nothing, is no refusal: %j", async (answer) => {
+  answerWith(answer);
+  expect(await request("api/any")).toEqual(answer);
+});
