@@ -16,7 +16,7 @@ export type RequestFields = { readonly [name: string]: FieldValue };
 export interface RequestOptions {
   /** The text under which the client waits; false lets the user go on meanwhile. */
   readonly mask?: string | false;
-  /** The user may end the wait under the mask, by this. */
+  /** How the user ends the wait under the mask, where more than this question ends with it. */
   readonly onCancel?: () => void;
   /** Ends the question: its answer comes as "replaced". */
   readonly signal?: AbortSignal;
@@ -139,13 +139,18 @@ export class Connection {
   ): Promise<Answer<Data>> {
     if (this.#baseUrl === "") return this.#read(SILENCE);
     const mask = options.mask ?? this.#texts.LOADING;
-    const release = mask === false ? undefined : this.#mask.show(mask, options.onCancel);
+    const waiting = new AbortController();
+    const { onCancel = () => waiting.abort() } = options;
+    const release = mask === false ? undefined : this.#mask.show(mask, onCancel);
     try {
       const { instanceId } = this;
       const left = this.#leaving.signal;
-      const answer = await this.#send(this.#complete(fields, options), options, instanceId);
+      const signals = [options.signal, left, waiting.signal];
+      const answer = await this.#send(this.#complete(fields, options), options, signals);
       if (options.signal?.aborted) return failure("replaced", answer, "");
       if (left.aborted) return failure("session", answer, "");
+      // The server may have got the question all the same. The user knows that no answer came.
+      if (waiting.signal.aborted) return failure("network", answer, "");
       if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
       if (answer.status === 0) this.onSilence();
       return this.#read(answer, options);
@@ -191,10 +196,10 @@ export class Connection {
   async #send(
     fields: RequestFields,
     options: RequestOptions,
-    instanceId: string,
+    signals: readonly (AbortSignal | undefined)[],
   ): Promise<HttpAnswer> {
-    const { timeoutMs, signal, apiPath, file, inAddress, json } = options;
-    const signals = [signal, this.#leaving.signal];
+    const { instanceId } = this;
+    const { timeoutMs, apiPath, file, inAddress, json } = options;
     const form = new URLSearchParams(toTexts(fields));
     const path = apiPath ?? "mobile.ashx";
     const hasBody = !inAddress && (json !== undefined || form.size > 0);

@@ -146,6 +146,23 @@ test.each([
   expect(updates().map(stepsOf)).toEqual([["R-1"], ["R-1", "R-2"], ["R-2"], ["R-2"]]);
 });
 
+test("who gives up waiting for a change has the dashboard as it was, and can go on", async () => {
+  const { app, open, prepare, server } = await startDashboards();
+  const sales = await open();
+  const widget = widgetOf(sales, 1);
+  server.delay("dashboard/update", 60_000);
+  const asked = sales.update(widget, { downLevel: { hostCode: "S-01" } });
+  expect(app.mask.isBlocking).toBe(true);
+  app.mask.cancel?.();
+  expect(await asked).toBe(false);
+  expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
+  expect(sales.parameters.toList().flatMap(({ downLevels = [] }) => downLevels)).toEqual([]);
+  server.delay("dashboard/update", 0);
+  prepare("update", { sid: "s1", widgets: [chart(1, { title: "Below" })] });
+  expect(await sales.update(widget, { downLevel: { hostCode: "S-02" } })).toBe(true);
+  expect(widget.title).toBe("Below");
+});
+
 test("a widget that failed stays so until it is seen again or asked for", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open(

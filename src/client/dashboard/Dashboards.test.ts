@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
+import type { App } from "../app/App.ts";
 import { WrittenSelections } from "../filters/WrittenSelections.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { Filter } from "../widgets/Filter.ts";
@@ -39,6 +40,27 @@ test("a tap opens a dashboard and makes it an entry of the history", async () =>
   expect(app.catalogue.pathMenu.at(-1)?.name).toBe("Published");
   device.page.back();
   expect(app.dashboards.current).toBeUndefined();
+});
+
+test.each([
+  ["was tapped", (app: App) => app.dashboards.showDashboard(ID)],
+  ["the address names", (app: App) => app.routes.go(`dashboards/${ID}`)],
+])("who gives up waiting for a dashboard that %s is where he or she was", async (_, open) => {
+  const { app, device, server } = await startClient();
+  app.routes.go("settings");
+  await settle();
+  const { hash } = device.page;
+  server.delay("dashboard/open", 60_000);
+  void open(app);
+  await settle();
+  app.mask.cancel?.();
+  await settle();
+  expect([app.mask.isBlocking, app.messages.box, app.pages.shown]).toEqual([
+    false,
+    undefined,
+    "settingsTab",
+  ]);
+  expect(device.page.hash).toBe(hash);
 });
 
 test("going back finds the rows of a grid open, unless they were closed again", async () => {

@@ -2,6 +2,7 @@ import { Events } from "../../shared/core/Events.ts";
 import { Latest } from "../../shared/core/Latest.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
+import type { RequestOptions } from "../connection/Connection.ts";
 
 export type PageName =
   /** Empty: the first page is still on its way. */
@@ -51,8 +52,12 @@ export class Pages {
    * the next question, or any page that shows, ends this one. One that the address names is asked for
    * again by itself once a lost session is back, so nobody has to be told.
    */
-  expect(): { readonly signal: AbortSignal; readonly isQuiet: boolean } {
-    return { signal: this.#coming.next(), isQuiet: this.#app.routes.isAwaited };
+  expect(): RequestOptions & { readonly signal: AbortSignal } {
+    const onCancel = () => {
+      this.#coming.end();
+      this.turnBack();
+    };
+    return { signal: this.#coming.next(), isQuiet: this.#app.routes.isAwaited, onCancel };
   }
 
   show(page: PageName): void {

@@ -26,9 +26,13 @@ export class LoadMask {
     return this.holds.length > 0;
   }
 
-  /** Gives up what the user need not wait for. */
+  /** Gives up all that the user need not wait for. */
   get cancel(): (() => void) | undefined {
-    return this.holds.findLast(({ onCancel }) => onCancel)?.onCancel;
+    const given = this.holds.flatMap(({ onCancel = [] }) => onCancel);
+    if (given.length === 0) return undefined;
+    return () => {
+      for (const giveUp of given) giveUp();
+    };
   }
 
   /** What the newest hold says, among those that say something. */
