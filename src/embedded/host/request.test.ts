@@ -5,15 +5,19 @@ afterEach(() => vi.unstubAllGlobals());
 
 const answerWith = (data: unknown) => vi.stubGlobal("fetch", async () => Response.json(data));
 
-test("a server may refuse in what comes as a success", async () => {
-  answerWith({ errorMessage: "Not now.", id: null });
-  await expect(request("api/any")).rejects.toEqual({ message: "Not now." });
+test.each([
+  { errorMessage: "Not now.", id: null },
+  { errorMessage: null, message: "Not now.", success: false },
+])("a server may refuse in what comes as a success: %j", async (answer) => {
+  answerWith(answer);
+  await expect(request("api/any")).rejects.toMatchObject({ message: "Not now." });
 });
 
 test.each([
   { errorMessage: null },
   { errorMessage: "", members: [] },
   { id: 12, errorMessage: "This measure is gone." },
+  { success: true, message: "It has another name now." },
   { widgets: [], errorMessage: "One widget has no figures." },
 ])("what says something of figures, or nothing, is no refusal: %j", async (answer) => {
   answerWith(answer);

@@ -8,6 +8,8 @@ export interface RequestFailure {
   readonly message?: string | undefined;
   /** Absent when no answer came. */
   readonly response?: { readonly status: number; readonly data?: unknown } | undefined;
+  /** The server has answered, and says why it has done nothing. */
+  readonly isRefusal?: boolean;
   /** Another attempt would end alike. */
   readonly isFinal?: boolean;
 }
@@ -78,15 +80,15 @@ export async function requestFields(
 
 /** Why the server has done nothing, in what comes as a success. */
 export function findRefusal(answer: unknown): string | undefined {
-  const { errorMessage, id, widgets, swapGrid, children } = toObject(answer);
+  const { errorMessage, message, ...others } = toObject(answer);
   // Widgets may tell what is wrong with their figures.
-  const hasContent = [id, widgets, swapGrid, children].some((part) => part != null);
-  return hasContent ? undefined : readText(errorMessage) || undefined;
+  const hasContent = Object.values(others).some((value) => value != null && value !== false);
+  return hasContent ? undefined : readText(errorMessage) || readText(message) || undefined;
 }
 
 /** For an answer that comes as a success, but says why nothing was done. */
 export function refuse(message: string | undefined): never {
-  const failure: RequestFailure = { message };
+  const failure: RequestFailure = { message, isRefusal: true };
   throw failure;
 }
 

@@ -1,6 +1,5 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readWord } from "../../shared/core/readers.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, type RequestFailure, refuse, request } from "../host/request.ts";
@@ -105,14 +104,13 @@ export class MergeCollections {
     const mergeOptions = { ...options, mergeCollectionKeyDimension: { keyId, dimensionId } };
     const address = addressOf("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
-    const answer = await request(address, { method: "POST", body }).catch((failure) => {
+    try {
+      return toObject(await request(address, { method: "POST", body }));
+    } catch (given) {
+      const failure: RequestFailure = Object(given);
       // Without its dialog, the exchange tells it.
-      if (!this.exchange.hasLeft) reportFailure(failure);
-      throw failure;
-    });
-    const fields = toObject(answer);
-    const refusal: RequestFailure = { message: readWord(fields.message), isFinal: true };
-    if (refusal.message) throw refusal;
-    return fields;
+      if (!failure.isRefusal && !this.exchange.hasLeft) reportFailure(failure);
+      throw failure.isRefusal ? { ...failure, isFinal: true } : given;
+    }
   }
 }

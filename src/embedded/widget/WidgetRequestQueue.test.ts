@@ -61,7 +61,7 @@ test("a widget is only busy with what it can't be used during", async () => {
 
 test.each([
   ["a refusal", Response.json({ errorMessage: "No <b>" }, { status: 500 }), "No <b>"],
-  ["a refusal that looks like a success", Response.json({ errorMessage: "No", id: null }), "No"],
+  ["a refusal that looks like a success", Response.json({ message: "No", id: null }), "No"],
   ["an empty answer", new Response(""), "Unexpected"],
   ["a hotspot's page", new Response("<html>"), "Unexpected"],
   ["a lost line", new TypeError("Failed to fetch"), "No server"],

@@ -80,15 +80,13 @@ async function send(address: string, { request, sid }: Entry): Promise<JsonObjec
       signal: AbortSignal.timeout(TIMEOUT_MS),
     });
     const data = readAnswer(await response.text());
+    const refusal = findRefusal(data);
     if (response.status === 200) {
       if (isNote(request)) return toObject(data);
-      if (isObject(data) && findRefusal(data) === undefined) return data;
+      if (isObject(data) && !refusal) return data;
     }
     if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
-    tell(
-      sid,
-      isObject(data) && typeof data.errorMessage === "string" ? data.errorMessage : undefined,
-    );
+    tell(sid, refusal);
   } catch {
     tell(sid, getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }
