@@ -16,6 +16,8 @@ export interface ServerSettingsEntry {
   readonly biometricLogin?: string | undefined;
   readonly preventRootedDevices?: boolean | undefined;
   readonly lastLoginType?: "classic" | "federated";
+  /** The user has logged out there, and is not signed in again unasked. */
+  readonly isLeft?: boolean;
 }
 
 /** A place with all that the server told of it; of one that a link named, only this. */

@@ -94,8 +94,9 @@ export class Login {
 
   /** At the start, nobody need type anything: the sign-in of last time still serves. */
   get canBeAutomatic(): boolean {
-    const { rememberMe, serverURL, userCredentialsStored } = this.#entrance.user;
-    return rememberMe && userCredentialsStored && serverURL !== "";
+    const { server, user } = this.#entrance;
+    const { rememberMe, serverURL, userCredentialsStored } = user;
+    return rememberMe && userCredentialsStored && serverURL !== "" && !server.entry.isLeft;
   }
 
   /** What was typed is wrong, not the way to the server. */

@@ -145,6 +145,21 @@ test("who logs out in one tab is signed out in the other, for good", async () =>
   }
 });
 
+test("who logs out of one data set stays so, also when kept logged in at another", async () => {
+  const { client, device, other, otherDevice, server } = await startTwoTabs();
+  client.entrance.session.logout({ isFromUser: true });
+  await other.entrance.server.choose(DATA_SET.older);
+  other.login.rememberMe = true;
+  await signIn(other, "demo");
+  for (const [tab, isLoggedIn] of [
+    [device, false],
+    [otherDevice, true],
+  ] as const) {
+    const { client: later } = await openClient({ device: tab, server });
+    expect(later.entrance.session.isLoggedIn).toBe(isLoggedIn);
+  }
+});
+
 test("what somebody has begun in a tab outlives his or her logout in another", async () => {
   const { client, other } = await startTwoTabs();
   await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });

@@ -184,8 +184,9 @@ export class Session {
   }
 
   #forbidAutomaticSignIn(): void {
-    const { device, store } = this.#parts;
+    const { device, server, store } = this.#parts;
     store.user.rememberMe = false;
+    server.remember({ isLeft: true });
     void store.save();
     if (!this.visit) return;
     try {
@@ -290,7 +291,7 @@ export class Session {
     // By the name that was typed, the stored password is found again.
     const isTyped = lastLoginType === "classic";
     store.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
-    server.remember({ lastLoginType });
+    server.remember({ lastLoginType, isLeft: false });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
     features.setFeatureMap(flags, response.apiVersion);
