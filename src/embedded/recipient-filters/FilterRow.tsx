@@ -13,6 +13,9 @@ type Kind = {
   title: (item: FilterItem) => unknown;
 };
 
+/** What its users call it. */
+const nameOf = ({ name, collection }: FilterItem) => name || collection?.name || "";
+
 /** How each kind of filter is shown. Others are there, but say nothing. */
 const KINDS: Readonly<Record<string, Kind>> = {
   anonymous: {
@@ -31,14 +34,13 @@ const KINDS: Readonly<Record<string, Kind>> = {
     className: "saved-collection-filter-item",
     titleClass: "filter-text",
     title: ({ keyDimText }) => keyDimText,
-    describe: ({ displayText }) => String(displayText ?? ""),
+    describe: (item) => String(item.displayText || nameOf(item)),
   },
   dynamicFilter: {
     className: "dynamic-collection-filter-item",
     titleClass: "filter-text",
     title: ({ keyDimText }) => keyDimText,
-    describe: ({ type, displayText, name, collection }) =>
-      String((type === "collection" ? displayText : name || collection?.name) ?? ""),
+    describe: (item) => String((item.type === "collection" && item.displayText) || nameOf(item)),
   },
 };
 
@@ -48,10 +50,7 @@ export function FilterRow({ item, filters }: Props) {
   const texts = useEmbeddedTexts();
   const kind = KINDS[item.collectionSubType ?? ""];
   const type = String(item.type ?? "");
-  const title = String(kind?.title(item) || item.name || item.collection?.name || "").replaceAll(
-    /<\/?em>/g,
-    "",
-  );
+  const title = String(kind?.title(item) || nameOf(item)).replaceAll(/<\/?em>/g, "");
   const open = ({ target }: MouseEvent) => {
     const isForTool = target instanceof Element && target.closest(".tool-button");
     if (!isForTool) void filters.open(item);
