@@ -68,6 +68,28 @@ test("a widget that the server never calls loaded is not asked for without end",
   expect(updates()).toHaveLength(1);
 });
 
+test.each([
+  ["unloaded", { isLoaded: false }],
+  ["out of date", { isLoaded: null, chartDirty: true }],
+])(
+  "a server that calls all widgets %s but the one it sends is not asked without end",
+  async (_, news) => {
+    const { open, prepare, updates } = await startDashboards();
+    const sales = await open();
+    const [first, second] = [1, 2].map((id) => ({ id, type: "comparative", ...news }));
+    const answers = [chart(2), chart(1)].map((sent) => ({
+      sid: "s1",
+      widgets: [sent, sent.id === 1 ? second : first],
+    }));
+    prepare("update", ...answers, ...answers);
+    await sales.load(widgetOf(sales, 2));
+    await sales.load(widgetOf(sales, 1));
+    await settle();
+    expect(updates()).toHaveLength(2);
+    expect([1, 2].map((id) => widgetOf(sales, id).isLoaded)).toEqual([true, true]);
+  },
+);
+
 test("data that went out of date on its way is fetched again", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open();

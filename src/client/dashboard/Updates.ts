@@ -28,6 +28,10 @@ interface Question {
   /** Its place among all questions. */
   readonly order: number;
   readonly merge: MergeOptions;
+  /** All that it told. */
+  readonly present: string;
+  /** It only asked for widgets. */
+  readonly isLoad: boolean;
   readonly filters: readonly Filter[];
   /** The steps of each widget that the server was told. */
   readonly told: ReadonlyMap<number, readonly DownLevel[]>;
@@ -49,6 +53,8 @@ export class Updates {
   readonly #loads: WidgetLoads;
   readonly #order = new AnswerOrder();
   readonly #filters = new FilterOrder();
+  /** For each widget, what the server had been told when it sent the figures. */
+  readonly #shown = new Map<number, string>();
   #waiting = 0;
 
   constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
@@ -64,6 +70,9 @@ export class Updates {
   /** The server has just described the dashboard. */
   begin(): void {
     this.#order.know(this.#present);
+    for (const { id, isLoaded } of this.#dashboard.widgets) {
+      if (isLoaded) this.#shown.set(id, this.#present);
+    }
   }
 
   /** The steps and filters that questions tell now. */
@@ -125,7 +134,9 @@ export class Updates {
       return answer;
     }
     this.#order.know(present);
-    if (answer.data) this.#take(answer.data, { order, merge, filters, told: new Map(steps) });
+    const isLoad = Object.keys(fields).every((name) => LOAD_FIELDS.includes(name));
+    const question = { order, merge, present, isLoad, filters, told: new Map(steps) };
+    if (answer.data) this.#take(answer.data, question);
     const isNews = (widgetId: number) => this.#order.isNews(widgetId, order);
     return { ok: true, isNews, data: answer.data ?? {} };
   }
@@ -188,11 +199,14 @@ export class Updates {
     this.#filters.noteAnswer(filters, told, order);
   }
 
-  #takeWidget(answer: JsonObject, { order, merge, told }: Question): void {
+  #takeWidget(answer: JsonObject, { isLoad, order, merge, present, told }: Question): void {
     const { parameters, widgets } = this.#dashboard;
     const id = Number(answer.id);
     const widget = widgets.find((each) => each.id === id);
     if (!widget) return;
+    const isOld = !hasFigures(answer) && isOutOfDate(widget, answer);
+    // Some servers say so of all widgets that they were not asked for. Nothing has changed in them.
+    if (isOld && isLoad && widget.isLoaded && this.#shown.get(id) === present) return;
     // Rows for those that were just opened say nothing of all others.
     const hasAll = !merge.keepExpansions && tellsFigures(widget, answer);
     const verdict = this.#order.take(id, order, hasAll);
@@ -200,6 +214,7 @@ export class Updates {
     if (verdict !== "current") return;
     const successor = takeAnswer(widget, answer, parameters, merge);
     if (successor !== widget) return void this.#replace(widget, successor, answer);
+    if (hasAll && !isOld) this.#shown.set(id, present);
     if (hasAll) this.#loads.note(widget, answer.isLoaded !== false);
     else if (!merge.keepExpansions && isOutOfDate(widget, answer)) this.#loads.outdate(widget);
     settleButton(widget, told.get(id) ?? [], parameters);
@@ -215,6 +230,9 @@ export class Updates {
   }
 }
 
+/** What a question has that only asks for widgets. */
+const LOAD_FIELDS = ["widgetId", "widgetIds", "isSingleLayout"];
+
 const FIGURES = [
   "chart",
   "grid",
@@ -227,13 +245,18 @@ const FIGURES = [
 
 /** Some answers only name a widget, and have nothing to show in it. */
 function tellsFigures(widget: Widget, answer: JsonObject): boolean {
-  if (typeof answer.isLoaded === "boolean" || typeOf(widget).isSelfContained) return true;
+  const isTold = typeof answer.isLoaded === "boolean" || typeOf(widget).isSelfContained === true;
+  return isTold || hasFigures(answer);
+}
+
+function hasFigures(answer: JsonObject): boolean {
   return FIGURES.some((name) => answer[name] !== undefined && answer[name] !== null);
 }
 
 /** The form that is on show has to be fetched anew. */
-function isOutOfDate({ properties }: Widget, { chartDirty, gridDirty }: JsonObject): boolean {
-  return (properties?.mode === "grid" ? gridDirty : chartDirty) === true;
+function isOutOfDate({ properties }: Widget, answer: JsonObject): boolean {
+  const { chartDirty, gridDirty, isLoaded } = answer;
+  return isLoaded === false || (properties?.mode === "grid" ? gridDirty : chartDirty) === true;
 }
 
 /** An answer that says nothing but what is wrong is a failure. */
