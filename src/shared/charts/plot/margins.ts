@@ -21,10 +21,12 @@ export interface Margins {
 
 type Free = number | undefined;
 
-/** What somebody has set free at two sides, if that leaves a plot between them. */
-function freeBeside(one: Free, other: Free, length: number): readonly [Free?, Free?] {
-  const free = Math.abs(one ?? 0) + Math.abs(other ?? 0);
-  return free < length * MOST_FREE ? [one, other] : [];
+/** What somebody has set free at two sides. If that leaves no plot between them, a side may have half. */
+function freeBeside(one: Free, other: Free, length: number): readonly [Free, Free] {
+  const most = length * MOST_FREE;
+  const isFitting = Math.abs(one ?? 0) + Math.abs(other ?? 0) < most;
+  const keep = (set: Free) => (isFitting || Math.abs(set ?? 0) < most / 2 ? set : undefined);
+  return [keep(one), keep(other)];
 }
 
 export function spacingOf(
