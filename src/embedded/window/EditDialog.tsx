@@ -53,7 +53,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     if (work) work.isSaving = isSaving;
   };
   const save = async () => {
-    const isFading = saved !== undefined && performance.now() - saved.time < FADING_MS;
+    const isFading = isSaved && performance.now() - saved.time < FADING_MS;
     if (isConfirmed || isFading) return;
     setSaving(true);
     try {
