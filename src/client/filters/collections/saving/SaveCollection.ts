@@ -5,6 +5,7 @@ import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../../app/App.ts";
 import type { FilterChoice } from "../../FilterChoice.ts";
+import type { ByPart } from "../../selections.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { ChosenMembers } from "../collectionFilters.ts";
 import { CollectionNode, PRIVATE_ID, readNode } from "../tree/CollectionNode.ts";
@@ -123,7 +124,15 @@ export class SaveCollection implements PanelPage {
     const { shown } = walk;
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
     const { keyId, dimId, passing } = this.#chosen;
-    const { members, isExcluded: isExclude } = passing;
+    const told: ByPart<object> = {
+      members: {
+        selections: passing.members.map(({ name, value }) => ({
+          description: name,
+          hostCode: value,
+        })),
+      },
+      isExcluded: { isExclude: passing.isExcluded },
+    };
     const answer = await this.#pages.tree.ask(
       "addCollection",
       {
@@ -131,9 +140,9 @@ export class SaveCollection implements PanelPage {
         collectionName,
         parentFolderId,
         categoryId,
-        isExclude,
+        ...told.isExcluded,
+        ...told.members,
         keyDimension: { keyId, dimId },
-        selections: members.map(({ name, value }) => ({ description: name, hostCode: value })),
         isReplace: replaced !== undefined,
       },
       { parentFolderId },
@@ -149,7 +158,13 @@ export class SaveCollection implements PanelPage {
       if (isSure) await this.#send(existing);
     } else if (message) void messages.alert("", message);
     else {
-      const saved = { ...shown.fields, type: "collection", leaf: true, isExclude, children: [] };
+      const saved = {
+        ...shown.fields,
+        type: "collection",
+        leaf: true,
+        isExclude: passing.isExcluded,
+        children: [],
+      };
       const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
       await this.#finish(shown.keep({ ...saved, ...fields, text, parentFolderId }));
     }
