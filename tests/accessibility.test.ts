@@ -189,7 +189,8 @@ for (const [name, size] of DEVICES) {
     async (_, screen) => {
       await take(size);
       await show(screen);
-      expect(await findViolations()).toEqual([]);
+      // Grids tell the order of their cells once they rest, each in its own time.
+      await expect.poll(() => findViolations()).toEqual([]);
       if (screen.opens) await page.keyboard.press("Escape");
     },
   );
