@@ -1,3 +1,4 @@
+import { scaleOf } from "../ui/scaleOf.ts";
 import { pixelRectOf } from "./layout/geometry.ts";
 import { followPointer, type Gesture, type GestureLimits, type Point } from "./layout/gestures.ts";
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
@@ -126,8 +127,8 @@ export class HeldCell {
 
 /** Relative to the grid, as the page may be scrolled meanwhile. */
 export function pointIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
-  const { left, top, width } = element.getBoundingClientRect();
-  const { transformScale = width / element.offsetWidth || 1 } = settings;
+  const { left, top } = element.getBoundingClientRect();
+  const { transformScale = scaleOf(element) } = settings;
   return { x: (event.clientX - left) / transformScale, y: (event.clientY - top) / transformScale };
 }
 

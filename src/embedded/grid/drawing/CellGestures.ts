@@ -1,9 +1,9 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 import { type EditStart, startEdit } from "../cells/numericEdit.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { scaleOf } from "./scaleOf.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 interface Edit {

@@ -1,5 +1,5 @@
+import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { findPoint, writePoint } from "../cells/sparklines.ts";
-import { scaleOf } from "./scaleOf.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 const SVG = "http://www.w3.org/2000/svg";

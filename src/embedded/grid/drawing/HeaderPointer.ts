@@ -1,7 +1,7 @@
+import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { scaleOf } from "./scaleOf.ts";
 
 /** A pointer that moves less than this has clicked. */
 const TOLERANCE_PX = 4;
