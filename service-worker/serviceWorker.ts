@@ -25,7 +25,7 @@ const EARLIER_CACHE = /^orvane-client [\da-f]{12}$/;
 const branding = __BRANDING__.map((file) => page + file);
 const FOLDER = `${page}assets/`;
 /** Tabs that are awake answer at once, and browsers bring one to the front only soon after a tap. */
-const ANSWER_TIMEOUT_MS = 300;
+const ANSWER_TIMEOUT_MS = 500;
 
 worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
 
@@ -54,19 +54,23 @@ worker.addEventListener("notificationclick", (event) => {
 async function openClient({ data: hash, tag }: Notification): Promise<void> {
   const windows = await worker.clients.matchAll({ type: "window", includeUncontrolled: true });
   // The one that was used last comes first.
-  for (const open of windows.filter(({ url }) => isPage(url))) {
-    if (await isTaken(open, { hash, tag })) return void (await open.focus());
-  }
-  await worker.clients.openWindow(page + hash);
+  const tabs = windows.filter(({ url }) => isPage(url));
+  const notice = { hash, tag };
+  const answers = await Promise.all(tabs.map((tab) => askWhetherOwn(tab, notice)));
+  // One that sleeps is woken, and goes there then if it is the right one.
+  const tab = tabs[answers.indexOf(true)] ?? tabs[answers.indexOf(undefined)];
+  if (!tab) return void (await worker.clients.openWindow(page + hash));
+  tab.postMessage(notice);
+  await tab.focus();
 }
 
-/** A tab that sleeps is woken, and goes there then if it is the right one. */
-function isTaken(client: Client, notice: object): Promise<boolean> {
+/** Undefined from a tab that sleeps, or is too busy to answer. */
+function askWhetherOwn(tab: Client, notice: object): Promise<boolean | undefined> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = ({ data }) => resolve(data === true);
-    setTimeout(resolve, ANSWER_TIMEOUT_MS, true);
-    client.postMessage(notice, [port2]);
+    setTimeout(resolve, ANSWER_TIMEOUT_MS);
+    tab.postMessage({ ...notice, isQuestion: true }, [port2]);
   });
 }
 

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { Page, ViewportSize } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
 
@@ -21,6 +21,10 @@ beforeAll(async () => {
   built = await buildClient();
 });
 afterAll(() => built?.close());
+afterEach(({ task }) => {
+  // What it opened may lie over the page.
+  if (task.result?.state === "fail") device = undefined;
+});
 
 /** Signs in on a device of this size, where the server has this theme, unless it is the one at hand. */
 async function take(viewport: ViewportSize, cssPath: string | null = null): Promise<void> {

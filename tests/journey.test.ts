@@ -90,7 +90,9 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
     const { keep } = globalThis as unknown as { keep(options?: NotificationOptions): void };
     ServiceWorkerRegistration.prototype.showNotification = async (_, options) => keep(options);
   });
-  const notify = () => page.request.post(`${built.address}server/__test/runAlertJobs`);
+  const handles = `${built.address}server/__test`;
+  onTestFinished(async () => void (await page.request.post(`${handles}/reset`)));
+  const notify = () => page.request.post(`${handles}/runAlertJobs`);
   await notify();
   await page.getByRole("button", { name: "Menu, 5" }).first().waitFor();
   expect(shown).toEqual([]);
@@ -124,6 +126,13 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await elsewhere.goto(built.address);
   await signIn(elsewhere);
   await isShown(elsewhere, "Home");
+  // It is at work while the notification is tapped, and can't answer.
+  await elsewhere.evaluate(() => {
+    const end = Date.now() + 2000;
+    setTimeout(() => {
+      while (Date.now() < end);
+    });
+  });
   const [worker] = page.context().serviceWorkers();
   await worker?.evaluate((options) => {
     const notification = { ...options, close() {} };

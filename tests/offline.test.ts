@@ -1,14 +1,7 @@
 import type { Locator, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { expect, onTestFinished, test } from "vitest";
+import { buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
-
-let built: BuiltClient;
-
-beforeAll(async () => {
-  built = await buildClient();
-});
-afterAll(() => built?.close());
 
 const button = (page: Page, name: string): Locator =>
   page.getByRole("button", { name, exact: true }).filter({ visible: true }).first();
@@ -33,6 +26,8 @@ async function turn(page: Page, title: string, to: "Grid View" | "Graph View"): 
 }
 
 test("a dashboard that was saved opens without a line, in both forms", async () => {
+  const built = await buildClient();
+  onTestFinished(built.close);
   const page = await built.newPage({ viewport: { width: 1024, height: 768 } });
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));

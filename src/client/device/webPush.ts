@@ -17,13 +17,13 @@ export function webPush(texts: TextStorage): PushService {
   let line = "";
   const tagOf = (hash: string) => `${line} ${hash}`;
   tellWhenSeen().catch((error) => log.warn("Other tabs don't know of this one", error));
-  // The service worker offers a tapped notification to one tab after the other.
+  // The service worker asks all tabs whose a tapped notification is, and sends one of them there.
   navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
     if (typeof data?.hash !== "string") return;
-    // Earlier workers don't tell whose it is.
+    // Earlier workers neither tell whose it is nor ask first.
     const isOwn = (data.tag ?? tagOf(data.hash)) === tagOf(data.hash);
     ports[0]?.postMessage(isOwn);
-    if (isOwn) location.hash = data.hash;
+    if (isOwn && !data.isQuestion) location.hash = data.hash;
   });
   return {
     owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
