@@ -142,7 +142,11 @@ export class Server {
     // A data set that names no way to sign in means the password. One that can't be asked may mean any.
     const settings = answer.ok
       ? { loginFederationSupport: "disabled", ...readStyleSettings(answer.data) }
-      : { ...(await this.#readConfigurationFile(signal)), ...this.#knownRules() };
+      : {
+          ...this.#knownLook(),
+          ...(await this.#readConfigurationFile(signal)),
+          ...this.#knownRules(),
+        };
     if (!signal.aborted) await this.#apply(settings);
   }
 
@@ -212,6 +216,11 @@ export class Server {
     this.remember({ biometricLogin, cssPath, loginFederationSupport, preventRootedDevices });
     void this.#store.save();
     await this.theme.apply(cssPath);
+  }
+
+  #knownLook(): StyleSettings {
+    const { cssPath } = this.entry;
+    return readStyleSettings({ cssPath });
   }
 
   /** How one signs in to this data set and what it asks of devices, as far as it was known before. */

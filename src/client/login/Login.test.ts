@@ -119,6 +119,17 @@ test("themes follow the data set, and a configuration file stands in for its set
   expect(entrance.server.theme.css).toContain("#2f5597");
 });
 
+test("a data set that can't tell its look keeps the one it had, unless the server has one for all", async () => {
+  const { entrance, server } = await openLogin(DATA_SET.themed);
+  const { theme } = entrance.server;
+  for (const times of [1, 2]) {
+    server.fail("authentication/styleSettings");
+    server.fail("MobileConfig.json");
+    await entrance.server.choose(DATA_SET.themed);
+    expect(theme.css, `after ${times}`).toContain("#3d6b35");
+  }
+});
+
 test("a branded build keeps its own look at every server", async () => {
   vi.stubGlobal("USE_CUSTOM_THEME", true);
   const server = new SampleServer();
