@@ -73,6 +73,15 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   await isDone();
 });
 
+test("endless rows of which the server tells no number are those that have come", async () => {
+  const { grid } = await startGrid("Grids on Large Screens", "Customers without End");
+  const { length } = grid.state.gridData.records;
+  grid.state.take({ paging: { pageSize: length } });
+  grid.showHeld();
+  expect(namesIn(grid)).toHaveLength(length);
+  expect(namesIn(grid)).not.toContain(undefined);
+});
+
 test("whoever collapses all means members too whose rows are on their way", async () => {
   const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
   const [line] = grid.rows.lines;

@@ -1,6 +1,7 @@
 import { computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { readAmount } from "../../shared/core/readers.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { changeGrid } from "./changeGrid.ts";
@@ -217,7 +218,7 @@ export class GridWidget {
   /** Has the view scroll to the selected member, if that is among these rows. */
   #reveal(): void {
     const { gridData, gridView, widgetData } = this.state;
-    const index = widgetData.selectedMember?.index ?? -1;
+    const index = readAmount(widgetData.selectedMember?.index) ?? -1;
     const { pageSize, currentPage = 1 } = gridData.pageData ?? {};
     if (index < 0) return;
     if (gridView.infiniteGridScrolling || !pageSize) this.wantedIndex = index;

@@ -32,7 +32,7 @@ export class RowSource {
     const { records: rows, pageData } = gridData;
     if (!gridView.infiniteGridScrolling || !pageData) return { first: 0, rows, count: rows.length };
     const first = (pageData.currentPage - 1) * this.blockSize;
-    return { first, rows, count: Math.max(pageData.totalRecords, first + rows.length) };
+    return { first, rows, count: Math.max(pageData.totalRecords ?? 0, first + rows.length) };
   }
 
   /** Has the server put the rows in order. They begin with the first page, unless it is the same order. */

@@ -87,6 +87,22 @@ test("a widget without a grid, or with a torn one, has no columns", () => {
   expect([records, rowTotals]).toEqual([[{ rowId: "1" }], []]);
 });
 
+test("figures that a server writes as texts are figures", () => {
+  const member = { ...header("member"), width: "120", userWidth: "0", rowIndex: "3" };
+  const { gridData, widgetData } = start({
+    selectedBys: [{ keyId: 1, drillOrder: "1" }],
+    swapGrid: {
+      columns: { headerTrees: [{ id: "member" }], headerMap: { member } },
+      records: [{ rowId: "1", expanded: true, groupBy: "1" }],
+    },
+  }).state;
+  expect(gridData.columnDefs).toMatchObject([
+    { width: 120, header: { userWidth: 0, rowIndex: 3 } },
+  ]);
+  expect(gridData.records).toEqual([{ rowId: "1", expanded: true, groupBy: 1 }]);
+  expect(widgetData.selectedBys).toEqual([{ keyId: 1, drillOrder: 1 }]);
+});
+
 const by = (keyId: unknown, dimId: unknown, drillOrder: number) => ({
   keyId,
   dimId,

@@ -46,7 +46,7 @@ export type SumFlag = Extract<keyof GridViewFlags, `hide${string}`>;
 export type HiddenSums = Partial<Readonly<Record<SumFlag, boolean>>>;
 
 export interface SelectedMember {
-  readonly index?: number;
+  readonly index?: number | string;
   readonly hostCode?: string;
   readonly encodedHostCode?: string;
   readonly name?: string;

@@ -1,4 +1,4 @@
-import { isObject } from "../../../shared/core/json.ts";
+import { readAmount, readList, readWithin } from "../../../shared/core/readers.ts";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import { addHeaders, type Needed } from "../columns/addHeaders.ts";
@@ -102,9 +102,8 @@ function readColumnOrder(record: HostRecord): ColumnGroupOrder {
   return buildColumnGroupOrder(record.getPath("context.columnGroupOrder"));
 }
 
+const readBys = readList(readWithin<Pick<SelectedBy, "drillOrder">>({ drillOrder: readAmount }));
+
 export function readSelectedBys(record: HostRecord): readonly SelectedBy[] | undefined {
-  const given = record.get("selectedBys");
-  if (!Array.isArray(given)) return undefined;
-  // The same list tells that nothing has changed.
-  return given.every(isObject) ? given : given.filter(isObject);
+  return readBys(record.get("selectedBys"));
 }

@@ -20,8 +20,8 @@ test("odd fields of headers count as not sent", () => {
   });
   expect(readHeaders(null)).toBeUndefined();
   expect(readSortInfo({ field: "sales", direction: 7 })).toEqual({ field: "sales" });
-  expect(readPaging({ currentPage: "2", pageSize: "100" })).toEqual({
-    currentPage: 2,
+  expect(readPaging({ pageSize: "100", totalPages: null })).toEqual({
+    currentPage: 1,
     pageSize: 100,
   });
 });

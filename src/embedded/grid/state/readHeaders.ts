@@ -1,10 +1,12 @@
+import { isObject, toList, withoutNullsWithin } from "../../../shared/core/json.ts";
 import {
-  isObject,
-  type JsonObject,
-  toList,
-  withoutNullsWithin,
-} from "../../../shared/core/json.ts";
-import { readAmount, readObject, readText } from "../../../shared/core/readers.ts";
+  type Reader,
+  readAmount,
+  readList,
+  readObject,
+  readText,
+  readWithin,
+} from "../../../shared/core/readers.ts";
 import { readDates } from "./readRecords.ts";
 import type {
   HeaderInfo,
@@ -16,6 +18,19 @@ import type {
 } from "./swapGrid.ts";
 
 type DeltaId = NonNullable<HeaderInfo["deltaIds"]>[number];
+type CheckedField =
+  "dataIndex" | "width" | "userWidth" | "groupBy" | "rowIndex" | "dates" | "menuItems" | "deltaIds";
+
+const readHeader = readWithin<Pick<HeaderInfo, CheckedField>>({
+  dataIndex: readText,
+  width: readAmount,
+  userWidth: readAmount,
+  groupBy: readAmount,
+  rowIndex: readAmount,
+  dates: readDates,
+  menuItems: readList(readWithin<Pick<ServerMenuItem, "name">>({ name: readText }, "name")),
+  deltaIds: readList(readWithin<DeltaId>({ item1: readText, item2: readText }, "item1", "item2")),
+});
 
 /** The headers of columns or rows. What has no id or name is left out. */
 export function readHeaders(given: unknown): HeaderStructure | undefined {
@@ -25,7 +40,10 @@ export function readHeaders(given: unknown): HeaderStructure | undefined {
     ...given,
     headerTrees: readTrees(given.headerTrees),
     headerMap: Object.fromEntries(
-      headers.flatMap(([id, header]) => (isObject(header) ? [[id, readHeader(header)]] : [])),
+      headers.flatMap(([id, sent]) => {
+        const header = readHeader(withoutNullsWithin(sent));
+        return header ? [[id, header]] : [];
+      }),
     ),
   };
 }
@@ -38,25 +56,6 @@ function readTrees(given: unknown): readonly HeaderNode[] {
   });
 }
 
-function readHeader(given: JsonObject): HeaderInfo {
-  const { dataIndex, menuItems, deltaIds, dates, ...others } = withoutNullsWithin(given);
-  return {
-    ...others,
-    ...(typeof dataIndex === "string" && { dataIndex }),
-    ...(Array.isArray(menuItems) && { menuItems: menuItems.filter(isMenuItem) }),
-    ...(Array.isArray(deltaIds) && { deltaIds: deltaIds.filter(isDeltaId) }),
-    ...(Array.isArray(dates) && { dates: readDates(dates) ?? [] }),
-  };
-}
-
-function isMenuItem(given: unknown): given is ServerMenuItem {
-  return isObject(given) && typeof given.name === "string";
-}
-
-function isDeltaId(given: unknown): given is DeltaId {
-  return isObject(given) && typeof given.item1 === "string" && typeof given.item2 === "string";
-}
-
 export function readSortInfo(given: unknown): SortInfo | undefined {
   if (!isObject(given)) return undefined;
   const { direction, ...others } = given;
@@ -64,10 +63,14 @@ export function readSortInfo(given: unknown): SortInfo | undefined {
   return { ...others, ...(read !== undefined && { direction: read }) };
 }
 
-/** Some servers write numbers as texts. */
-export const readPaging = readObject<PageData>({
+const readPagingFields = readObject<Partial<PageData>>({
   currentPage: readAmount,
   totalPages: readAmount,
   pageSize: readAmount,
   totalRecords: readAmount,
 });
+
+export const readPaging: Reader<PageData> = (given) => {
+  const fields = readPagingFields(given);
+  return fields && { currentPage: 1, ...fields };
+};

@@ -1,5 +1,5 @@
 import { type JsonObject, toObjects, withoutNulls } from "../../../shared/core/json.ts";
-import { readList, readText } from "../../../shared/core/readers.ts";
+import { readAmount, readList, readText } from "../../../shared/core/readers.ts";
 import type { GridRecord } from "./swapGrid.ts";
 
 /** Most rows come back with each reading. */
@@ -18,12 +18,14 @@ export const readDates = readList(readText);
 
 function readRecord(given: JsonObject): GridRecord {
   const row: GridRecord = withoutNulls(given);
-  const { children, dates, expanded, groupBy } = row;
+  const { children, dates, expanded } = row;
+  const groupBy = readAmount(row.groupBy);
   // Without its level, nobody can tell whether what stood open below it still does.
   const isClosed = expanded && !Number.isInteger(groupBy);
-  if (!children && !dates && !isClosed) return row;
+  if (!children && !dates && !isClosed && groupBy === row.groupBy) return row;
   return {
     ...row,
+    ...(groupBy !== undefined && { groupBy }),
     ...(children && { children: readRecords(children) }),
     ...(dates && { dates: readDates(dates) ?? [] }),
     ...(isClosed && { expanded: false }),

@@ -111,9 +111,9 @@ export interface GridRecord {
 export interface PageData {
   /** The first is 1. */
   readonly currentPage: number;
-  readonly totalPages: number;
-  readonly pageSize: number;
-  readonly totalRecords: number;
+  readonly totalPages?: number;
+  readonly pageSize?: number;
+  readonly totalRecords?: number;
 }
 
 export interface SortInfo {
