@@ -154,7 +154,7 @@ export class FilterPanel implements PanelPage {
    * the place of members without a name, and what was chosen in any other filter is given up.
    */
   add(filter: Filter, origin?: FilterChoice): FilterChoice {
-    const known = this.choices.find((choice) => choice.filter.isSameAs(filter));
+    const known = filter.collection && this.find(filter);
     if (known) known.isRemoved = false;
     const added = known ?? new FilterChoice(filter, this.#setting, true);
     const isReplaced = origin?.filter.type === "tempCollection";
@@ -166,9 +166,14 @@ export class FilterPanel implements PanelPage {
     return added;
   }
 
-  /** Takes a filter out of the list that was not applied. */
-  withdraw(choice: FilterChoice): void {
+  /** Takes a filter out of the list that was not applied, and puts back the one that it came from. */
+  withdraw(choice: FilterChoice, origin?: FilterChoice): void {
     this.choices = this.choices.filter((each) => each !== choice);
+    if (origin) origin.isRemoved = false;
+  }
+
+  find(filter: Filter): FilterChoice | undefined {
+    return this.choices.find((choice) => choice.filter.isSameAs(filter));
   }
 
   async apply(): Promise<boolean> {

@@ -200,6 +200,23 @@ test("members without a name filter at once, beside the filter of the same dimen
   expect((await openPanel()).pills()).toEqual(expect.arrayContaining(["Antwerp", "Porto"]));
 });
 
+test("members take the place of others that the server knows by the same name", async () => {
+  const { openPanel, server, stores } = await start();
+  const body = JSON.stringify("collection_1_null_null");
+  server.fail("api/filters/data-index", { status: 200, body, times: 3 });
+  await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
+  const { choose, pills } = await openPanel();
+  const others = await choose("Porto");
+  server.fail("dashboard/update", { status: 500 });
+  await others.filter();
+  expect([stores(), pills()]).toEqual([
+    ["Antwerp", "Ghent"],
+    expect.arrayContaining(["Antwerp", "Ghent"]),
+  ]);
+  await others.filter();
+  expect(stores()).toEqual(["Porto"]);
+});
+
 test("members that filter already can be saved, and the collection takes their place", async () => {
   const { openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
