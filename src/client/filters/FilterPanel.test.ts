@@ -9,6 +9,7 @@ import {
   startDashboards,
 } from "../dashboard/dashboardFixture.ts";
 import type { Member } from "../member-picker/MemberList.ts";
+import { SaveCollection } from "./collections/saving/SaveCollection.ts";
 import type { FilterChoice } from "./FilterChoice.ts";
 import type { FilterContext } from "./FilterPanel.ts";
 import { FilterPanel } from "./FilterPanel.ts";
@@ -303,6 +304,25 @@ test.each<[string, (filters: FilterPanel) => unknown]>([
   const [kept] = server.requests.filter(({ operation }) => /save|update/.test(operation));
   const fields = decodeURIComponent(JSON.stringify(kept?.fields)).replaceAll("\\", "");
   expect(fields).toMatch(/"1 1":\[[^\]]*North-1[^\]]*South-1/);
+});
+
+test("a collection holds all members of a filter, though its own list has not come yet", async () => {
+  const { openPanel, prepare, server } = await start();
+  const { filters, find, panel } = openPanel();
+  const ids = { keyId: 1, dimId: 1 };
+  const category = { ...ids, type: "category", categoryId: -1, text: "Private" };
+  const children = [{ keyId: 1, children: [{ ...ids, children: [category] }] }];
+  prepare("getKeyDimMembers", { selectedMembers: { records: members("North", "South") } });
+  prepare("retrieveCollectionTree", { children });
+  await filters.collections.saveFilter(find("Region"));
+  if (!(panel.page instanceof SaveCollection)) throw new Error("Nobody asks for a name.");
+  panel.page.setName("Mine");
+  await panel.page.save();
+  const [kept] = server.requestsFor("collections/addCollection");
+  expect(JSON.parse(kept?.fields.collectionParams ?? "").selections).toEqual([
+    { description: "North", hostCode: "North-1" },
+    { description: "South", hostCode: "South-1" },
+  ]);
 });
 
 test("members come page by page, and a failed page leaves no gap", async () => {

@@ -63,9 +63,9 @@ export class CollectionPages {
   /** Keeps the members of a filter under a name. */
   async saveFilter(origin: FilterChoice): Promise<void> {
     const { filter, picker } = origin;
-    if (!(await this.filters.findWhole((each) => each.isSameAs(filter)))) return;
-    const { keyId, dimId = -1 } = filter;
-    const passing = { ...origin.passing, isWhole: true } as const;
+    const [whole] = (await this.filters.findWhole((each) => each.isSameAs(filter))) ?? [];
+    if (!whole) return;
+    const { keyId, dimId = -1, passing } = whole;
     await this.save({ keyId, dimId, title: picker.title, passing }, origin);
   }
 
