@@ -4,7 +4,13 @@ import { GridLine } from "../rows/GridLine.ts";
 import type { GridRecord, HeaderInfo } from "../state/swapGrid.ts";
 import { describeWidgetCell } from "./describeWidgetCell.ts";
 import { isClear, readEdit, startEdit } from "./numericEdit.ts";
-import { drawSparkline, findPoint, readSparkline, styleSparkline } from "./sparklines.ts";
+import {
+  drawSparkline,
+  findPoint,
+  readSparkline,
+  styleSparkline,
+  writePoint,
+} from "./sparklines.ts";
 
 const surroundings = {
   rowHeaders: { total: { headerSubType: "totalData" } },
@@ -125,5 +131,9 @@ test("small charts leave gaps, find their points, and survive what is no chart",
   expect(drawSparkline(sparkline).match(/M/g)).toHaveLength(2);
   expect(findPoint(sparkline, 44, 9)?.point).toEqual({ name: "Mar", value: 10 });
   expect(findPoint(sparkline, 24, 9)).toBeUndefined();
+  const labelOptions = { labelFormatter: "{name}: {value}" };
+  expect(writePoint({ name: "Costs in US$'000", value: 5 }, { labelOptions })).toBe(
+    "Costs in US$'000: 5",
+  );
   expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
 });

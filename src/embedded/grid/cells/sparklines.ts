@@ -131,7 +131,7 @@ export function findPoint({ points, width, options }: Sparkline, x: number, y: n
 export function writePoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
   const wanted = labelOptions?.labelFormatter;
   if (!wanted) return name ? `${name}: ${value}` : String(value);
-  return wanted.replaceAll("{name}", name).replaceAll("{value}", String(value));
+  return wanted.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : String(value)));
 }
 
 /** Its colours come from the server, and may load nothing. */
