@@ -16,7 +16,7 @@ function place(x: number, y: number, width: number, height: number) {
 }
 
 /** A dashboard with a widget, and a tab group in which another one stands. */
-async function showDashboard(canBePlacedInTabGroup = true) {
+async function showDashboard(canBePlacedInTabGroup = true, scale = 1) {
   const host = {
     updateWidgetLayout: vi.fn(),
     fromTabToTab: vi.fn(),
@@ -54,7 +54,7 @@ async function showDashboard(canBePlacedInTabGroup = true) {
   await page.viewport(1100, 800);
   await render(
     <EmbeddedTextsProvider texts={texts}>
-      <div style={{ inlineSize: 1003.6, blockSize: 700 }}>
+      <div style={{ inlineSize: 1003.6, blockSize: 700, scale, transformOrigin: "0 0" }}>
         {grid([
           {
             ...movable,
@@ -95,14 +95,17 @@ function heldPointer(): number {
 
 const ghost = () => document.querySelector<HTMLElement>(".dragger");
 
-test("over another grid a ghost shows the size there, under the pointer", async () => {
-  const { host, told } = await showDashboard();
+test.each([
+  ["as it is", 1],
+  ["enlarged by its page", 1.5],
+])("over another grid %s a ghost shows the size there, under the pointer", async (_, scale) => {
+  const { host, told } = await showDashboard(true, scale);
   const { left, top } = page.getByText("Margin").element().getBoundingClientRect();
   const finger = await drag("Margin", [200, -150]);
   const rect = ghost()?.getBoundingClientRect();
-  expect([rect?.width, rect?.height]).toEqual([336, 90]);
+  expect([rect?.width, rect?.height]).toEqual([336 * scale, 90 * scale]);
   expect(Math.abs((rect?.left ?? 0) - (left + 200))).toBeLessThan(2);
-  expect(Math.abs((rect?.top ?? 0) - (top - 150))).toBeLessThan(20);
+  expect(Math.abs((rect?.top ?? 0) - (top - 150))).toBeLessThan(20 * scale);
   expect(getComputedStyle(ghost() as Element).visibility).toBe("visible");
   const [root] = document.querySelectorAll(".embedded-grid-layout-parent");
   expect(root?.hasAttribute("data-lines")).toBe(true);

@@ -1,5 +1,6 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
 import type { DraggedCell, LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
+import { scaleOf } from "../../shared/ui/scaleOf.ts";
 import type { Drop, InvokeApi } from "../host/HostApi.ts";
 import { isInMode } from "../host/page.ts";
 
@@ -81,9 +82,10 @@ export class CrossGridDrag {
   #placeGhost(x: number, y: number): void {
     const room = this.#ghost.offsetParent ?? document.documentElement;
     const { left, top } = room.getBoundingClientRect();
+    const scale = scaleOf(room);
     const { grab } = this.#cell;
-    this.#ghost.style.left = `${Math.trunc(x - left - grab.x + room.scrollLeft)}px`;
-    this.#ghost.style.top = `${Math.trunc(y - top - grab.y + room.scrollTop)}px`;
+    this.#ghost.style.left = `${Math.trunc((x - left - grab.x) / scale + room.scrollLeft)}px`;
+    this.#ghost.style.top = `${Math.trunc((y - top - grab.y) / scale + room.scrollTop)}px`;
   }
 
   /** In the place of the cell itself, and of the mark in its own grid. */
@@ -106,7 +108,8 @@ function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
   return [...document.querySelectorAll(".dynamic-wrapper")].flatMap((wrapper) => {
     const view = wrapper.querySelector<HTMLElement>(".embedded-grid-layout-parent");
     if (!view) return [];
-    const columnWidth = Math.ceil(Math.trunc(view.getBoundingClientRect().width) / cols);
+    const width = Math.trunc(view.getBoundingClientRect().width / scaleOf(view));
+    const columnWidth = Math.ceil(width / cols);
     return { view, tabGroup: wrapper.closest(".tab-widget"), columnWidth, rowHeight };
   });
 }
