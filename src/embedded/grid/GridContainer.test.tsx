@@ -212,6 +212,15 @@ test("the menu of a total can be clicked where rows have headers too", async () 
   expect(openCellMenu.mock.lastCall?.[0].line.row.rowId).toBe("total");
 });
 
+test("a row stands out only while the pointer is over it", async () => {
+  await show();
+  const countHovered = () => document.querySelectorAll("[data-hovered]").length;
+  await userEvent.hover(page.getByText("Store 2", { exact: true }));
+  expect(countHovered()).toBeGreaterThan(0);
+  await userEvent.hover(document.documentElement, { position: { x: 390, y: 410 } });
+  expect(countHovered()).toBe(0);
+});
+
 test("a menu doesn't outlive the grid on the page", async () => {
   const { grid } = await show();
   await page.getByRole("button", { name: "m0" }).click();

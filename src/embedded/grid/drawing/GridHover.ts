@@ -23,11 +23,7 @@ export class GridHover {
     // One side of a row may have been drawn anew.
     const isSame =
       rows.length === this.#rows.length && rows.every((row) => this.#rows.includes(row));
-    if (!isSame) {
-      for (const row of this.#rows) row.removeAttribute("data-hovered");
-      for (const row of rows) row.setAttribute("data-hovered", "");
-      this.#rows = rows;
-    }
+    if (!isSame) this.#mark(rows);
     const cell = target.closest<HTMLElement>(".grid-cell");
     if (cell) cell.title = cell.textContent ?? "";
   };
@@ -45,7 +41,7 @@ export class GridHover {
     const found =
       sparkline && findPoint(sparkline, (clientX - left) / scale, (clientY - top) / scale);
     if (!found || !chart) {
-      this.leave();
+      this.#hidePoint();
       return;
     }
     this.#cross.setAttribute("d", found.cross);
@@ -59,7 +55,18 @@ export class GridHover {
   };
 
   readonly leave = (): void => {
+    this.#mark([]);
+    this.#hidePoint();
+  };
+
+  #mark(rows: readonly Element[]): void {
+    for (const row of this.#rows) row.removeAttribute("data-hovered");
+    for (const row of rows) row.setAttribute("data-hovered", "");
+    this.#rows = rows;
+  }
+
+  #hidePoint(): void {
     this.#cross.remove();
     this.#tip.remove();
-  };
+  }
 }
