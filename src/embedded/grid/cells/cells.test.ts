@@ -124,16 +124,19 @@ test("each stretch of a small area chart stands on zero by itself", () => {
   }
 });
 
-test("small charts leave gaps, find their points, and survive what is no chart", () => {
-  expect(readSparkline("{no")).toBeUndefined();
-  const points = readSparkline('[["Jan",0],["Feb",null],["Mar",10],["Apr",5]]') ?? [];
-  const sparkline = { points, width: 66, options: {} };
-  expect(drawSparkline(sparkline).match(/M/g)).toHaveLength(2);
-  expect(findPoint(sparkline, 44, 9)?.point).toEqual({ name: "Mar", value: 10 });
-  expect(findPoint(sparkline, 24, 9)).toBeUndefined();
-  const labelOptions = { labelFormatter: "{name}: {value}" };
-  expect(writePoint({ name: "Costs in US$'000", value: 5 }, { labelOptions })).toBe(
-    "Costs in US$'000: 5",
-  );
-  expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
-});
+test.each(["null", '""'])(
+  "small charts leave gaps for %s, find their points, and survive what is no chart",
+  (none) => {
+    expect(readSparkline("{no")).toBeUndefined();
+    const points = readSparkline(`[["Jan",0],["Feb",${none}],["Mar","10"],["Apr",5]]`) ?? [];
+    const sparkline = { points, width: 66, options: {} };
+    expect(drawSparkline(sparkline).match(/M/g)).toHaveLength(2);
+    expect(findPoint(sparkline, 44, 9)?.point).toEqual({ name: "Mar", value: 10 });
+    expect(findPoint(sparkline, 24, 9)).toBeUndefined();
+    const labelOptions = { labelFormatter: "{name}: {value}" };
+    expect(writePoint({ name: "Costs in US$'000", value: 5 }, { labelOptions })).toBe(
+      "Costs in US$'000: 5",
+    );
+    expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
+  },
+);

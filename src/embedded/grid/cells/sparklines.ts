@@ -1,4 +1,5 @@
 import { log } from "../../../shared/core/log.ts";
+import { readAmount } from "../../../shared/core/readers.ts";
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
@@ -29,7 +30,7 @@ export function readSparkline(given: unknown): readonly Point[] | undefined {
 
 function readPoint(given: unknown): Point {
   const [name, value] = Array.isArray(given) ? given : ["", given];
-  return { name: String(name ?? ""), value: value === null ? Number.NaN : Number(value) };
+  return { name: String(name ?? ""), value: readAmount(value) ?? Number.NaN };
 }
 
 const isLine = (type = "line") => type === "line";
