@@ -60,7 +60,7 @@ export function formatMoment(date: Date): string {
 }
 
 export function formatDay(day: Day, format = USUAL): string {
-  return day && formatDate(new Date(`${day}T00:00:00`), format);
+  return day && formatWorldTime(new Date(`${day}T00:00:00Z`), format);
 }
 
 /** Writes a local time. A letter that stands for a part of it is meant literally after a backslash. */
