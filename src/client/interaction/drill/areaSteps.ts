@@ -28,11 +28,13 @@ export function drillIntoArea(filters: readonly JsonObject[], key: AreaKey): Dow
   const isEncoded = [filter, ...filters.filter((item) => isAbout(item, "workspace", key))].some(
     ({ type }) => type === "filterWidget",
   );
+  // Its members were decoded as they came, and a plain code can have the form of an encoded one.
+  const isDecoded = filter.type === "filterWidget" && !Array.isArray(filter.memberHostCodes);
   const codes = codesOf(filter);
   return {
     keyId: key.keyId,
     dimensionId: key.dimId,
-    hostCodes: isEncoded ? codes.map(decodeBase64) : codes,
+    hostCodes: isEncoded && !isDecoded ? codes.map(decodeBase64) : codes,
   };
 }
 
