@@ -154,7 +154,8 @@ export class FilterPanel implements PanelPage {
    * the place of members without a name, and what was chosen in any other filter is given up.
    */
   add(filter: Filter, origin?: FilterChoice): FilterChoice {
-    const known = filter.collection && this.find(filter);
+    const isKnown = (choice: FilterChoice) => choice.filter.isSameAs(filter);
+    const known = filter.collection && this.choices.find(isKnown);
     if (known) known.isRemoved = false;
     const added = known ?? new FilterChoice(filter, this.#setting, true);
     const isReplaced = origin?.filter.type === "tempCollection";
@@ -170,10 +171,6 @@ export class FilterPanel implements PanelPage {
   withdraw(choice: FilterChoice, origin?: FilterChoice): void {
     this.choices = this.choices.filter((each) => each !== choice);
     if (origin) origin.isRemoved = false;
-  }
-
-  find(filter: Filter): FilterChoice | undefined {
-    return this.choices.find((choice) => choice.filter.isSameAs(filter));
   }
 
   async apply(): Promise<boolean> {

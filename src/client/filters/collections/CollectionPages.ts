@@ -84,10 +84,10 @@ export class CollectionPages {
     const { keyId, dimId } = chosen;
     const named = await this.#askForIdentifier({ keyId, dimId });
     if (!named.ok) return this.#app.connection.showFailure(named);
-    const { add, context, find, panel, withdraw } = this.filters;
+    const { add, choices, context, panel, withdraw } = this.filters;
     const filter = filterOfMembers(chosen, named.data, context);
     // A server can know all such filters of one dimension by the same name. Then the last one counts.
-    const replaced = find(filter);
+    const replaced = choices.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = add(filter, replaced);
     await panel.apply();
     if (panel.isOpen) withdraw(added, replaced);
