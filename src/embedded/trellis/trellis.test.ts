@@ -81,6 +81,14 @@ test.each([
   expect(cells[0]?.chartConfig.yAxis).toMatchObject([{ title: { text: "Sales" } }, {}]);
 });
 
+test.each([
+  ["none", undefined],
+  ["one by itself", { title: { text: "Sales" } }],
+])("value axes are only changed where the server lists them: %s", (_, yAxis) => {
+  const { cells } = layOut({ trellisMatrix: [[{ name: "a", yAxis }]] });
+  expect(cells[0]?.chartConfig.yAxis).toEqual(yAxis);
+});
+
 test("charts stand apart where each has a legend of its own", () => {
   expect(layOut(trellisChart).settings.spacing).toBe(4);
   const trellisChartConfig = { ...config, enableSharedLegend: false };

@@ -97,9 +97,13 @@ function adjustChart(
 ): JsonObject {
   const { hasMatchingCategories, hasSharedTooltips } = settings;
   const [memberAxis, ...others] = listOf(chart.xAxis);
+  const valueAxes = listOf(chart.yAxis).map((axis, index) =>
+    adjustAxis(axis, index, axes, settings, place),
+  );
   return {
     ...chart,
-    yAxis: listOf(chart.yAxis).map((axis, index) => adjustAxis(axis, index, axes, settings, place)),
+    // A chart without any keeps what the page's charts usually have.
+    ...(valueAxes.length > 0 && { yAxis: valueAxes }),
     ...(memberAxis &&
       !hasMatchingCategories && {
         xAxis: [{ ...memberAxis, scrollbar: { enabled: false } }, ...others],
