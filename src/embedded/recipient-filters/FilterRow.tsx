@@ -4,7 +4,7 @@ import { IconButton } from "../controls/IconButton.tsx";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { canClearFilterItem, canRemoveFilterItem } from "./permissions.ts";
-import type { RecipientFilters } from "./RecipientFilters.ts";
+import { nameOf, type RecipientFilters } from "./RecipientFilters.ts";
 
 type Kind = {
   className: string;
@@ -12,9 +12,6 @@ type Kind = {
   describe: (item: FilterItem) => ReactNode;
   title: (item: FilterItem) => unknown;
 };
-
-/** What its users call it. */
-const nameOf = ({ name, collection }: FilterItem) => name || collection?.name || "";
 
 /** How each kind of filter is shown. Others are there, but say nothing. */
 const KINDS: Readonly<Record<string, Kind>> = {

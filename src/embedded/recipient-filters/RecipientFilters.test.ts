@@ -43,6 +43,12 @@ test("of two filters of one dimension the chosen one is cleared and removed, and
   expect(filterItemsCallback).toHaveBeenCalledExactlyOnceWith([north]);
 });
 
+test("filters of one kind are in the order of the names by which they are shown", () => {
+  const strong = { collectionSubType: "savedCollection", collection: { name: "Strong" }, name: "" };
+  const { filters } = open([strong, south, north]);
+  expect(filters.sorted).toEqual([north, south, strong]);
+});
+
 test("what the page's dialogs report takes its own place in the list", () => {
   const saved = { collectionSubType: "savedCollection", collection: { id: 3 }, name: "Ports" };
   const unsaved = { collectionSubType: "dynamicFilter", filterTreeFilter: { filterId: "" } };

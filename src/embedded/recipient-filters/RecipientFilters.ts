@@ -42,7 +42,7 @@ export class RecipientFilters {
     return this.items.toSorted(
       (one, other) =>
         compare(one.keyDimensionGroupText, other.keyDimensionGroupText) ||
-        compare(one.name ?? one.collection?.name, other.name ?? other.collection?.name),
+        compare(nameOf(one), nameOf(other)),
     );
   }
 
@@ -169,6 +169,11 @@ export class RecipientFilters {
   #replace(item: FilterItem, ...others: readonly FilterItem[]): void {
     this.items = this.items.flatMap((each) => (each === item ? others : each));
   }
+}
+
+/** What its users call it. */
+export function nameOf({ name, collection }: FilterItem): unknown {
+  return name || collection?.name || "";
 }
 
 /** Of a dynamic filter, as the server keeps them now. */
