@@ -107,3 +107,15 @@ test("names that are too long for their tiles can still be told apart", async ()
   ]);
   expect(names.every((name) => name.scrollHeight <= name.clientHeight + 1)).toBe(true);
 });
+
+test("dashboards with the same path are each drawn once, however the list is scrolled", async () => {
+  const alike = entries.map((entry) => (entry.isFolder ? entry : { ...entry, path: "/Sales" }));
+  const { scroller, screen } = await show({ entries: alike });
+  for (const top of [1000, 20_000]) {
+    scroller.scrollTop = top;
+    await expect
+      .poll(() => screen.getByText("<b>Report</b> 3", { exact: true }).query())
+      .toBeNull();
+  }
+  expect(scroller.querySelectorAll("li.entry").length).toBeLessThan(60);
+});

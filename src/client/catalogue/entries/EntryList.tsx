@@ -119,6 +119,9 @@ function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined 
   return room;
 }
 
+/** Servers may give a published dashboard and an unpublished one the same path. */
+const keyOf = ({ id, path }: Entry) => id || path;
+
 type EntriesProps = {
   entries: readonly Entry[];
   look: Look;
@@ -135,7 +138,13 @@ function Entries(props: EntriesProps) {
   const { entries, look, scroller, room, scrollTop, selectedPath, chosen, onOpen, onHold } = props;
   const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
   // A new function makes the virtualizer ask for all sizes anew.
-  const getItemKey = useCallback((index: number) => rows[index]?.entries[0]?.path ?? index, [rows]);
+  const getItemKey = useCallback(
+    (index: number) => {
+      const [first] = rows[index]?.entries ?? [];
+      return first ? keyOf(first) : index;
+    },
+    [rows],
+  );
   const { isFlying, watch } = useFlight();
   const virtualizer = useVirtualizer({
     count: rows.length,
@@ -160,7 +169,7 @@ function Entries(props: EntriesProps) {
         const row = rows[index];
         return row?.entries.map((entry, column) => (
           <EntryTile
-            key={entry.path}
+            key={keyOf(entry)}
             entry={entry}
             look={look}
             isSelected={entry.path === selectedPath}
