@@ -135,6 +135,18 @@ test("without an answer to a marking all are as before", async () => {
   );
 });
 
+test("a list that is renewed while some are marked stays if the server then fails", async () => {
+  const { app, history, server } = await openHistory(SENT);
+  server.delay(HISTORY, 20);
+  void history.refresh();
+  server.fail(HISTORY, { status: 500, times: 2 });
+  const [first] = history.shown;
+  if (first) history.toggle(first);
+  await history.markSelected(true);
+  await expect.poll(() => history.isLoading).toBe(false);
+  expect([history.shown.length, history.failure, app.messages.box]).toEqual([4, "", undefined]);
+});
+
 test("all means what the list shows, and only after a yes", async () => {
   const { app, history, server } = await openHistory();
   const all = history.notifications;

@@ -205,7 +205,7 @@ export class NotificationHistory {
     this.#replace(chosen.map((each) => ({ ...each, isRead })));
     const refused = await answered;
     if (refused) this.#replace(refused);
-    if (wasLoading) void this.populate();
+    if (wasLoading) void this.#load();
     return refused;
   }
 
