@@ -68,6 +68,21 @@ test("each filter of these dates, and of the dashboard, is offered once", async 
   expect(names).toEqual(["Of 1", "Store, Region", "Product, Department"]);
 });
 
+test("a filter has the name by which users know it, whatever else of it is told", async () => {
+  const ids = { type: "filterWidget", group: "widget", keyId: "3", dimId: null };
+  const nameOf = async (filter: object) => {
+    const { dialog } = await openHeader(undefined, [{ ...ids, ...filter }]);
+    return dialog.choices.map(({ name }) => name);
+  };
+  const described = { dimId: 1, keyDescription: "Customer", dimensionDescription: "Region" };
+  expect(await nameOf({ ...described, keyName: "CUST", dimName: "REG" })).toEqual([
+    "Customer, Region",
+  ]);
+  expect(await nameOf({ keyDescription: "Customer", keyName: null })).toEqual(["Customer"]);
+  expect(await nameOf({ name: "Region" })).toEqual(["Region"]);
+  expect(await nameOf({})).toEqual(["3"]);
+});
+
 test("the header says what was put together, and opens with it again", async () => {
   const { grid, dialog, save } = await openHeader();
   await dialog.exchange.load();

@@ -42,7 +42,9 @@ export class HeaderCustomization {
     const { appliedFilters, dateSetupId } = this.#target;
     const own = appliedFilters?.filter((filter) => isAbout(filter, dateSetupId));
     const all = [...(readList(readNamedKeyDim)(own) ?? []), ...dashboardFilters];
-    return all.filter(({ name }, index) => all.findIndex((other) => other.name === name) === index);
+    const isAlike = (one: NamedKeyDim, other: NamedKeyDim) =>
+      one.name === other.name || isSameKeyDim(one, other);
+    return all.filter((one, index) => all.findIndex((other) => isAlike(one, other)) === index);
   }
 
   /** In the order in which they were chosen. */

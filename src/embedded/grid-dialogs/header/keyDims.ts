@@ -21,12 +21,18 @@ export function readKeyDim(given: unknown): KeyDim | undefined {
 /** With the name of the key, as different keys may have dimensions of the same name. */
 export function readNamedKeyDim(given: unknown): NamedKeyDim | undefined {
   const keyDim = readKeyDim(given);
-  const { keyName, dimName, dimensionName } = toObject(given);
   if (!keyDim) return undefined;
-  const names = [readText(keyName), readText(dimName) ?? readText(dimensionName)].filter(Boolean);
+  const names = toObject(given);
+  const find = (...fields: string[]) => fields.map((field) => readText(names[field])).find(Boolean);
+  // Filters have the descriptions that users know, dimensions of the dashboard only names.
+  const key = find("keyDescription", "keyName");
+  const dimension = find("dimensionDescription", "dimName", "dimensionName");
+  const name = join([key, dimension]) || find("name");
   // Without names, its ids have to tell it from the others.
-  return { ...keyDim, name: (names.length > 0 ? names : Object.values(keyDim)).join(", ") };
+  return { ...keyDim, name: name ?? join(Object.values(keyDim)) };
 }
+
+const join = (parts: readonly unknown[]) => parts.filter((part) => part != null).join(", ");
 
 /** Some servers write -1 where there is no dimension. */
 const NO_DIMENSION = -1;
