@@ -1,27 +1,27 @@
-import { type UIEvent, useState } from "react";
+import { Fragment, useRef } from "react";
+import { useRowsInView } from "../controls/lists/useRowsInView.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { LookupEntry } from "./lookups.ts";
 
 /** As high as the style sheet makes them. */
 const ROW_PX = 24;
-/** More than any window has room for, so that a turn of the wheel meets no gap. */
-const DRAWN_ROWS = 150;
-/** New ones are drawn that seldom. */
-const STEP_ROWS = 25;
+/** Most windows are no higher. */
+const ROOM_PX = 600;
 
-/** The dates of many years. Only the rows around the visible ones exist in the page. */
+/** The dates of many years. */
 export function LookupGrid({ entries }: { entries: readonly LookupEntry[] }) {
   const texts = useEmbeddedTexts();
-  const [reached, setReached] = useState(0);
-  const last = Math.max(0, entries.length - DRAWN_ROWS);
-  const first = Math.min(reached, last);
-  const follow = ({ currentTarget }: UIEvent) => {
-    const steps = Math.floor(currentTarget.scrollTop / ROW_PX / STEP_ROWS) - 1;
-    setReached(Math.max(0, steps * STEP_ROWS));
-  };
+  const grid = useRef<HTMLDivElement>(null);
+  const { rows, gapBelowPx } = useRowsInView({
+    count: entries.length,
+    heightPx: ROW_PX,
+    current: -1,
+    getScroller: () => grid.current,
+    roomPx: ROOM_PX,
+  });
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
-    <div className="advanced-lookup-compare-grid" tabIndex={0} onScroll={follow}>
+    <div ref={grid} className="advanced-lookup-compare-grid" tabIndex={0}>
       <table aria-rowcount={entries.length + 1}>
         <thead>
           <tr>
@@ -30,23 +30,19 @@ export function LookupGrid({ entries }: { entries: readonly LookupEntry[] }) {
           </tr>
         </thead>
         <tbody>
-          <Gap rows={first} />
-          {entries.slice(first, first + DRAWN_ROWS).map(({ key, value }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a date may be matched twice.
-            <tr key={first + index} aria-rowindex={first + index + 2}>
-              <td>{key}</td>
-              <td>{value}</td>
-            </tr>
+          {rows.map(({ index, gapPx }) => (
+            <Fragment key={index}>
+              {gapPx > 0 && <tr style={{ blockSize: gapPx }} />}
+              <tr aria-rowindex={index + 2}>
+                <td>{entries[index]?.key}</td>
+                <td>{entries[index]?.value}</td>
+              </tr>
+            </Fragment>
           ))}
-          <Gap rows={last - first} />
+          {gapBelowPx > 0 && <tr style={{ blockSize: gapBelowPx }} />}
         </tbody>
       </table>
       {entries.length === 0 && <p role="status">{texts.NO_DATA_AVAILABLE}</p>}
     </div>
   );
-}
-
-function Gap({ rows }: { rows: number }) {
-  if (rows === 0) return null;
-  return <tr style={{ blockSize: rows * ROW_PX }} />;
 }
