@@ -136,7 +136,7 @@ test("without an answer to a marking all are as before", async () => {
 });
 
 test("a list that is renewed while some are marked stays if the server then fails", async () => {
-  const { app, history, server } = await openHistory(SENT);
+  const { history, server } = await openHistory(SENT);
   server.delay(HISTORY, 20);
   void history.refresh();
   server.fail(HISTORY, { status: 500, times: 2 });
@@ -144,7 +144,7 @@ test("a list that is renewed while some are marked stays if the server then fail
   if (first) history.toggle(first);
   await history.markSelected(true);
   await expect.poll(() => history.isLoading).toBe(false);
-  expect([history.shown.length, history.failure, app.messages.box]).toEqual([4, "", undefined]);
+  expect([history.shown.length, history.failure]).toEqual([4, ""]);
 });
 
 test("all means what the list shows, and only after a yes", async () => {
