@@ -4,6 +4,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 import { LocationFilterPage } from "./panel/LocationFilters.ts";
+import { PlaceList } from "./panel/PlaceList.ts";
 
 const ANTWERP = { latitude: 51.2, longitude: 4.4 };
 const IRELAND = { value: "R-1", name: "Ireland" };
@@ -128,6 +129,20 @@ test("the order of places lasts from one opening to the next", async () => {
   const sorted = names();
   await open();
   expect(names()).toEqual(sorted);
+});
+
+test.each([
+  { isDescending: false, codes: ["C", "A", "B", "E", "D"] },
+  { isDescending: true, codes: ["B", "A", "C", "E", "D"] },
+])("places are sorted by figures, also where these came as texts", ({ isDescending, codes }) => {
+  const list = new PlaceList([], { field: "Sales", isDescending });
+  const values = { A: "900", B: "1000", C: -5, D: undefined, E: "closed" };
+  const places = Object.entries(values).map(([hostCode, value]) => ({
+    hostCode,
+    fields: [{ name: "Sales", ...(value !== undefined && { value }) }],
+  }));
+  list.fill(places);
+  expect(list.sorted.map(({ hostCode }) => hostCode)).toEqual(codes);
 });
 
 test("a slow search does not take the place of a later one", async () => {

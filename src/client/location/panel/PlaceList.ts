@@ -1,4 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readAmount } from "../../../shared/core/readers.ts";
 import type { SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import { areSame, nameOf, type Place, type PlaceFigures } from "../Place.ts";
@@ -144,17 +145,19 @@ function omitFindings({ hostCode, latitude, longitude, name }: Place): Place {
   };
 }
 
-function figureOf({ fields = [] }: Place, name: string): string | number | undefined {
-  return fields.find((field) => field.name === name)?.value;
-}
-
 type Value = string | number | undefined;
 
-/** What is not known stands last, whatever the direction. */
+/** Servers write most numbers as texts, of which "1000" would come before "900". */
+function figureOf({ fields = [] }: Place, name: string): Value {
+  const value = fields.find((field) => field.name === name)?.value;
+  return readAmount(value) ?? value;
+}
+
+const KINDS = ["number", "string", "undefined"];
+
+/** Numbers stand before other texts, and what is not known last, whatever the direction. */
 function compare(one: Value, other: Value, sign: number): number {
-  if (one === undefined || other === undefined) {
-    return Number(one === undefined) - Number(other === undefined);
-  }
-  if (one === other) return 0;
+  const kinds = KINDS.indexOf(typeof one) - KINDS.indexOf(typeof other);
+  if (kinds !== 0 || one === undefined || other === undefined || one === other) return kinds;
   return one > other ? sign : -sign;
 }
