@@ -72,10 +72,12 @@ test("header, names and pinned rows keep step with the figures", async () => {
 
 test("a finger that scrolls sideways leaves whole columns", async () => {
   const { grid } = await showNumbers(50, 60);
-  const headers = grid.querySelectorAll<HTMLElement>(".column-headers:not(.locked-column *) > *");
-  const starts = [...headers].map(({ offsetLeft }) => offsetLeft).filter((start) => start > 0);
+  const findStarts = () => {
+    const headers = grid.querySelectorAll<HTMLElement>(".column-headers:not(.locked-column *) > *");
+    return [...headers].map(({ offsetLeft }) => offsetLeft).filter((start) => start > 0);
+  };
   await touch(grid, [300, 200], [270, 200], [200, 200]);
-  await expect.poll(() => starts.includes(grid.scrollLeft)).toBe(true);
+  await expect.poll(() => findStarts().includes(grid.scrollLeft)).toBe(true);
 });
 
 test("a large grid is drawn on few elements, wherever one looks", async () => {
@@ -152,9 +154,12 @@ test("a large grid has room for what stands far below and far to the right", asy
     ...Array.from({ length: 2000 }, () => record),
     { ...record, c19: "1".repeat(40) },
   ];
-  await showNumbers(0, 20, { records });
+  const { grid } = await showNumbers(0, 20, { records });
   const header = page.getByRole("columnheader", { name: "Column c19" });
-  const width = () => header.element().getBoundingClientRect().width;
+  const width = () => {
+    grid.scrollTo(grid.scrollWidth, 0);
+    return header.query()?.getBoundingClientRect().width;
+  };
   await expect.poll(width).toBeGreaterThan(200);
 });
 
