@@ -65,7 +65,8 @@ export function includeItem(item: FilterItem): FilterItem {
 export function nameItem(item: FilterItem): string {
   if (item.collectionSubType === "anonymous") {
     const count = Array.isArray(item.members) ? item.members.length : 0;
-    return `${item.dimensionDescription ?? item.name ?? ""} (${count})`;
+    // One about a key itself has no dimension.
+    return `${item.dimensionDescription || item.keyDescription || item.name || ""} (${count})`;
   }
   return String(item.collectionName || item.collectionListDisplayText || item.name || "");
 }

@@ -151,14 +151,16 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
 
 function FilterRow({ item, onToggle }: { item: ImportFilter; onToggle: () => void }) {
   const texts = useEmbeddedTexts();
-  const { keyDimText = "", members = [], collectionName, isExclude, selected = false } = item;
-  const name = item.name ?? keyDimText.replaceAll(/<\/?em>/g, "");
+  const { keyDimText = "", members = [], displayText, isExclude, selected = false } = item;
+  const name = item.name || keyDimText.replaceAll(/<\/?em>/g, "");
+  const collectionName = item.collectionName || item.collection?.name;
+  const names = members.flatMap((member) => member.name ?? []).join(", ");
   return (
     <div className="filter-item">
       <Checkbox checked={selected} onChange={onToggle} label={name} />
       {collectionName && <i>{collectionName}</i>}
       {isExclude && <b>{texts.EXCLUDED}</b>}
-      <span className="filter-members">{members.map((member) => member.name).join(", ")}</span>
+      <span className="filter-members">{names || (!collectionName && displayText)}</span>
     </div>
   );
 }

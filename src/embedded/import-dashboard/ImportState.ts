@@ -36,8 +36,11 @@ export interface ImportFilter extends Part {
   /** It is about all members but these. */
   readonly isExclude?: boolean;
   readonly collectionName?: string;
+  readonly collection?: { readonly name?: string };
   /** What it is about, where it has no name. */
   readonly keyDimText?: string;
+  /** Whom it lets pass, where no members are listed. */
+  readonly displayText?: string;
 }
 
 type Section = "widgets" | "settings" | "filterItems";
@@ -59,7 +62,9 @@ const readFilters = readList(
     selected: readFlag,
     name: readText,
     collectionName: readText,
+    collection: readWithin<{ name?: string }>({ name: readText }),
     keyDimText: readText,
+    displayText: readText,
     isExclude: readFlag,
     members: readList(readWithin<{ name?: string }>({ name: readText })),
   }),

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useState } from "react";
+import type { JsonObject } from "../../shared/core/json.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import { ButtonStyleRadios, type RadioOption } from "../controls/choices/ButtonStyleRadios.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
@@ -73,7 +74,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
         cellRenderer={(entry) => (
           <Checkbox
             className="collections-to-merge-list-item"
-            label={readWord(entry.name) ?? ""}
+            label={nameOf(entry)}
             checked={entry.checked}
             disabled={!state.needsChecks}
             onChange={() => state.toggle(entry)}
@@ -89,6 +90,11 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
     </EditDialog>
   );
 });
+
+/** Pages keep collections as they have come: in lists to choose from, these have a text. */
+function nameOf({ name, collectionName, text }: JsonObject): string {
+  return readWord(name) || readWord(collectionName) || readWord(text) || "";
+}
 
 function listTypes(texts: EmbeddedTexts, chosen: MergeType): readonly RadioOption<MergeType>[] {
   const types = [
