@@ -60,6 +60,17 @@ test("a row follows the finger to another place, or to what takes it", async () 
   expect(list().querySelector("[data-drag]")).toBeNull();
 });
 
+test("a second finger, on the handle of another row, lets nothing go", async () => {
+  await render(<Rows />);
+  await drag("A", 3 * ROW_PX);
+  const other = page.getByRole("button", { name: "Move C" }).element();
+  for (const type of ["pointerdown", "pointermove", "pointerup", "lostpointercapture"]) {
+    other.dispatchEvent(new PointerEvent(type, { pointerId: 99, bubbles: true }));
+  }
+  await sendTouch("touchEnd");
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
+});
+
 test("at an edge the list scrolls, a row at a time, and stops at its end", async () => {
   await render(<Rows />);
   await drag("A", LIST_PX - 5);

@@ -38,7 +38,8 @@ const SLOP_PX = 4;
 /** Rows whose order the user can change: with a finger, the mouse or the arrow keys. */
 export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderProps) {
   const list = useRef<HTMLDivElement>(null);
-  const heldAt = useRef<number>(undefined);
+  /** The finger that holds a row, and where it came down. Others count for nothing. */
+  const held = useRef<{ readonly pointerId: number; readonly y: number }>(undefined);
   const drag = useRef<RowDrag>(undefined);
   const handles = () => [...(list.current?.querySelectorAll<HTMLElement>(HANDLE) ?? [])];
 
@@ -51,7 +52,7 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
   const end = () => {
     const landing = drag.current?.end();
     drag.current = undefined;
-    heldAt.current = undefined;
+    held.current = undefined;
     return landing;
   };
   // The page may go while a row is held.
@@ -59,24 +60,27 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
 
   const reordering: Reordering = {
     onPointerDown({ button, currentTarget, clientY, pointerId }) {
-      if (button !== 0 || heldAt.current !== undefined) return;
+      if (button !== 0 || held.current) return;
       currentTarget.setPointerCapture(pointerId);
-      heldAt.current = clientY;
+      held.current = { pointerId, y: clientY };
     },
-    onPointerMove({ currentTarget, clientY }) {
-      const start = heldAt.current;
-      if (start === undefined) return;
+    onPointerMove({ currentTarget, clientY, pointerId }) {
+      if (held.current?.pointerId !== pointerId) return;
+      const start = held.current.y;
       if (!drag.current && Math.abs(clientY - start) < SLOP_PX) return;
       drag.current ??= begin(currentTarget, start);
       drag.current.moveTo(clientY);
     },
-    onPointerUp({ currentTarget }) {
+    onPointerUp({ currentTarget, pointerId }) {
+      if (held.current?.pointerId !== pointerId) return;
       const from = handles().indexOf(currentTarget);
       const landing = end();
       if (landing === "target") onDrop?.(from);
       else if (landing !== undefined && canMove) onMove(from, landing);
     },
-    onLostPointerCapture: end,
+    onLostPointerCapture({ pointerId }) {
+      if (held.current?.pointerId === pointerId) end();
+    },
     onKeyDown(event) {
       const step = STEPS[event.key];
       if (step === undefined) return;
