@@ -202,7 +202,7 @@ test("several setups are listed without a request, and changed and removed one b
   expect(dialog.isChanged).toBe(false);
 
   await dialog.open(1);
-  menuOf(dialog).rename("Mine");
+  void menuOf(dialog).rename("Mine");
   await settle();
   dialog.returnToList();
   await dialog.panel.apply();
@@ -259,7 +259,7 @@ test("dates are not saved without the list that they belong to", async () => {
   server.fail("dashboard/update", { status: 200, body });
   const dialog = await open(TREND);
   server.fail("dashboard/update", { status: 200, body });
-  menuOf(dialog).rename("Mine");
+  void menuOf(dialog).rename("Mine");
   await settle();
   await dialog.panel.apply();
   expect([dialog.panel.isOpen, asked().some(({ isSave }) => isSave)]).toEqual([false, false]);
@@ -281,7 +281,7 @@ test("what was changed in one setup waits in the list while another one is chang
   const dialog = await open(GRID);
   const rename = async (index: number, name: string) => {
     await dialog.open(index);
-    menuOf(dialog).rename(name);
+    void menuOf(dialog).rename(name);
     await settle();
   };
   await rename(0, "First");
@@ -293,7 +293,7 @@ test("what was changed in one setup waits in the list while another one is chang
   for (const name of ["Fourth", "Fifth"]) {
     dialog.add();
     await settle();
-    menuOf(dialog).rename(name);
+    void menuOf(dialog).rename(name);
     await settle();
     dialog.returnToList();
   }
@@ -310,9 +310,22 @@ test("whoever leaves before the server has answered keeps the dates that were ch
   const { find, open, server } = await openDashboard();
   const dialog = await open(TREND);
   server.delay("dashboard/update", 20);
-  menuOf(dialog).rename("Mine");
+  void menuOf(dialog).rename("Mine");
   await dialog.panel.dismiss();
   expect(find(TREND).dateSetups).toMatchObject([{ name: "Mine" }]);
+});
+
+test("a name that is still being typed is applied with all else, unless the server refuses it", async () => {
+  const { find, open, server } = await openDashboard();
+  const dialog = await open(GRID);
+  await dialog.open(0);
+  dialog.editName("Mine");
+  server.fail("dashboard/update", { status: 500 });
+  await dialog.panel.apply();
+  expect([dialog.panel.isOpen, dialog.newName]).toEqual([true, "Mine"]);
+  await dialog.panel.apply();
+  expect(dialog.panel.isOpen).toBe(false);
+  expect(find(GRID).dateSetups?.[0]).toMatchObject({ name: "Mine" });
 });
 
 test("a setup that the server counts higher than its place in the list is no new one", async () => {

@@ -48,6 +48,8 @@ export class DateDialog implements WidgetDialog {
   /** The number of the setup that is open or being opened; undefined while they are listed. */
   dateSetupIndex: number | undefined = undefined;
   opened: OpenSetup | undefined = undefined;
+  /** What the user is typing as the name of the open setup. */
+  newName: string | undefined = undefined;
   /** Why the setup did not open. */
   failure: string | undefined = undefined;
   /** What waits to be applied. */
@@ -83,7 +85,7 @@ export class DateDialog implements WidgetDialog {
   }
 
   get isChanged(): boolean {
-    return this.waiting.menus.size > 0;
+    return this.waiting.menus.size > 0 || Boolean(this.newName);
   }
 
   /** Where there are several, the user can name them. */
@@ -100,6 +102,7 @@ export class DateDialog implements WidgetDialog {
     const signal = this.#opening.next();
     this.dateSetupIndex = index;
     this.opened = undefined;
+    this.newName = undefined;
     this.failure = undefined;
     this.#before = this.waiting;
     const { dateSetups } = this.waiting;
@@ -142,6 +145,21 @@ export class DateDialog implements WidgetDialog {
     if (isDone) this.waiting = { menus: new Map(), dateSetups: nameSetups(this.widget) };
   }
 
+  /** Without a name, the setup keeps the one that it has. */
+  editName(newName: string | undefined): void {
+    this.newName = newName;
+  }
+
+  /** False if the server refuses the name. */
+  async takeName(): Promise<boolean> {
+    const { newName = "", opened } = this;
+    this.newName = undefined;
+    await opened?.menu.rename(newName);
+    if (this.opened !== opened) return true;
+    this.newName = newName;
+    return false;
+  }
+
   /** Has the server work out what an edit leads to. If it refuses, nothing is left of the edit. */
   change(updateAction: string, dateSetup: DateSetup): Promise<void> {
     return this.panel.settle(this.#tryOut(updateAction, dateSetup));
@@ -175,10 +193,12 @@ export class DateDialog implements WidgetDialog {
     this.#opening.end();
     this.dateSetupIndex = undefined;
     this.opened = undefined;
+    this.newName = undefined;
     this.failure = undefined;
   }
 
   async apply(): Promise<boolean> {
+    if (this.newName && !(await this.takeName())) return false;
     const { dateSetupIndex, opened, waiting, widget } = this;
     const { useDateSelector } = widget.properties ?? {};
     const appliedDateSetups = opened?.dateSetups ?? waiting.dateSetups;
@@ -224,7 +244,7 @@ export class DateDialog implements WidgetDialog {
       panel: this.panel,
       texts: this.#app.texts,
       formats: dateFormatsOf(this.#app.entrance.language),
-      change: (updateAction, edited) => void this.change(updateAction, edited),
+      change: this.change,
     });
     const isTold = Array.isArray(dateSetups);
     return { menu, dateSetups: isTold ? dateSetups.filter(isObject) : this.opened?.dateSetups };

@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -10,17 +9,10 @@ type Props = { dialog: DateDialog; onBack: (() => void) | undefined };
 
 /** The name of the dates, which can be another one where a widget has several. */
 export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Props) {
-  const { canRename, opened } = dialog;
+  const { canRename, editName, newName, opened } = dialog;
   const texts = useTexts();
-  const [isNaming, setIsNaming] = useState(false);
   const name = opened?.menu.customName ?? "";
-  if (opened && isNaming) {
-    const rename = (given: string) => {
-      setIsNaming(false);
-      opened.menu.rename(given);
-    };
-    return <NameField name={name} onConfirm={rename} onCancel={() => setIsNaming(false)} />;
-  }
+  if (opened && newName !== undefined) return <NameField dialog={dialog} name={name} />;
   return (
     <SimpleHeader title={name || texts.IDS_ST_DATE_RANGE} onBack={onBack}>
       {opened && canRename && (
@@ -28,25 +20,26 @@ export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Pro
           data-item-id="customNameEditButton"
           src="editg.svg"
           label={texts.IDS_BTN_RENAME_R}
-          onPress={() => setIsNaming(true)}
+          onPress={() => editName("")}
         />
       )}
     </SimpleHeader>
   );
 });
 
-type NameProps = { name: string; onConfirm: (name: string) => void; onCancel: () => void };
+type NameProps = { dialog: DateDialog; name: string };
 
 /** Without a text, the server names the dates itself. */
-function NameField({ name, onConfirm, onCancel }: NameProps) {
+const NameField = observer(function NameField({ dialog, name }: NameProps) {
+  const { editName, newName, takeName } = dialog;
   const texts = useTexts();
-  const [text, setText] = useState("");
+  const stop = () => editName(undefined);
   return (
     <form
       className="standard-header"
       onSubmit={(event) => {
         event.preventDefault();
-        onConfirm(text);
+        void takeName();
       }}
     >
       <input
@@ -58,13 +51,13 @@ function NameField({ name, onConfirm, onCancel }: NameProps) {
         placeholder={name}
         // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just tapped.
         autoFocus
-        value={text}
-        onChange={(event) => setText(event.target.value)}
+        value={newName ?? ""}
+        onChange={(event) => editName(event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           // Only the naming ends, not the panel that it stands in.
           event.preventDefault();
-          onCancel();
+          stop();
         }}
       />
       <IconButton
@@ -77,8 +70,8 @@ function NameField({ name, onConfirm, onCancel }: NameProps) {
         data-item-id="customNameCancelChangeButton"
         src="x.svg"
         label={texts.IDS_BTN_CANCEL_C}
-        onPress={onCancel}
+        onPress={stop}
       />
     </form>
   );
-}
+});

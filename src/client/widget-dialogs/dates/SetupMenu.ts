@@ -22,7 +22,7 @@ interface Surroundings {
   readonly texts: Texts;
   readonly formats: DateFormats;
   /** Tells the server of an edit. */
-  readonly change: (updateAction: string, edited: DateSetup) => void;
+  readonly change: (updateAction: string, edited: DateSetup) => Promise<void>;
 }
 
 /** Something about the dates that is chosen on a page of its own. */
@@ -143,13 +143,12 @@ export class SetupMenu {
     this.#changeRange("mostRecentComplete", "thisSetup", { mostRecentComplete });
   };
 
-  readonly rename = (customName: string): void => {
+  readonly rename = (customName: string): Promise<void> =>
     this.#change("customName", { customName });
-  };
 
-  readonly addRange = (): void => this.#change("addRange");
+  readonly addRange = (): void => void this.#change("addRange");
 
-  readonly deleteRange = (): void => this.#change("deleteRange");
+  readonly deleteRange = (): void => void this.#change("deleteRange");
 
   #rangeFields(
     name: RangeName,
@@ -233,11 +232,11 @@ export class SetupMenu {
   }
 
   #changeRange(updateAction: string, name: RangeName, change: JsonObject): void {
-    this.#surroundings.change(updateAction, editRange(this.#setup, name, change));
+    void this.#surroundings.change(updateAction, editRange(this.#setup, name, change));
   }
 
-  #change(updateAction: string, change: JsonObject = {}): void {
-    this.#surroundings.change(updateAction, { ...this.#setup, ...change });
+  #change(updateAction: string, change: JsonObject = {}): Promise<void> {
+    return this.#surroundings.change(updateAction, { ...this.#setup, ...change });
   }
 }
 
