@@ -1,13 +1,14 @@
 import { expect, test } from "vitest";
 import { fillTemplate, formatValues } from "./template.ts";
 
-const point = { name: "North", y: 12345.678, none: null };
+const point = { name: "North", y: 12345.678, change: -0.04, none: null };
 
 test.each([
   ["{point.name}: {point.y}", "North: 12345.678"],
   ["{point.y:,.1f} €", "12,345.7 €"],
   ["{point.y:.2f}", "12345.68"],
   ["{point.y:,.0f}", "12,346"],
+  ["{point.change:.1f}% {point.change:.2f}%", "0.0% -0.04%"],
   ["{point.name:.1f}", "North"],
   ["a{point.none}b{point.other:.1f}c", "abc"],
   ["{point.y:%e %b}{#if point.y}{}!", "!"],
@@ -17,6 +18,7 @@ test.each([
 
 test("numbers are written as in the texts around them", () => {
   expect(fillTemplate("{point.y:,.1f}", { point }, { locale: "de" })).toBe("12.345,7");
+  expect(formatValues([-0.00003, 1], "en")).toEqual(["0", "1"]);
   // Without a pattern, values along an axis stay short.
   expect(formatValues([0, 20_000], "en", "{value} €")).toEqual(["0 €", "20K €"]);
   expect(formatValues([0, 20_000], "en", "{value:,.0f} €")).toEqual(["0 €", "20,000 €"]);

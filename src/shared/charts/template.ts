@@ -20,16 +20,19 @@ function valueAt(context: unknown, path: string): unknown {
   }, context);
 }
 
-/** Reads ",.1f": one decimal, and thousands apart. */
-function formatOf(pattern: string, locale: string): Intl.NumberFormat | undefined {
+/** Follows a pattern such as ",.1f": one decimal, and thousands apart. */
+function writeAfter(pattern: string, value: number, locale: string): string {
   const [, comma, decimals = "0"] = /^(,?)(?:\.(\d+))?f$/.exec(pattern) ?? [];
-  if (comma === undefined) return undefined;
+  if (comma === undefined) return "";
   const digits = Math.min(Number(decimals), MOST_DECIMALS);
-  return numberFormat(locale, {
+  const { format } = numberFormat(locale, {
     useGrouping: comma !== "",
     minimumFractionDigits: digits,
     maximumFractionDigits: digits,
   });
+  const text = format(value);
+  // What is rounded to nothing is not below it: "-0.0".
+  return /[1-9]/.test(text) ? text : format(0);
 }
 
 /** All its digits and nothing between them: it may be a year. */
@@ -55,9 +58,7 @@ export function fillTemplate(
     const value = valueAt(context, path) ?? "";
     if (value === "" || Number.isNaN(value)) return "";
     if (pattern === undefined) return write(value);
-    return typeof value === "number"
-      ? (formatOf(pattern, locale)?.format(value) ?? "")
-      : write(value);
+    return typeof value === "number" ? writeAfter(pattern, value, locale) : write(value);
   });
 }
 

@@ -51,7 +51,8 @@ function withoutTrifles(values: readonly number[], digits: number): readonly num
     power < 0
       ? Math.round(value * 10 ** -power) / 10 ** -power
       : Math.round(value / 10 ** power) * 10 ** power;
-  return values.map(round);
+  // A trifle below zero would be left as -0.
+  return values.map((value) => round(value) + 0);
 }
 
 function longest(texts: readonly string[]): number {
