@@ -65,9 +65,14 @@ function addWeight(selector: Selector): Selector {
 
 const FIELD_TAGS = new Set(["input", "textarea"]);
 
-/** What has a shadow tree in a view, unless the page has put it there. Grids in a page's widgets are views again. */
-const FIELD =
-  ":where(.embedded-view :is(input, textarea, .code-editor)):where(:not(.embedded-hosted > *, .embedded-hosted > * *), .embedded-hosted .embedded-view *)";
+/** Widgets of a page may be groups of tabs, with views in them, and in these again widgets of the page. */
+const PLACES_IN_VIEWS = [0, 1, 2].map((groups) => {
+  const around = ".embedded-hosted .embedded-view ".repeat(groups);
+  return `${around}*:not(${around}.embedded-hosted *)`;
+});
+
+/** What has a shadow tree in a view, unless the page has put it there. */
+const FIELD = `:where(.embedded-view :is(input, textarea, .code-editor)):where(${PLACES_IN_VIEWS})`;
 
 /**
  * Safari 26.0 to 26.3 lets no rule in `@scope` reach an element with a shadow tree, such as text fields

@@ -211,3 +211,24 @@ test.each([
     await expect.poll(async () => (await draw()).equals(before)).toBe(true);
   },
 );
+
+test("text fields in a page's own widgets keep its styles, also in tabs", async () => {
+  const page = await openViewer();
+  const colours = await page.evaluate(() => {
+    const sheet = document.createElement("style");
+    sheet.textContent = "input { color: red }";
+    document.head.append(sheet);
+    let around: Element = document.body;
+    // A grid of widgets, a group of tabs in it, a grid in that, and again a widget in that.
+    return ["embedded-view", "embedded-hosted", "embedded-view", "embedded-hosted"].map((name) => {
+      const place = document.createElement("div");
+      place.className = name;
+      place.innerHTML = "<div><input></div>";
+      around.append(place);
+      around = place.firstElementChild as Element;
+      return getComputedStyle(around.firstElementChild as Element).color;
+    });
+  });
+  const [ofPage, ofViews] = ["rgb(255, 0, 0)", expect.not.stringContaining("rgb(255, 0, 0)")];
+  expect(colours).toEqual([ofViews, ofPage, ofViews, ofPage]);
+});
