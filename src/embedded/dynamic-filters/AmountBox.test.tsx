@@ -47,6 +47,16 @@ test("commas are in the way of no key", async () => {
   await expect.element(box).toHaveValue("1,745");
 });
 
+test("the first digit can be replaced where a zero follows", async () => {
+  await render(<Box start="10,500" />);
+  const box = page.getByRole("textbox", { name: "Value" });
+  await box.click();
+  await userEvent.keyboard("{Home}{Delete}");
+  await expect.element(box).toBeValid();
+  await userEvent.keyboard("2");
+  await expect.element(box).toHaveValue("20,500");
+});
+
 test("a page with a decimal comma parts thousands by points", async () => {
   vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: "," });
   await render(<Box start="12.345" />);

@@ -113,7 +113,8 @@ export function readWritten(text: string, decimalSign: string): WrittenNumber | 
     /^\d*$/.test(decimals) &&
     more.length === 0;
   if (!isClear) return undefined;
-  const plain = `${isBelowZero ? "-" : ""}${whole.replace(/\D/g, "") || "0"}`;
+  const ones = whole.replace(/\D/g, "").replace(/^0+(?=\d)/, "");
+  const plain = `${isBelowZero ? "-" : ""}${ones || "0"}`;
   return {
     plain: decimals ? `${plain}.${decimals}` : plain,
     unit: (before + after).replace(/[-−–+()\s]/g, ""),
@@ -133,6 +134,8 @@ export function groupSignFor(decimalSign: string): string {
 /** A plain number with its thousands apart, for people who part decimals with this sign. */
 export function groupThousands(plain: string, decimalSign = "."): string {
   const [whole = "", ...decimals] = plain.split(".");
-  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, groupSignFor(decimalSign));
+  // No group begins with a zero. The first digit was taken away, and another one is about to come.
+  const isPart = /^-?0\d/.test(whole);
+  const grouped = isPart ? whole : whole.replace(/\B(?=(\d{3})+$)/g, groupSignFor(decimalSign));
   return [grouped, ...decimals].join(decimalSign);
 }

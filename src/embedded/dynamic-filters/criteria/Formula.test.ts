@@ -113,6 +113,7 @@ function type(text: string) {
 
 test.each([
   ["0.125", "0.125", "NUMBER_UNCLEAR"],
+  ["0500", "500", "500"],
   ["0,500", "NUMBER_UNCLEAR", "0.500"],
   ["1.5", "1.5", "NUMBER_UNCLEAR"],
   ["0,5", "NUMBER_UNCLEAR", "0.5"],
