@@ -7,6 +7,7 @@ import {
   useState,
 } from "react";
 import { classNames } from "./classNames.ts";
+import { ignoreEarlierTaps } from "./earlierTaps.ts";
 import { isFocusLost } from "./focus.ts";
 import "./cards.css";
 
@@ -33,6 +34,9 @@ type Props = {
 export function Cards({ shown, slide, isFitted, className, children }: Props) {
   const [change, setChange] = useState<Change>({ shown });
   if (change.shown !== shown) setChange({ shown, before: change.shown, slide });
+  useLayoutEffect(() => {
+    if (change.before) ignoreEarlierTaps();
+  }, [change]);
   return (
     <ChangeContext value={change}>
       <div className={classNames("cards", isFitted && "cards-fitted", className)}>{children}</div>

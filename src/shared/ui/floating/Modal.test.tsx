@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../../tests/tap.ts";
+import { sendTouch, tap } from "../../../../tests/tap.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { LoadMask } from "../LoadMask.ts";
 import { LoadMaskView } from "../LoadMaskView.tsx";
@@ -151,4 +151,54 @@ test("going back closes the uppermost layer, then the one below", async () => {
   await expect.element(page.getByText("Menu")).toBeVisible();
   layers.dismissUppermost?.();
   await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
+});
+
+const BUSY_MS = 300;
+
+function Opener({ busyMs = 0, onInside }: { busyMs?: number; onInside: () => void }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const open = () => {
+    const end = performance.now() + busyMs;
+    while (performance.now() < end);
+    setIsOpen(true);
+  };
+  const fill = { position: "fixed", inset: 0 } as const;
+  return (
+    <>
+      <button type="button" style={fill} onClick={open}>
+        Open
+      </button>
+      {isOpen && (
+        <Modal aria-label="Layer">
+          <button type="button" style={fill} onClick={onInside}>
+            Inside
+          </button>
+        </Modal>
+      )}
+    </>
+  );
+}
+
+test("taps on a busy page are for what could be seen then, not for what has come since", async () => {
+  const onInside = vi.fn();
+  await render(<Opener busyMs={BUSY_MS} onInside={onInside} />);
+  const ways: (readonly [number, number])[] = [
+    [40, 500],
+    [200, 300],
+  ];
+  // Both are made before the page has answered the first.
+  await Promise.all(ways.flatMap((way) => [sendTouch("touchStart", way), sendTouch("touchEnd")]));
+  await expect.element(page.getByRole("dialog", { name: "Layer" })).toBeVisible();
+  await tap(40, 100);
+  await vi.waitFor(() => expect(onInside).toHaveBeenCalledOnce());
+});
+
+test("the second half of a double tap does nothing in what the first has opened", async () => {
+  const onInside = vi.fn();
+  await render(<Opener onInside={onInside} />);
+  await tap(200, 600);
+  await expect.element(page.getByRole("dialog", { name: "Layer" })).toBeVisible();
+  await tap(200, 600);
+  await tap(60, 200);
+  await vi.waitFor(() => expect(onInside).toHaveBeenCalledOnce());
 });

@@ -1,5 +1,6 @@
 import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
+import { ignoreEarlierTaps } from "../earlierTaps.ts";
 import { isFocusLost, passFocus } from "../focus.ts";
 import "./modal.css";
 
@@ -26,13 +27,16 @@ export function Modal({
 }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
+  const isUsed = useRef(false);
 
   useLayoutEffect(() => {
     const element = dialog.current;
     // The button that opened it may be gone by the end, as after a turn of the device.
     const around = document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]");
     passFocus(() => element?.showModal());
+    ignoreEarlierTaps();
     return () => {
+      ignoreEarlierTaps();
       passFocus(() => {
         element?.close();
         const isLost = isFocusLost() || element?.contains(document.activeElement);
@@ -51,8 +55,14 @@ export function Modal({
   // selection of text that ends beside the content is no tap: it began inside.
   const closeBeside = (event: MouseEvent<HTMLDialogElement>) => {
     const isBeside = event.target === dialog.current && pressed.current === dialog.current;
-    // The second half of a double tap belongs to whatever opened this with the first.
-    if (isBeside && !staysOnTap && event.detail < 2) onDismiss?.();
+    if (isBeside && !staysOnTap) onDismiss?.();
+  };
+  // The second half of a double tap belongs to whatever opened this with the first.
+  const ignoreSecondHalf = (event: MouseEvent) => {
+    isUsed.current ||= event.detail < 2;
+    if (isUsed.current) return;
+    event.stopPropagation();
+    event.preventDefault();
   };
 
   return (
@@ -76,6 +86,7 @@ export function Modal({
       onPointerDown={(event) => {
         pressed.current = event.target;
       }}
+      onClickCapture={ignoreSecondHalf}
       onClick={closeBeside}
     >
       {children}
