@@ -111,6 +111,25 @@ test("a window that takes its time to close is closed once, whatever comes meanw
   expect(write).toHaveBeenCalledTimes(2);
 });
 
+test("a click on a window that fades out doesn't save again, however late the busy page hears it", async () => {
+  const write = vi.fn(async () => {});
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <NameDialog onClose={vi.fn()} write={write} />
+    </EmbeddedTextsProvider>,
+  );
+  await userEvent.keyboard("!{Enter}");
+  await expect.poll(() => write.mock.calls.length).toBe(1);
+  const button = page.getByRole("button", { name: "OK" });
+  const work = () => {
+    const end = performance.now() + 500;
+    while (performance.now() < end);
+  };
+  addEventListener("pointerdown", work, { once: true });
+  await button.click();
+  expect(write).toHaveBeenCalledOnce();
+});
+
 test("a dialog without fields hears the keys, also after another attempt", async () => {
   const read = vi.fn(async () => {});
   read.mockRejectedValueOnce({ message: "No line." });

@@ -44,8 +44,14 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const { draft } = props;
   const [isConfirmed, setConfirmed] = useState(false);
   /** Nothing of it would be lost, if the page has left the dialog open. */
-  const [saved, setSaved] = useState<{ readonly draft: unknown; readonly time: number }>();
+  const [saved, setSaved] = useState<{ readonly draft: unknown; readonly isFading: boolean }>();
   const isSaved = saved !== undefined && compareStructural(saved.draft, draft);
+  useEffect(() => {
+    if (!saved?.isFading) return;
+    // A busy page hears a click late, but before this.
+    const timer = setTimeout(setSaved, FADING_MS, { ...saved, isFading: false });
+    return () => clearTimeout(timer);
+  }, [saved]);
   const isSaveable = canSave && (exchange.isReady || canSaveUnread);
   const work = useContext(WorkContext);
   const setSaving = (isSaving: boolean) => {
@@ -53,11 +59,10 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     if (work) work.isSaving = isSaving;
   };
   const save = async () => {
-    const isFading = isSaved && performance.now() - saved.time < FADING_MS;
-    if (isConfirmed || isFading) return;
+    if (isConfirmed || (isSaved && saved.isFading)) return;
     setSaving(true);
     try {
-      if (await exchange.finish(onSave, onClose)) setSaved({ draft, time: performance.now() });
+      if (await exchange.finish(onSave, onClose)) setSaved({ draft, isFading: true });
     } finally {
       setSaving(false);
     }
