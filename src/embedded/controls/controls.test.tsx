@@ -5,6 +5,7 @@ import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
+import { ContextMenu } from "./ContextMenu.tsx";
 import { ButtonStyleRadios, type RadioOption } from "./choices/ButtonStyleRadios.tsx";
 import { type CheckItem, CheckList } from "./choices/CheckList.tsx";
 import { MultiSelect, Select } from "./choices/Select.tsx";
@@ -108,21 +109,50 @@ test("an open list keeps its place while it is drawn again", async () => {
   expect(choose).toHaveBeenCalledWith({ value: "France", label: "France" });
 });
 
-test("a list opens at its control in a window that the page has moved and cuts off", async () => {
-  const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
-  const choose = vi.fn();
-  const frame = { transform: "translate(60px, 80px)", inlineSize: 200, overflow: "hidden" };
+test.each([
+  { how: "moved", style: { transform: "translate(60px, 80px)" } },
+  { how: "zoomed", style: { zoom: 1.5 } },
+])(
+  "a list opens at its control in a window that the page has $how and cuts off",
+  async ({ style }) => {
+    const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
+    const choose = vi.fn();
+    const frame = { ...style, inlineSize: 200, overflow: "hidden" };
+    await draw(
+      <div style={frame}>
+        <Select label="One" options={options} onSelectionChange={choose} className="moved" />
+      </div>,
+    );
+    await userEvent.keyboard("{Tab}{ArrowDown}");
+    const boxOf = (element: Element | null) => element?.getBoundingClientRect() ?? new DOMRect();
+    const control = boxOf(document.querySelector(".moved > [class*=__control]"));
+    await expect
+      .poll(() => boxOf(document.querySelector("[class*=__menu]")).left)
+      .toBe(control.left);
+    await page.getByRole("option", { name: "Iberia" }).click();
+    expect(choose).toHaveBeenCalledWith(options[2]);
+  },
+);
+
+test("a menu opens beside its button in a part of the page that is zoomed", async () => {
+  const button = document.createElement("button");
+  button.style.cssText = "position: fixed; inset: 90px auto auto 20px; inline-size: 40px";
+  document.body.append(button);
   await draw(
-    <div style={frame}>
-      <Select label="One" options={options} onSelectionChange={choose} className="moved" />
+    <div style={{ zoom: 1.5 }}>
+      <ContextMenu
+        label="Sales"
+        entries={[{ text: "Remove", act() {} }]}
+        beside={button}
+        onChoose={() => {}}
+        onClose={() => {}}
+      />
     </div>,
   );
-  await userEvent.keyboard("{Tab}{ArrowDown}");
-  const boxOf = (element: Element | null) => element?.getBoundingClientRect() ?? new DOMRect();
-  const control = boxOf(document.querySelector(".moved > [class*=__control]"));
-  await expect.poll(() => boxOf(document.querySelector("[class*=__menu]")).left).toBe(control.left);
-  await page.getByRole("option", { name: "Iberia" }).click();
-  expect(choose).toHaveBeenCalledWith(options[2]);
+  const { right, bottom } = button.getBoundingClientRect();
+  const { left, top } = page.getByRole("menu").element().getBoundingClientRect();
+  button.remove();
+  expect([left - right, top - bottom].map(Math.round)).toEqual([4, 4]);
 });
 
 test("a list of thousands opens where its choice is, and is gone through by keys and by typing", async () => {

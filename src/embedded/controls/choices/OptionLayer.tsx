@@ -10,10 +10,14 @@ type Props<Given, IsMulti extends boolean> = ComponentProps<
  * would move the list once more, and cut it off at its edges.
  */
 export function OptionLayer<Given, IsMulti extends boolean>(props: Props<Given, IsMulti>) {
+  const { innerProps, controlElement, children } = props;
+  // The package places it in pixels of the screen. A style of the page may have zoomed all in it.
+  const zoom = controlElement?.currentCSSZoom ?? 1;
+  const style = { zoom: 1 / zoom };
   return (
-    <components.MenuPortal {...props} innerProps={{ ...props.innerProps, popover: "manual" }}>
+    <components.MenuPortal {...props} innerProps={{ ...innerProps, popover: "manual", style }}>
       <Shown />
-      {props.children}
+      <div style={{ zoom }}>{children}</div>
     </components.MenuPortal>
   );
 }

@@ -26,9 +26,10 @@ export function useBeside(
 
     const update = () => {
       const { left, top, room } = place(sizeOf(element), box, screenSize(), side);
-      element.style.left = `${left}px`;
-      element.style.top = `${top}px`;
-      element.style.setProperty("--room", `${room}px`);
+      const zoom = zoomOf(element);
+      element.style.left = `${left / zoom}px`;
+      element.style.top = `${top / zoom}px`;
+      element.style.setProperty("--room", `${room / zoom}px`);
     };
     // Only where the window changes can the target lie elsewhere: nothing beneath can be reached.
     const chooseAnew = () => {
@@ -51,7 +52,14 @@ export function useBeside(
   }, [layer, target, alignment]);
 }
 
-const sizeOf = ({ offsetWidth: width, offsetHeight: height }: HTMLElement) => ({ width, height });
+/** A style of the page may have zoomed the part of it in which a layer is drawn. */
+const zoomOf = (element: Element) => element.currentCSSZoom ?? 1;
+
+/** On the screen, but without what an animation makes of it. */
+function sizeOf(element: HTMLElement) {
+  const zoom = zoomOf(element);
+  return { width: element.offsetWidth * zoom, height: element.offsetHeight * zoom };
+}
 
 /** What an on-screen keyboard leaves free. */
 function screenSize() {
