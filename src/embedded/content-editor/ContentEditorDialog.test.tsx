@@ -98,6 +98,12 @@ test.each([
     keys: "{End}{Shift>}{Enter}{/Shift}",
     is: "<p>One<br><br></p>",
   },
+  {
+    from: "a line that stands in the middle",
+    content: '<p style="text-align: center;">One</p>',
+    keys: "{End}!",
+    is: '<p style="text-align: center;">One!</p>',
+  },
 ])("the page shows $from", async ({ content, keys, is }) => {
   const dialog = await open(content);
   await userEvent.click(page.getByText("One"));

@@ -20,6 +20,23 @@ const TableLines = Extension.create({
   ],
 });
 
+/** Lines that stand in the middle or at the right, as they came. */
+const Alignment = Extension.create({
+  name: "alignment",
+  addGlobalAttributes: () => [
+    {
+      types: ["paragraph", "heading", "tableCell", "tableHeader"],
+      attributes: {
+        textAlign: {
+          default: null,
+          parseHTML: ({ style }) => style.textAlign || null,
+          renderHTML: ({ textAlign }) => textAlign && { style: `text-align: ${textAlign}` },
+        },
+      },
+    },
+  ],
+});
+
 /** What the rich text can hold. All other markup is lost with the first change. */
 export const richTextExtensions = [
   // Of its own accord, it would add a paragraph after a table.
@@ -28,6 +45,7 @@ export const richTextExtensions = [
   Image.configure({ inline: true, allowBase64: true }),
   TableKit,
   TableLines,
+  Alignment,
 ];
 
 /** Lets nothing be changed until the user has agreed, and asks for that at the first attempt. */
