@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import { compose } from "../../shared/charts/compose.ts";
 import { readSeries } from "../../shared/charts/plot/read.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
+import { readLoginResponse } from "../connection/session/LoginResponse.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import { Widget } from "../widgets/Widget.ts";
@@ -290,22 +291,18 @@ test.each([
 });
 
 test("colours come from the palette that the widget names, else from the first", () => {
-  const palettes = ["a", "b"].map((paletteId) => ({
+  const chartColorPalettes = ["a", 2].map((paletteId) => ({
     paletteId,
-    name: "",
     colors: [`#${paletteId}`],
   }));
-  const host = { ...sampleHost(texts), colorPalettes: palettes };
-  const colorsOf = (selectedChartPalette: string) => {
-    const widget = new Widget({
-      id: 1,
-      type: "trend",
-      chart: {},
-      properties: { selectedChartPalette },
-    });
+  const answer = readLoginResponse({ instanceId: "i", chartColorPalettes });
+  const host = { ...sampleHost(texts), colorPalettes: answer?.chartColorPalettes ?? [] };
+  const colorsOf = (selectedChartPalette: string | number) => {
+    const properties = { selectedChartPalette };
+    const widget = new Widget({ id: 1, type: "trend", chart: {}, properties });
     return new ChartContent(widget, host).options.colors;
   };
-  expect([colorsOf("b"), colorsOf("B")]).toEqual([["#b"], ["#a"]]);
+  expect([2, "2", "A"].map(colorsOf)).toEqual([["#2"], ["#2"], ["#a"]]);
 });
 
 test("a server may send null for lists, and years for names", () => {

@@ -7,6 +7,7 @@ import type { Range } from "../../shared/charts/range.ts";
 import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { readWord } from "../../shared/core/readers.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -293,7 +294,7 @@ export class ChartContent {
 
   #paletteColors(paletteId: unknown): readonly string[] {
     const palettes = this.#host.colorPalettes;
-    const palette = palettes.find((one) => one.paletteId === paletteId) ?? palettes[0];
+    const palette = palettes.find((one) => one.paletteId === readWord(paletteId)) ?? palettes[0];
     return palette?.colors.length ? palette.colors : defaultColors;
   }
 }

@@ -79,7 +79,6 @@ export interface Cube {
 
 export interface ColorPalette {
   readonly paletteId: string;
-  readonly name: string;
   readonly colors: readonly string[];
 }
 
@@ -123,9 +122,8 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     geoCubes: readCubes,
     chartColorPalettes: readList(
       readObject<ColorPalette>(
-        { paletteId: readText, name: readText, colors: readList(readText) },
+        { paletteId: readWord, colors: readList(readText) },
         "paletteId",
-        "name",
         "colors",
       ),
     ),

@@ -123,6 +123,15 @@ test("what was moved back is no change, and leaving a dialog without one sends n
   expect([dialog.panel.isOpen, updates().length]).toEqual([false, 2]);
 });
 
+test("another cube can be chosen, also where the widget names its own by a text", async () => {
+  const { open, widget } = await openGroups();
+  widget.context = { ...widget.context, cube: { id: "1" } };
+  const { lists } = open();
+  lists.advancedControlTapped();
+  await settle();
+  expect(lists.nodes?.[0]).toMatchObject({ text: "Sales", cubeId: 1 });
+});
+
 test("groups are added at the end and removed, and another cube offers others", async () => {
   const { dialog, updates, widget } = await openGroups();
   const { lists } = dialog;

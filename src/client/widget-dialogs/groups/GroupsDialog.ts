@@ -1,5 +1,6 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readId } from "../../../shared/core/readers.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
@@ -56,10 +57,12 @@ export class GroupsDialog implements WidgetDialog {
     this.#dashboard = dashboard;
     this.#isSorted = bys === undefined;
     this.widget = widget;
-    const { id } = toObject(widget.context?.cube);
+    const cubeId = readId(toObject(widget.context?.cube).id);
+    // Some servers write ids as texts in one place and as numbers in another.
+    const cube = this.#cubes.find(({ id }) => String(id) === String(cubeId));
     this.opened = {
       bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? UNKNOWN_BYS),
-      cubeId: typeof id === "number" || typeof id === "string" ? id : undefined,
+      cubeId: cube?.id ?? cubeId,
     };
     this.state = this.opened;
     this.lists = new DialogLists<AvailableBy>({
