@@ -122,6 +122,14 @@ test("what the server has against a filter is told where it can be mended", asyn
   expect([closeView.mock.calls, shown, filter.canSave]).toEqual([[], [], true]);
 });
 
+test("rules that were never saved can be applied, although their id is an empty text", async () => {
+  const { filter, posted } = await open({ existingDynamicFilter: { filterId: "", cubeId: 1 } });
+  expect(filter.isStored).toBe(false);
+  await filter.exchange.load();
+  await filter.apply();
+  expect(posted("filters/apply").dynamicFilterData.filterId).toBeNull();
+});
+
 test.each([1, 2, 3])("stored filter %i is saved with the formula that it had", async (id) => {
   const { filter, page, posted } = await open();
   const existingDynamicFilter = await (await fetch(`api/filters/get/dynamic/1/${id}/`)).json();

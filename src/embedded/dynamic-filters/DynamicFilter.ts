@@ -68,9 +68,9 @@ export class DynamicFilter {
     this.#formula.rules.forEach(this.#add);
   }
 
-  /** It is kept at the server, and changed there. */
+  /** It is kept at the server, and changed there. One that was never saved may have an empty id. */
   get isStored(): boolean {
-    return this.#stored.filterId != null;
+    return Boolean(this.#stored.filterId);
   }
 
   /** Nothing for one that is new. */
@@ -312,7 +312,7 @@ export class DynamicFilter {
       dynamicallyAppliedFilters: this.appliedFilters,
       isServerDynamic: true,
       isDynamic: true,
-      filterId: filterId ?? null,
+      filterId: filterId || null,
       categoryId: this.#stored.categoryId ?? 0,
       cubeId: this.cube.value,
       parentFolderId: parentFolderId ?? null,
