@@ -265,6 +265,31 @@ test("dates are not saved without the list that they belong to", async () => {
   expect([dialog.panel.isOpen, asked().some(({ isSave }) => isSave)]).toEqual([false, false]);
 });
 
+test("a server may write the key of a resolution as a text", async () => {
+  const { open, server } = await openDashboard();
+  const range = { selectedPreset: { key: "1" }, startDate: "2026-03-01T00:00:00" };
+  const setupData = { resolution: "-2", weekEnding: "sunday", thisSetup: { range } };
+  const setupDataList = {
+    resolutions: [
+      { key: -2, value: "Week" },
+      { key: "-4", value: "Never" },
+    ],
+    thisDateRangePreConfiguredSetups: [{ key: 1, value: "Yesterday" }],
+  };
+  server.fail("dashboard/update", {
+    status: 200,
+    body: { dateSetup: { setupData, setupDataList } },
+  });
+  const { resolution, thisRange, weekEnding } = menuOf(await open(TREND));
+  const fields = [resolution, weekEnding, thisRange?.preset, thisRange?.start];
+  expect(fields.map((field) => field?.value)).toEqual([
+    "Week",
+    "Sunday",
+    "Yesterday",
+    "03/01/2026",
+  ]);
+});
+
 test("a refused change keeps the dialog open, and leaves nothing behind", async () => {
   const { dashboard, find, open, lastParameterOf, server } = await openDashboard();
   const dialog = await open(TREND);

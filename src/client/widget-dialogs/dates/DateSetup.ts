@@ -51,7 +51,7 @@ interface SetupRange {
 
 /** What the dialog reads of a setup. */
 interface KnownSetup {
-  readonly resolution?: string | number;
+  readonly resolution?: string;
   readonly weekEnding?: string;
   readonly customName?: string;
   readonly thisSetup?: { readonly range: SetupRange };
@@ -100,7 +100,7 @@ const readRange = readObject<{ readonly range: SetupRange }>(
 );
 
 export const readSetup = readObject<KnownSetup>({
-  resolution: readId,
+  resolution: readWord,
   weekEnding: readText,
   customName: readWord,
   thisSetup: readRange,
@@ -113,8 +113,19 @@ export function editRange(setup: DateSetup, name: RangeName, change: JsonObject)
   return { ...setup, [name]: { ...others, range: { ...range, ...change } } };
 }
 
-/** By the key of a resolution; the keys of all others name tables of periods. */
-export const RESOLUTIONS = { day: -1, week: -2, month: -3, notOffered: -4 } as const;
+/**
+ * By the key of a resolution, which some servers write as a text. The keys of all others name tables of
+ * periods.
+ */
+export const RESOLUTIONS = { day: "-1", week: "-2", month: "-3", notOffered: "-4" } as const;
+
+/** The same server can write a key as a number here and as a text there. */
+export function findOption(
+  options: readonly DateOption[],
+  key: string | number | undefined,
+): DateOption | undefined {
+  return options.find((option) => String(option.key) === String(key));
+}
 
 interface SetupLabel {
   readonly label?: string;

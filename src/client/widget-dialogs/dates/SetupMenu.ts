@@ -9,6 +9,7 @@ import {
   type DateSetup,
   type DateSetupLists,
   editRange,
+  findOption,
   type PeriodDate,
   type RangeName,
   RESOLUTIONS,
@@ -73,12 +74,12 @@ export class SetupMenu {
 
   get resolution(): SetupField {
     const { resolutions = [] } = this.#lists;
-    const offered = resolutions.filter(({ key }) => key !== RESOLUTIONS.notOffered);
+    const offered = resolutions.filter(({ key }) => String(key) !== RESOLUTIONS.notOffered);
     return this.#listField({
       name: "resolutionField",
       label: this.#surroundings.texts.IDS_ST_RESOLUTION_R,
       options: offered,
-      chosen: resolutions.find(({ key }) => key === this.#known.resolution),
+      chosen: findOption(resolutions, this.#known.resolution),
       choose: ({ key }) => this.#change("resolution", { resolution: key }),
     });
   }
@@ -101,7 +102,7 @@ export class SetupMenu {
       name: "weekEndingField",
       label: texts.IDS_WEEK_ENDING,
       options,
-      chosen: options.find(({ key }) => key === weekEnding.toLowerCase()),
+      chosen: findOption(options, weekEnding.toLowerCase()),
       choose: ({ key }) => this.#change("weekEnding", { weekEnding: key }),
     });
   }
@@ -133,7 +134,7 @@ export class SetupMenu {
       name: "comparisonField",
       label: texts.COMPARISON,
       options,
-      chosen: options.find(({ key }) => key === lastSetup.range.comparison),
+      chosen: findOption(options, lastSetup.range.comparison),
       choose: ({ key }) =>
         this.#changeRange("lastTimeComparison", "lastSetup", { comparison: key }),
     });
@@ -159,7 +160,7 @@ export class SetupMenu {
     const preset = this.#known[name]?.range.selectedPreset;
     if (!preset) return undefined;
     const { key = "", value = "" } = preset;
-    const selectedPreset = presets.find((option) => option.key === key) ?? { key, value };
+    const selectedPreset = findOption(presets, key) ?? { key, value };
     return {
       name,
       preset: this.#listField({
