@@ -1,6 +1,8 @@
-import { expect, test } from "vitest";
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { tap } from "../../../tests/tap.ts";
 import { Card, Cards } from "./Cards.tsx";
 
 test("a hidden card keeps its content and scroll position, out of reach, and hands on the focus", async () => {
@@ -32,4 +34,35 @@ test("a hidden card keeps its content and scroll position, out of reach, and han
   await expect.element(row).toBeVisible();
   expect(row.element().parentElement).toBe(list);
   expect(list?.scrollTop).toBe(300);
+});
+
+function Steps({ onApply }: { onApply: () => void }) {
+  const [shown, setShown] = useState("members");
+  const fill = { position: "absolute", inset: 0 } as const;
+  return (
+    <div style={{ height: 300 }}>
+      <Cards shown={shown}>
+        <Card name="members">
+          <button type="button" style={fill} onClick={() => setShown("filters")}>
+            Done
+          </button>
+        </Card>
+        <Card name="filters">
+          <button type="button" style={fill} onClick={onApply}>
+            Apply
+          </button>
+        </Card>
+      </Cards>
+    </div>
+  );
+}
+
+test("the second half of a double tap does nothing on the card that the first has brought", async () => {
+  const onApply = vi.fn();
+  await render(<Steps onApply={onApply} />);
+  await tap(200, 100);
+  await expect.element(page.getByText("Apply")).toBeVisible();
+  await tap(200, 100);
+  await tap(60, 200);
+  await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
 });

@@ -9,6 +9,7 @@ import {
 import { classNames } from "./classNames.ts";
 import { ignoreEarlierTaps } from "./earlierTaps.ts";
 import { isFocusLost } from "./focus.ts";
+import { useOwnTaps } from "./useOwnTaps.ts";
 import "./cards.css";
 
 type Direction = "left" | "right";
@@ -58,6 +59,7 @@ export function Card({ name, subject, itemId = name, className, children }: Card
   const isShown = name === shown;
   const card = useRef<HTMLDivElement>(null);
   const focused = useRef<HTMLElement>(null);
+  const keepOwnTaps = useOwnTaps(isShown);
   const isBack = slide === "right";
   // Keyboards and screen readers go on from the new page, not from the top of the document, and
   // after going back from where they left it.
@@ -85,6 +87,7 @@ export function Card({ name, subject, itemId = name, className, children }: Card
       )}
       data-item-id={itemId}
       inert={!isShown}
+      onClickCapture={keepOwnTaps}
     >
       {children}
     </div>

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -80,6 +81,34 @@ test("what lies above the list moves away with it, and entries stand below", asy
     expect(Math.min(...boxes.map((box) => box.top))).toBeLessThan(top);
     expect(Math.max(...boxes.map((box) => box.bottom))).toBeGreaterThan(bottom);
   });
+});
+
+/** Each entry that is opened makes way for those after it. */
+function Folders({ onOpen }: { onOpen: (name: string) => void }) {
+  const [shown, setShown] = useState(entries);
+  const open = ({ name }: Entry) => {
+    onOpen(name);
+    setShown(entries.slice(1));
+  };
+  return (
+    <EntryList
+      itemId="dashboards"
+      label="Dashboards"
+      entries={shown}
+      look="grid"
+      empty="Nothing"
+      onOpen={open}
+      onHold={() => {}}
+    />
+  );
+}
+
+test("a double tap on a folder opens nothing in it", async () => {
+  const onOpen = vi.fn();
+  const screen = await render(<Folders onOpen={onOpen} />);
+  await userEvent.dblClick(screen.getByText("Folder 0"));
+  await screen.getByText("Folder 2").click();
+  expect(onOpen.mock.calls).toEqual([["Folder 0"], ["Folder 2"]]);
 });
 
 test("the release of a long press opens nothing, the next tap does", async () => {

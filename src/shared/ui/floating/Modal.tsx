@@ -2,6 +2,7 @@ import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "r
 import { classNames } from "../classNames.ts";
 import { ignoreEarlierTaps } from "../earlierTaps.ts";
 import { isFocusLost, passFocus } from "../focus.ts";
+import { useOwnTaps } from "../useOwnTaps.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -27,7 +28,7 @@ export function Modal({
 }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
-  const isUsed = useRef(false);
+  const keepOwnTaps = useOwnTaps();
 
   useLayoutEffect(() => {
     const element = dialog.current;
@@ -57,13 +58,6 @@ export function Modal({
     const isBeside = event.target === dialog.current && pressed.current === dialog.current;
     if (isBeside && !staysOnTap) onDismiss?.();
   };
-  // The second half of a double tap belongs to whatever opened this with the first.
-  const ignoreSecondHalf = (event: MouseEvent) => {
-    isUsed.current ||= event.detail < 2;
-    if (isUsed.current) return;
-    event.stopPropagation();
-    event.preventDefault();
-  };
 
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the Escape key arrives as a cancel event.
@@ -86,7 +80,7 @@ export function Modal({
       onPointerDown={(event) => {
         pressed.current = event.target;
       }}
-      onClickCapture={ignoreSecondHalf}
+      onClickCapture={keepOwnTaps}
       onClick={closeBeside}
     >
       {children}
