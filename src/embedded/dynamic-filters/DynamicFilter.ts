@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
@@ -45,6 +46,8 @@ export class DynamicFilter {
   appliedFilters: readonly string[];
   readonly included: IncludedFilters;
   isAdvancedShown = false;
+  /** What the server has. */
+  savedDraft: object | undefined = undefined;
   #rowCount = 0;
 
   constructor(host: FilterHost) {
@@ -81,6 +84,11 @@ export class DynamicFilter {
   /** All that was entered. */
   get draft(): object {
     return this.#writeRecord();
+  }
+
+  /** Pages may leave the dialog open after that. */
+  get isSaved(): boolean {
+    return compareStructural(this.savedDraft, this.draft);
   }
 
   get availableMeasures(): readonly MeasureGroup[] {
@@ -220,6 +228,7 @@ export class DynamicFilter {
   readonly #saveFilter: SaveFilter = async (body, onDone) => {
     let response: Response | undefined;
     let answer: unknown;
+    const { draft } = this;
     const isSaved = await this.exchange.save(async () => {
       const onResponse = (given: Response) => {
         response = given;
@@ -227,6 +236,7 @@ export class DynamicFilter {
       const address = addressOf("api", "filters", "save");
       answer = await ask(address, { method: "POST", body, onResponse });
     });
+    if (isSaved) this.savedDraft = draft;
     onDone?.(isSaved, response, answer);
     return isSaved && answer;
   };

@@ -15,6 +15,7 @@ const answers: Readonly<Record<string, unknown>> = {
   availablekeys: [{ keyId: 1, value: "1", label: "Store" }],
   measures: [{ options: [{ value: "1", label: "Sales", availableIn: [1] }] }],
   apply: {},
+  save: { filterId: 5 },
 };
 
 async function openDialog(host: Partial<FilterHost> = {}) {
@@ -56,6 +57,23 @@ test("a stored filter is ready for the keyboard, although its key can't be chang
   await expect.element(page.getByRole("button", { name: "AND" })).toHaveFocus();
   await userEvent.keyboard("{Escape}");
   expect(closeView).toHaveBeenCalledOnce();
+});
+
+test("what was saved is left without a question, and what was changed since is not", async () => {
+  const onSaved = vi.fn();
+  const { closeView } = await openDialog({
+    onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
+  });
+  await userEvent.type(values, "0");
+  await page.getByRole("button", { name: "Save" }).click();
+  await userEvent.type(values, "0");
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Keep Editing" }).click();
+  expect(closeView).not.toHaveBeenCalled();
+  await page.getByRole("button", { name: "Save" }).click();
+  await expect.poll(() => onSaved.mock.calls.length).toBe(2);
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await expect.poll(() => closeView.mock.calls.length).toBe(1);
 });
 
 test("lists that a page has nothing for may be null", async () => {

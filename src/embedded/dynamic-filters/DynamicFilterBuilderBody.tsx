@@ -37,6 +37,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
       part="dynamic-filters"
       title={[texts.DYNAMIC_FILTER, filter.name].filter(Boolean).join(": ")}
       isLoading={exchange.isLoading}
+      isConfirmed={filter.isSaved}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={canSave ? confirm : undefined}
