@@ -163,3 +163,28 @@ test.each(Object.entries(views))("a page that offers nothing else shows %s", asy
   expect(thrown).not.toHaveBeenCalled();
   expect(complain).not.toHaveBeenCalled();
 });
+
+/** Lists that scroll by themselves have no height of their own. */
+test.each([
+  "ImageManagerDialog",
+  "ContentEditorDialog",
+  "DiagnosticsDialog",
+  "AdvancedLookupCompareView",
+] as const)(
+  "%s has room in a window that is as high as its content, and its buttons in a low one",
+  async (name) => {
+    vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response("", { status: 404 }));
+    const element = document.body.appendChild(document.createElement("div"));
+    mount(createView(states.AppState, {}, views[name]), element);
+    const find = (selector: string) => element.querySelector<HTMLElement>(selector);
+    await expect
+      .poll(() => find(".embedded-dialog:not(.embedded-part) .embedded-body"))
+      .toBeTruthy();
+    expect(find(".embedded-body")?.clientHeight).toBeGreaterThan(300);
+    const dialog = find(".embedded-dialog");
+    if (dialog) dialog.style.height = "200px";
+    expect(find(".embedded-body")?.clientHeight).toBeLessThan(200);
+    unmount(element);
+    element.remove();
+  },
+);
