@@ -182,3 +182,27 @@ test("an element of the page keeps the focus until another one takes its place",
   await rerender(draw("Margin", other));
   expect([element.isConnected, other.isConnected]).toEqual([false, true]);
 });
+
+test("one stream reports of a dashboard, however many grids it has in tabs", async () => {
+  const opened = vi.fn();
+  vi.stubGlobal("EventSource", function open(address: string) {
+    opened(address);
+    return { close() {} };
+  });
+  vi.stubGlobal("RuntimeConfig", {
+    getInitData: () => ({ getPath: () => true }),
+    getAPIUrl: (path: string) => `/${path}`,
+    getSID: () => "7",
+  });
+  const levels = [1, 2, 2].map((level, index) => (
+    <DynamicLayout
+      key={String(index)}
+      breakpointConfigs={configs}
+      widgets={[]}
+      levelDetails={{ level }}
+    />
+  ));
+  await render(levels);
+  expect(opened.mock.calls).toEqual([["/api/dashboards/7/stream"]]);
+  vi.unstubAllGlobals();
+});

@@ -44,7 +44,9 @@ export function DynamicLayout(props: Props) {
   const { cols, margin, containerPadding } = props;
   const entries = useMemo(() => widgets.map(entryOf), [widgets]);
   const { invokeApi } = useAppState();
-  useDataStream(invokeApi);
+  // It reports of the whole dashboard. Browsers open only six connections to a server, which must not
+  // all be taken by grids in tabs.
+  useDataStream(levelDetails?.level === 2 ? undefined : invokeApi);
   const room = useRef<HTMLDivElement>(null);
   const [available, setAvailable] = useState(0);
   useEffect(() => {

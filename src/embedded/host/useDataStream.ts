@@ -3,10 +3,10 @@ import type { InvokeApi } from "./HostApi.ts";
 import { streamAddress } from "./page.ts";
 
 /** Hands on what the server reports of the open dashboard, on pages that can receive it. */
-export function useDataStream(invokeApi: InvokeApi): void {
+export function useDataStream(invokeApi: InvokeApi | undefined): void {
   const address = streamAddress();
   useEffect(() => {
-    if (!address) return;
+    if (!address || !invokeApi) return;
     const stream = new EventSource(address);
     stream.onmessage = ({ data }) => invokeApi("handleWidgetResponse", JSON.parse(data));
     // The browser would try again for ever.
