@@ -1,4 +1,4 @@
-import { cdp } from "vitest/browser";
+import { cdp, commands } from "vitest/browser";
 
 type Place = readonly [x: number, y: number];
 
@@ -7,14 +7,19 @@ export async function sendTouch(
   type: "touchStart" | "touchMove" | "touchEnd",
   ...places: readonly Place[]
 ): Promise<void> {
+  await cdp().send("Input.dispatchTouchEvent", { type, touchPoints: places.map(findOnScreen) });
+}
+
+/** Tests run in a frame that is made smaller to fit the window. */
+function findOnScreen([x, y]: Place): { readonly x: number; readonly y: number } {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
-  // Tests run in a frame that is made smaller to fit the window.
   const scale = frame.width / innerWidth;
-  const touchPoints = places.map(([x, y]) => ({
-    x: frame.left + x * scale,
-    y: frame.top + y * scale,
-  }));
-  await cdp().send("Input.dispatchTouchEvent", { type, touchPoints });
+  return { x: frame.left + x * scale, y: frame.top + y * scale };
+}
+
+/** A tap that comes after this time, whatever the page does then. */
+export async function tapLater(x: number, y: number, afterMs: number): Promise<void> {
+  await commands.tapLater(findOnScreen([x, y]), afterMs);
 }
 
 /**

@@ -16,11 +16,9 @@ export function ignoreEarlierTaps(): void {
     event.preventDefault();
   };
   addEventListener("click", ignore, { capture: true, signal: heard.signal });
+  // It is drawn right after this. Timers would have to wait for a page that goes on to be busy.
   requestAnimationFrame(() => {
-    // Right after it is drawn.
-    setTimeout(() => {
-      seenAt = performance.now();
-      setTimeout(() => heard.abort(), HEARD_MS);
-    });
+    seenAt = performance.now();
+    setTimeout(() => heard.abort(), HEARD_MS);
   });
 }

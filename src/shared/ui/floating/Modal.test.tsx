@@ -1,8 +1,8 @@
-import { useState } from "react";
+import { type MouseEvent as ReactMouseEvent, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { sendTouch, tap } from "../../../../tests/tap.ts";
+import { tap, tapLater } from "../../../../tests/tap.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { LoadMask } from "../LoadMask.ts";
 import { LoadMaskView } from "../LoadMaskView.tsx";
@@ -153,13 +153,12 @@ test("going back closes the uppermost layer, then the one below", async () => {
   await expect.element(page.getByText("Menu")).not.toBeInTheDocument();
 });
 
-const BUSY_MS = 300;
+type OpenerProps = { onOpen?: () => void; onInside: (event: ReactMouseEvent) => void };
 
-function Opener({ busyMs = 0, onInside }: { busyMs?: number; onInside: () => void }) {
+function Opener({ onOpen, onInside }: OpenerProps) {
   const [isOpen, setIsOpen] = useState(false);
   const open = () => {
-    const end = performance.now() + busyMs;
-    while (performance.now() < end);
+    onOpen?.();
     setIsOpen(true);
   };
   const fill = { position: "fixed", inset: 0 } as const;
@@ -179,18 +178,32 @@ function Opener({ busyMs = 0, onInside }: { busyMs?: number; onInside: () => voi
   );
 }
 
-test("taps on a busy page are for what could be seen then, not for what has come since", async () => {
-  const onInside = vi.fn();
-  await render(<Opener busyMs={BUSY_MS} onInside={onInside} />);
-  const ways: (readonly [number, number])[] = [
-    [40, 500],
-    [200, 300],
-  ];
-  // Both are made before the page has answered the first.
-  await Promise.all(ways.flatMap((way) => [sendTouch("touchStart", way), sendTouch("touchEnd")]));
-  await expect.element(page.getByRole("dialog", { name: "Layer" })).toBeVisible();
+const BUSY_MS = 1500;
+
+function work(): void {
+  const end = performance.now() + BUSY_MS;
+  while (performance.now() < end);
+}
+
+/** Before whatever else waits for that. */
+function workOnceDrawn(): void {
+  requestAnimationFrame(() => void scheduler.postTask(work, { priority: "user-blocking" }));
+}
+
+test.each([
+  ["not for what has come since", work, ["late"]],
+  ["for what has just come, too", workOnceDrawn, ["early", "late"]],
+])("a tap on a busy page is for what could be seen: %s", async (_, onOpen, heard) => {
+  const taps: string[] = [];
+  const note = ({ clientX }: ReactMouseEvent) => taps.push(clientX > 100 ? "early" : "late");
+  await render(<Opener onOpen={onOpen} onInside={note} />);
+  await tapLater(200, 300, BUSY_MS / 3);
+  const click = new MouseEvent("click", { bubbles: true });
+  page.getByText("Open").element().dispatchEvent(click);
+  await new Promise((resolve) => setTimeout(resolve, BUSY_MS));
   await tap(40, 100);
-  await vi.waitFor(() => expect(onInside).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(taps).toContain("late"));
+  expect(taps).toEqual(heard);
 });
 
 test("the second half of a double tap does nothing in what the first has opened", async () => {
