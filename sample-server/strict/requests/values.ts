@@ -37,11 +37,11 @@ export const setSelections = mapOf(listOf(text));
 
 export const member = record({ hostCode: text, description: optional(text) });
 
-/** It may be a copy of what the server has sent, with all its nulls. */
+/** It may be a copy of what the server has sent, with all its nulls and with ids written as texts. */
 export const keyDimension = record({
-  keyId: optional(orNull(integer)),
-  dimId: optional(orNull(integer)),
-  dimensionId: optional(orNull(integer)),
+  keyId: optional(orNull(id)),
+  dimId: optional(orNull(id)),
+  dimensionId: optional(orNull(id)),
   keyName: optional(orNull(text)),
   dimensionName: optional(orNull(text)),
   dimName: optional(orNull(text)),

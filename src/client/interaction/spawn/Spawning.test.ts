@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
@@ -6,8 +7,8 @@ import { MemberCard } from "../member/MemberCard.ts";
 
 const AT = { x: 0, y: 0 };
 
-async function openWidget(name: string, title: string) {
-  const { app, server, dashboard } = await openSample(name);
+async function openWidget(name: string, title: string, dataSet: number = DATA_SET.standard) {
+  const { app, server, dashboard } = await openSample(name, { dataSet });
   const widget = dashboard.widgets.find((each) => each.title === title);
   if (!widget) throw new Error("The dashboard has no such widget.");
   await dashboard.load(widget);
@@ -26,29 +27,36 @@ async function openWidget(name: string, title: string) {
   return { app, server, dashboard, interaction, widget, gridOf, asked };
 }
 
-test("a figure of an exception chart leads to the members that it counts", async () => {
-  const opened = await openWidget("Sales Overview", "Stores that Reach Their Plan");
-  const { dashboard, interaction, widget, gridOf, asked } = opened;
-  const { options, tap } = dashboard.contentOf(widget, ChartContent);
-  const index = options.xAxis?.[0]?.categories?.indexOf("Benelux") ?? -1;
-  tap({ kind: "point", series: 0, index, ...AT }, AT);
-  const figures = interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
-  const passed = figures.find(({ label }) => label === "Passed");
-  passed?.open?.();
-  await settle();
-  expect(asked()).toMatchObject([
-    { column: "passed", hostCode: "R-2", memberDescription: "Benelux" },
-  ]);
-  expect([interaction.page, interaction.cardOf(MemberCard)]).toEqual([
-    "spawnedWidgetView",
-    undefined,
-  ]);
-  expect(interaction.spawning.spawned?.subtitle).toBe("Plan reached: at least 100.0%");
-  const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
-  expect(passed?.value).toBe(`${stores.length} of 5`);
-  interaction.spawning.close();
-  expect(interaction.page).toBe("dashboardView");
-});
+test.each(["standard", "strict"] as const)(
+  "a figure of an exception chart leads to the members that it counts (%s server)",
+  async (name) => {
+    const opened = await openWidget(
+      "Sales Overview",
+      "Stores that Reach Their Plan",
+      DATA_SET[name],
+    );
+    const { dashboard, interaction, widget, gridOf, asked } = opened;
+    const { options, tap } = dashboard.contentOf(widget, ChartContent);
+    const index = options.xAxis?.[0]?.categories?.indexOf("Benelux") ?? -1;
+    tap({ kind: "point", series: 0, index, ...AT }, AT);
+    const figures = interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
+    const passed = figures.find(({ label }) => label === "Passed");
+    passed?.open?.();
+    await settle();
+    expect(asked()).toMatchObject([
+      { column: "passed", hostCode: "R-2", memberDescription: "Benelux" },
+    ]);
+    expect([interaction.page, interaction.cardOf(MemberCard)]).toEqual([
+      "spawnedWidgetView",
+      undefined,
+    ]);
+    expect(interaction.spawning.spawned?.subtitle).toBe("Plan reached: at least 100.0%");
+    const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
+    expect(passed?.value).toBe(`${stores.length} of 5`);
+    interaction.spawning.close();
+    expect(interaction.page).toBe("dashboardView");
+  },
+);
 
 test("a figure of one month leads to those that it counts in that month", async () => {
   const opened = await openWidget("Charts", "Stores that Reach Their Plan");
