@@ -5,7 +5,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
-import { Filter, type WholeFilter } from "../widgets/Filter.ts";
+import { Filter, isOfDateSetup, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { APPLYING, applyFilters } from "./applyFilters.ts";
 import type { AskingWidgets } from "./askForMembers.ts";
@@ -252,7 +252,7 @@ export class FilterPanel implements PanelPage {
     if (!widget) return this.#dashboard.filters.filter(isOfDashboard);
     const own = this.#filtersOfWidget(widget);
     if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
-    return own.filter((each) => each.group === "date" && each.dateSetupId === dateSetupId);
+    return own.filter((each) => isOfDateSetup(each, dateSetupId));
   }
 
   #filtersOfWidget(widget: Widget): readonly Filter[] {

@@ -1,4 +1,5 @@
 import type { JsonObject } from "../../shared/core/json.ts";
+import { readWord } from "../../shared/core/readers.ts";
 import { flag, json, list, number, object, recordOf, text } from "../../shared/core/records.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
@@ -59,6 +60,14 @@ const FIELDS: { readonly [Part in keyof Chosen]: keyof Filter } = {
   isExcluded: "isExclude",
   isWhole: "knowsAll",
 };
+
+/** It narrows nothing but the figures of these dates. Some servers write ids of dates as numbers. */
+export function isOfDateSetup(
+  { group, dateSetupId }: { readonly group?: unknown; readonly dateSetupId?: unknown },
+  wanted: string | undefined,
+): boolean {
+  return group === "date" && readWord(dateSetupId) === wanted;
+}
 
 /** One filter of the open dashboard, or of one of its widgets. */
 export class Filter extends recordOf({

@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readList, readText } from "../../../shared/core/readers.ts";
+import { readList, readWord } from "../../../shared/core/readers.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -48,7 +48,7 @@ export class HeaderCard implements PanelPage {
   /** A cross tab over several dates has a column for each, all with the name of the date. */
   get title(): string {
     const { measureName, text } = this.#header;
-    const name = readText(text) ?? "";
+    const name = readWord(text) ?? "";
     const { dateRanges = [] } = readTooltipData(this.widget.tooltipData) ?? {};
     const isOfMeasure = this.widget.kind === "crosstab" && dateRanges.length > 1;
     if (!isOfMeasure || typeof measureName !== "string" || !measureName) return name;
@@ -94,7 +94,7 @@ export class HeaderCard implements PanelPage {
   openFilters(): void {
     const { widget } = this;
     const dateSetupId = this.#dateSetupId;
-    const title = readText(this.#header.groupName);
+    const title = readWord(this.#header.groupName);
     this.#dashboard.interaction.openFilters({
       widget,
       ...(dateSetupId !== undefined && { dateSetupId }),
@@ -117,7 +117,7 @@ export class HeaderCard implements PanelPage {
   /** Only the columns of these widgets have filters of their own. */
   get #dateSetupId(): string | undefined {
     const isFiltered = this.widget.kind === "multicomparative";
-    return isFiltered ? readText(this.#header.dateSetupId) : undefined;
+    return isFiltered ? readWord(this.#header.dateSetupId) : undefined;
   }
 
   get #nextDirection() {

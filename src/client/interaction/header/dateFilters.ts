@@ -7,6 +7,7 @@ import {
   readText,
   readWord,
 } from "../../../shared/core/readers.ts";
+import { isOfDateSetup } from "../../widgets/Filter.ts";
 
 interface GivenFilter {
   readonly name?: string;
@@ -42,7 +43,7 @@ export function readDateFilters(
   dateSetupId: string,
 ): readonly DateFilter[] {
   const own = filters
-    .filter((filter) => filter.group === "date" && filter.dateSetupId === dateSetupId)
+    .filter((filter) => isOfDateSetup(filter, dateSetupId))
     .flatMap((filter) => readFilter(filter) ?? []);
   const isUsed = own.some(({ type, memberCount }) => type !== "tempCollection" || memberCount);
   return isUsed ? own.map(describe) : [];

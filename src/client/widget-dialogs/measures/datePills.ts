@@ -1,4 +1,5 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
+import { isOfDateSetup } from "../../widgets/Filter.ts";
 
 /** What narrows the figures of some dates, each filter in a few words. */
 export function datePills(
@@ -6,7 +7,7 @@ export function datePills(
   dateSetupId: string | undefined,
 ): readonly string[] {
   return filters
-    .filter((filter) => filter.group === "date" && filter.dateSetupId === dateSetupId)
+    .filter((filter) => isOfDateSetup(filter, dateSetupId))
     .flatMap((filter) => {
       const value = countOf(filter);
       return value ? [`${nameOf(filter)}: ${value}`] : [];
