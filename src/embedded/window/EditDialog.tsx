@@ -44,14 +44,8 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const { draft } = props;
   const [isConfirmed, setConfirmed] = useState(false);
   /** Nothing of it would be lost, if the page has left the dialog open. */
-  const [saved, setSaved] = useState<{ readonly draft: unknown; readonly isFading: boolean }>();
+  const [saved, setSaved] = useState<{ readonly draft: unknown; readonly time: number }>();
   const isSaved = saved !== undefined && compareStructural(saved.draft, draft);
-  useEffect(() => {
-    if (!saved?.isFading) return;
-    // A busy page hears a click late, but before this.
-    const timer = setTimeout(setSaved, FADING_MS, { ...saved, isFading: false });
-    return () => clearTimeout(timer);
-  }, [saved]);
   const isSaveable = canSave && (exchange.isReady || canSaveUnread);
   const work = useContext(WorkContext);
   const setSaving = (isSaving: boolean) => {
@@ -59,10 +53,13 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     if (work) work.isSaving = isSaving;
   };
   const save = async () => {
-    if (isConfirmed || (isSaved && saved.isFading)) return;
+    // A busy page hears a click long after it was made.
+    const now = window.event?.timeStamp ?? performance.now();
+    const isFading = isSaved && now - saved.time < FADING_MS;
+    if (isConfirmed || isFading) return;
     setSaving(true);
     try {
-      if (await exchange.finish(onSave, onClose)) setSaved({ draft, isFading: true });
+      if (await exchange.finish(onSave, onClose)) setSaved({ draft, time: performance.now() });
     } finally {
       setSaving(false);
     }
