@@ -270,3 +270,23 @@ test("of two filters that were never saved, the one that is removed goes", async
   if (region) filter.included.remove(region);
   expect(names()).toEqual(["Rules", "Other stores", "More rules"]);
 });
+
+test("filters about keys that a cube lacks come back with the next one that has them", async () => {
+  const filterItems = [
+    { keyId: 3, name: "Customers" },
+    { keyId: "2", name: "Garden" },
+  ];
+  const { filter } = await open({ existingDynamicFilter: { cubeId: 1, filterItems } });
+  await filter.exchange.load();
+  const namesIn = async (cube: (typeof cubes)[number] | undefined) => {
+    if (cube) filter.setCube(cube);
+    await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
+    return filter.included.items.map(({ name }) => name).sort();
+  };
+  const [retail, visits] = cubes;
+  expect(await namesIn(visits)).toEqual(["Garden"]);
+  expect(await namesIn(retail)).toEqual(["Customers", "Garden"]);
+  await namesIn(visits);
+  filter.included.clear();
+  expect(await namesIn(retail)).toEqual([]);
+});

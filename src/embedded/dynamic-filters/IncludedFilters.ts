@@ -1,3 +1,4 @@
+import { isSameList } from "../../shared/core/isSameList.ts";
 import { isObject, toList } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { OpenFiltersDialog } from "./FilterHost.ts";
@@ -6,6 +7,8 @@ import { type FilterItem, includeItem, mergeItems } from "./filterItems.ts";
 /** The filters that a dynamic filter brings along. The page's dialog shows the same ones while it is open. */
 export class IncludedFilters {
   items: readonly FilterItem[];
+  /** They are about keys that the chosen cube lacks, and come back with one that has them. */
+  #unfit: readonly FilterItem[] = [];
   #dialog: OpenFiltersDialog | undefined;
 
   constructor(stored: unknown) {
@@ -27,14 +30,18 @@ export class IncludedFilters {
   }
 
   clear(): void {
+    this.#unfit = [];
     this.#set([]);
   }
 
-  /** Drops those that are about other keys. */
+  /** Leaves only those that are about one of these keys. */
   keepKeys(keyIds: readonly unknown[]): void {
     const known = new Set(keyIds.map(String));
-    const isOffered = ({ keyId }: FilterItem) => keyId == null || known.has(String(keyId));
-    if (!this.items.every(isOffered)) this.#set(this.items.filter(isOffered));
+    const isFit = ({ keyId }: FilterItem) => keyId == null || known.has(String(keyId));
+    const all = [...this.items, ...this.#unfit];
+    const fit = all.filter(isFit);
+    this.#unfit = all.filter((item) => !isFit(item));
+    if (!isSameList(fit, this.items)) this.#set(fit);
   }
 
   #set(items: readonly FilterItem[]): void {
