@@ -51,6 +51,25 @@ test("a link to a part of the page scrolls there, and others lead to the server"
   expect(heard).toContain("https://server.test/server/viewer");
 });
 
+test("a link that runs a script of the page does so there", async () => {
+  const texts = await loadTexts("english");
+  const heard: unknown[] = [];
+  const listen = ({ data }: MessageEvent) => heard.push(data);
+  addEventListener("message", listen);
+  onTestFinished(() => removeEventListener("message", listen));
+  const content = `<a href="javascript:say('5%25,%205%')">Say</a><script>
+    const say = (text) => parent.postMessage(text, "*");
+    setTimeout(() => document.links[0].click(), 100);
+  </script>`;
+  const widget = new Widget({ id: 1, type: "html", properties: { content } });
+  await render(
+    <TextsProvider texts={texts}>
+      <ContentPane widget={widget} host={sampleHost(texts)} />
+    </TextsProvider>,
+  );
+  await expect.poll(() => heard).toContain("5%, 5%");
+});
+
 test("a page that changes adds no step to the history", async () => {
   const texts = await loadTexts("english");
   const heard: unknown[] = [];

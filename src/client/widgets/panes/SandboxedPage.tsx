@@ -5,7 +5,8 @@ import "./panes.css";
 
 /**
  * Stands before the server's own markup, which so has the last word. Links open beside the client,
- * where they can't take its place; those to another part of the page scroll it.
+ * where they can't take its place; those to another part of the page scroll it. Browsers follow none
+ * to a script here, so the page runs it.
  */
 const PREAMBLE = `<base target="_blank"><style>
 body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
@@ -24,11 +25,19 @@ img { max-width: 100%; }
 });
 addEventListener("click", (event) => {
   const reference = event.target.closest?.("a")?.getAttribute("href") ?? "";
-  if (!reference.startsWith("#") || event.defaultPrevented) return;
+  const [, kind, rest] = /^\\s*(#|javascript:)(.*)/is.exec(reference) ?? [];
+  if (!kind || event.defaultPrevented) return;
   event.preventDefault();
-  const name = decodeURIComponent(reference.slice(1));
-  const part = document.getElementById(name) ?? document.getElementsByName(name)[0];
-  (part ?? document.documentElement).scrollIntoView();
+  const text = rest.replace(/(%[\\da-f]{2})+/gi, decodeURIComponent);
+  if (kind === "#") {
+    const part = document.getElementById(text) ?? document.getElementsByName(text)[0];
+    (part ?? document.documentElement).scrollIntoView();
+  } else {
+    const script = document.createElement("script");
+    script.text = text;
+    document.head.append(script);
+    script.remove();
+  }
 });</script>`;
 
 /** A page without our origin may not load our font, so it is handed in. */
