@@ -331,11 +331,13 @@ test("a password that no longer works at the start is asked for anew", async () 
   expect(client.login.refusal).toBe(client.entrance.texts.INVALID_LOGIN);
 });
 
-test.each([
+test.each<[name: string, act: (login: Login) => unknown, page: string]>([
   ["goes on by itself", () => {}, "home"],
-  ["leaves it to a user who has begun", (login: Login) => login.type({ password: "d" }), "login"],
-] as const)("a start while the server signs nobody in %s", async (_, act, page) => {
+  ["leaves it to a user who has begun", (login) => login.type({ password: "d" }), "login"],
+  ["leaves it to a single sign-on", (login) => login.sSOLoginButtonTapped(), "login"],
+])("a start while the server signs nobody in %s", async (_, act, page) => {
   const { device, server } = await startClient();
+  device.signInAt = () => new Promise(() => {});
   vi.useFakeTimers();
   server.fail("authentication/login", { status: 503, times: 2 });
   const { client } = await openClient({ device, server });

@@ -185,6 +185,7 @@ export class Login {
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
+    this.#dropStart();
     this.refusal = "";
     const { device, session, texts } = this.#entrance;
     const window = device.openSignInWindow(texts.LOADING);
