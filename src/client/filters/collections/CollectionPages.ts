@@ -2,6 +2,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import type { Filter } from "../../widgets/Filter.ts";
 import { canEditFilters } from "../canEditFilters.ts";
 import type { FilterChoice } from "../FilterChoice.ts";
 import type { FilterPanel } from "../FilterPanel.ts";
@@ -96,6 +97,7 @@ export class CollectionPages {
   /** Lists saved collections among the filters, where they wait to be applied. */
   async applySaved(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
     const { add, context, panel, showTab } = this.filters;
+    const chosen: Filter[] = [];
     for (const fields of collections) {
       const { keyId, dimId, categoryId, engineId: collectionId } = fields;
       const isOfDates = context.dateSetupId !== undefined;
@@ -103,8 +105,9 @@ export class CollectionPages {
         ? await this.#askForIdentifier({ keyId, dimId, categoryId, collectionId })
         : { ok: true as const, data: fields.identifier };
       if (!named.ok) return this.#app.connection.showFailure(named);
-      add(filterOfCollection(fields, named.data, context), origin);
+      chosen.push(filterOfCollection(fields, named.data, context));
     }
+    for (const filter of chosen) add(filter, origin);
     panel.backToStart();
     showTab("available");
   }

@@ -392,3 +392,18 @@ test.each([
   const [step] = current.parameters.toList()[0]?.downLevels ?? [];
   expect(step).toMatchObject({ widgetFilters: { dimension: { [identifier]: [] } } });
 });
+
+test("collections for the dates of a widget are listed all or none", async () => {
+  const { current, openPanel, server } = await start();
+  const [widget] = current.widgets;
+  const { browser, filters, goTo, select } = await openPanel(
+    widget && { widget, dateSetupId: "1" },
+  );
+  goTo(...SHELF);
+  select("Ports");
+  select("Under Review");
+  server.fail("api/filters/data-index", { status: 200, body: JSON.stringify("first") });
+  server.fail("api/filters/data-index", { status: 500 });
+  await browser.apply();
+  expect(filters.isChanged).toBe(false);
+});
