@@ -18,8 +18,8 @@ function findOnScreen([x, y]: Place): { readonly x: number; readonly y: number }
 }
 
 /** A tap that comes after this time, whatever the page does then. */
-export async function tapLater(x: number, y: number, afterMs: number): Promise<void> {
-  await commands.tapLater(findOnScreen([x, y]), afterMs);
+export async function tapLater(x: number, y: number, afterMs: number, holdMs = 0): Promise<void> {
+  await commands.tapLater(findOnScreen([x, y]), afterMs, holdMs);
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { BrowserCommand } from "vitest/node";
 
-type Given = [place: { readonly x: number; readonly y: number }, afterMs: number];
+type Given = [place: { readonly x: number; readonly y: number }, afterMs: number, holdMs: number];
 
 declare module "vitest/browser" {
   interface BrowserCommands {
@@ -8,7 +8,16 @@ declare module "vitest/browser" {
   }
 }
 
-/** Runs outside of the page, which can send no tap while it is busy. */
-export const tapLater: BrowserCommand<Given> = ({ page }, { x, y }, afterMs) => {
-  setTimeout(() => void page.touchscreen.tap(x, y), afterMs);
+/** Runs outside of the page, which can send no touch while it is busy. */
+export const tapLater: BrowserCommand<Given> = async (
+  { context, page },
+  place,
+  afterMs,
+  holdMs,
+) => {
+  const devTools = await context.newCDPSession(page);
+  const send = (type: "touchStart" | "touchEnd", touchPoints: [typeof place] | []) =>
+    void devTools.send("Input.dispatchTouchEvent", { type, touchPoints });
+  setTimeout(() => send("touchStart", [place]), afterMs);
+  setTimeout(() => send("touchEnd", []), afterMs + holdMs);
 };

@@ -1,4 +1,6 @@
 const LONG_PRESS_MS = 350;
+/** The last part of the wait. By then, a page that was busy has heard that the finger has left. */
+const HEARING_MS = 100;
 /** A finger that moves further wants to scroll. */
 const TOLERANCE_PX = 10;
 
@@ -6,7 +8,7 @@ interface Press {
   readonly x: number;
   readonly y: number;
   readonly since: number;
-  readonly timer: ReturnType<typeof setTimeout>;
+  timer: ReturnType<typeof setTimeout>;
   readonly hold: () => void;
 }
 
@@ -29,8 +31,11 @@ export class LongPress {
       this.cancel();
       if (act()) ignoreRelease();
     };
-    const timer = setTimeout(hold, LONG_PRESS_MS);
-    this.#press = { x: clientX, y: clientY, since: timeStamp, timer, hold };
+    const timer = setTimeout(() => {
+      press.timer = setTimeout(hold, HEARING_MS);
+    }, LONG_PRESS_MS - HEARING_MS);
+    const press: Press = { x: clientX, y: clientY, since: timeStamp, timer, hold };
+    this.#press = press;
   }
 
   /** While the page is busy, the end of a long press can come before its timer. */

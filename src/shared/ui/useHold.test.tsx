@@ -1,0 +1,32 @@
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { tapLater } from "../../../tests/tap.ts";
+import { useHold } from "./useHold.ts";
+
+const BUSY_MS = 1000;
+
+function Tile({ onTap, onHold }: { onTap: () => void; onHold: () => void }) {
+  return (
+    <button
+      type="button"
+      style={{ position: "fixed", inset: 0 }}
+      onClick={onTap}
+      {...useHold(onHold)}
+    >
+      Tile
+    </button>
+  );
+}
+
+test("a tap is no long press, however late a busy page hears of its end", async () => {
+  const [onTap, onHold] = [vi.fn(), vi.fn()];
+  await render(<Tile onTap={onTap} onHold={onHold} />);
+  const work = () => {
+    const end = performance.now() + BUSY_MS;
+    while (performance.now() < end);
+  };
+  addEventListener("pointerdown", () => requestAnimationFrame(work), { once: true });
+  await tapLater(200, 300, 0, 150);
+  await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce(), { timeout: 3 * BUSY_MS });
+  expect(onHold).not.toHaveBeenCalled();
+});
