@@ -150,9 +150,12 @@ test("a menu opens beside its button in a part of the page that is zoomed", asyn
     </div>,
   );
   const { right, bottom } = button.getBoundingClientRect();
-  const { left, top } = page.getByRole("menu").element().getBoundingClientRect();
+  const readGaps = () => {
+    const { left, top } = page.getByRole("menu").element().getBoundingClientRect();
+    return [left - right, top - bottom].map(Math.round);
+  };
+  await expect.poll(readGaps).toEqual([4, 4]);
   button.remove();
-  expect([left - right, top - bottom].map(Math.round)).toEqual([4, 4]);
 });
 
 test("a list of thousands opens where its choice is, and is gone through by keys and by typing", async () => {
