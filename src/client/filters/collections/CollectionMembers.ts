@@ -35,7 +35,9 @@ export class CollectionMembers implements PanelPage {
     const askAndLook: AskServer = async (fields, signal) => {
       const answer = await ask(fields, signal);
       const isExcluded = answer.ok && readExcluded(answer.data)?.excludeChecked;
-      if (isExcluded && !signal.aborted) this.picker.exclude(true);
+      const { picker } = this;
+      // Later answers repeat it, which the user may have changed by then.
+      if (isExcluded && !signal.aborted && picker.selection.isPartial) picker.exclude(true);
       return answer;
     };
     this.picker = new MemberPicker(() => texts, {

@@ -177,6 +177,11 @@ test("a new collection begins with the members that are left out as such", async
   const shown = stores();
   const { picker, filter } = await (await openPanel()).choose();
   expect([picker.selection.members.length, picker.isExcluded]).toEqual([1, true]);
+  // What the user makes of it stays, also when the list has to be asked for again.
+  picker.exclude(false);
+  await picker.retry();
+  expect(picker.isExcluded).toBe(false);
+  picker.exclude(true);
   await filter();
   expect([stores(), current.interaction.cardOf(FilterPanel)]).toEqual([shown, undefined]);
 });
