@@ -184,3 +184,16 @@ test("other members can be chosen for a filter in the path", async () => {
   });
   expect(describeBreadcrumb(widget, dashboard)[0]?.text).toBe("France");
 });
+
+test("a widget keeps its form where the server does not know which one the user has chosen", async () => {
+  const { search, server, widget } = await open(REGIONS, DATA_SET.strict);
+  widget.properties = { ...widget.properties, mode: "grid" };
+  const opened = await search();
+  const [first] = opened.picker.list.members;
+  if (first) opened.picker.toggle(first);
+  const { chart, id } = widget;
+  const body = { widgets: [{ id, chart, properties: { mode: "chart" } }] };
+  server.fail("dashboard/update", { status: 200, body });
+  await opened.panel.apply();
+  expect(widget.properties.mode).toBe("grid");
+});

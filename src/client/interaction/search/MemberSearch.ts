@@ -87,10 +87,12 @@ export class MemberSearch implements InteractionCard, PanelPage {
 
   apply(): Promise<boolean> {
     const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
-    // Whichever form of the widget does not show now is to be worked out anew, too.
-    this.widget.chartDirty = true;
-    this.widget.gridDirty = true;
-    return this.#dashboard.update(this.widget, {
+    const { widget } = this;
+    // Whichever form of the widget does not show now is to be worked out anew, too. Of a server that
+    // says nothing of that, none counts as fresh.
+    if (widget.chartDirty === false) widget.chartDirty = true;
+    if (widget.gridDirty === false) widget.gridDirty = true;
+    return this.#dashboard.update(widget, {
       ...update,
       fields: { ...this.#baseFields, filterItem: "", ...fields },
     });
