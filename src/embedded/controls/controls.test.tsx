@@ -134,28 +134,40 @@ test.each([
   },
 );
 
-test("a menu opens beside its button in a part of the page that is zoomed", async () => {
+async function openMenu(style: object, count: number, top: number) {
   const button = document.createElement("button");
-  button.style.cssText = "position: fixed; inset: 90px auto auto 20px; inline-size: 40px";
+  button.style.cssText = `position: fixed; inset: ${top}px auto auto 20px; inline-size: 40px`;
   document.body.append(button);
+  const entries = Array.from({ length: count }, (_, index) => ({ text: `${index}`, act() {} }));
+  const close = () => {};
   await draw(
-    <div style={{ zoom: 1.5 }}>
+    <div style={style}>
       <ContextMenu
         label="Sales"
-        entries={[{ text: "Remove", act() {} }]}
+        entries={entries}
         beside={button}
-        onChoose={() => {}}
-        onClose={() => {}}
+        onChoose={close}
+        onClose={close}
       />
     </div>,
   );
-  const { right, bottom } = button.getBoundingClientRect();
-  const readGaps = () => {
-    const { left, top } = page.getByRole("menu").element().getBoundingClientRect();
-    return [left - right, top - bottom].map(Math.round);
-  };
-  await expect.poll(readGaps).toEqual([4, 4]);
+  const { right, bottom, top: start } = button.getBoundingClientRect();
   button.remove();
+  const readBox = () => page.getByRole("menu").element().getBoundingClientRect();
+  return { readBox, right, bottom, start };
+}
+
+test("a menu opens beside its button in a part of the page that is zoomed", async () => {
+  const { readBox, right, bottom } = await openMenu({ zoom: 1.5 }, 1, 90);
+  const readGaps = () => [readBox().left - right, readBox().top - bottom].map(Math.round);
+  await expect.poll(readGaps).toEqual([4, 4]);
+});
+
+test("a long menu opens upwards where it has no room below", async () => {
+  const { readBox, start } = await openMenu({}, 20, innerHeight - 100);
+  await expect.poll(() => Math.round(start - readBox().bottom)).toBe(4);
+  const menu = page.getByRole("menu").element();
+  expect(menu.scrollHeight).toBe(menu.clientHeight);
 });
 
 test("a list of thousands opens where its choice is, and is gone through by keys and by typing", async () => {

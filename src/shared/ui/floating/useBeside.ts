@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect } from "react";
-import { type Alignment, type Box, chooseSide, place } from "./place.ts";
+import { type Alignment, type Box, chooseSide, place, type Side } from "./place.ts";
 
 /** What a layer opens beside: an element, a point of the screen, or a part of it. */
 export type Target =
@@ -22,10 +22,14 @@ export function useBeside(
     const element = layer.current;
     if (!element || !target) return;
     let box = boxOf(target);
-    let side = chooseSide(sizeOf(element), box, screenSize(), alignment);
+    let side: Side | undefined;
 
     const update = () => {
-      const { left, top, room } = place(sizeOf(element), box, screenSize(), side);
+      const size = sizeOf(element);
+      // The dialog around it opens only after it was drawn.
+      if (size.width === 0) return;
+      side ??= chooseSide(size, box, screenSize(), alignment);
+      const { left, top, room } = place(size, box, screenSize(), side);
       const zoom = zoomOf(element);
       element.style.left = `${left / zoom}px`;
       element.style.top = `${top / zoom}px`;
@@ -35,7 +39,7 @@ export function useBeside(
     const chooseAnew = () => {
       if (!(target instanceof Element) || target.isConnected) box = boxOf(target);
       element.style.removeProperty("--room");
-      side = chooseSide(sizeOf(element), box, screenSize(), alignment);
+      side = undefined;
       update();
     };
     update();
