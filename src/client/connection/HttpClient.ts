@@ -98,23 +98,44 @@ export class HttpClient {
     );
   }
 
-  /** A picture or another file as a data address; undefined when it does not come. */
-  async fetchFile(address: string, timeoutMs: number): Promise<string | undefined> {
+  /**
+   * A picture or another file as a data address; undefined when it does not come. A slow line may take
+   * long for it: the time-out is for silence.
+   */
+  async fetchFile(
+    address: string,
+    timeoutMs: number,
+    signal?: AbortSignal,
+  ): Promise<string | undefined> {
+    const end = new AbortController();
+    const stop = () => end.abort();
+    signal?.addEventListener("abort", stop, { once: true });
+    let timer = setTimeout(stop, timeoutMs);
+    const noticed = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+      transform(part, passedOn) {
+        clearTimeout(timer);
+        timer = setTimeout(stop, timeoutMs);
+        passedOn.enqueue(part);
+      },
+    });
     try {
       const response = await this.#fetch(
         new Request(address, {
           credentials: this.#takesCookies(address) ? "include" : "same-origin",
-          signal: AbortSignal.timeout(timeoutMs),
+          signal: end.signal,
         }),
       );
       if (!response.ok) return undefined;
-      const { type } = await response.clone().blob();
+      const file = await new Response(response.body?.pipeThrough(noticed), response).blob();
       // The page of a host or of a network that stands in for the file.
-      if (type.startsWith("text/html")) return undefined;
-      return `data:${type};base64,${encodeBytes(new Uint8Array(await response.arrayBuffer()))}`;
+      if (file.type.startsWith("text/html")) return undefined;
+      return `data:${file.type};base64,${encodeBytes(new Uint8Array(await file.arrayBuffer()))}`;
     } catch (error) {
       log.debug("A file did not come", error);
       return undefined;
+    } finally {
+      clearTimeout(timer);
+      signal?.removeEventListener("abort", stop);
     }
   }
 

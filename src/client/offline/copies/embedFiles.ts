@@ -24,6 +24,7 @@ export async function fetchFiles(
   app: App,
   dashboard: Backgrounds & Pick<DashboardResponse, "dashboardInfo">,
   before: Files = {},
+  signal?: AbortSignal,
 ): Promise<Kept> {
   const { connection, device } = app;
   const { dashboardInfo, widgets = [] } = dashboard;
@@ -42,7 +43,7 @@ export async function fetchFiles(
     addresses.set(script, new URL(script, device.page.address).href);
   }
   const fetched = [...addresses].map(async ([name, address]) => {
-    const file = (await connection.http.fetchFile(address, PATIENCE_MS)) ?? before[name];
+    const file = (await connection.http.fetchFile(address, PATIENCE_MS, signal)) ?? before[name];
     return file ? [[name, file] as const] : [];
   });
   return { files: Object.fromEntries((await Promise.all(fetched)).flat()), customViewScripts };

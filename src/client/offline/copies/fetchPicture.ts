@@ -11,9 +11,13 @@ export interface Picture {
 }
 
 /** The picture by which lists show a dashboard, ready to be kept. */
-export async function fetchPicture({ connection }: App, address = ""): Promise<Picture> {
+export async function fetchPicture(
+  { connection }: App,
+  address = "",
+  signal?: AbortSignal,
+): Promise<Picture> {
   if (address === "") return { imageUrl: "", pictures: new Map() };
   const imageUrl = addressBelow(connection.baseUrl, address);
-  const picture = await connection.http.fetchFile(imageUrl, PATIENCE_MS);
+  const picture = await connection.http.fetchFile(imageUrl, PATIENCE_MS, signal);
   return { imageUrl, pictures: new Map(picture ? [[imageUrl, picture]] : []) };
 }

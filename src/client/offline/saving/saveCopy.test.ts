@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
@@ -72,6 +72,23 @@ test.each([
   expect(await save(again, "Cellar", "Mine")).toBe(false);
   expect(app.messages.box?.message).toBe(app.texts.SERVER_CONNECTION_FAILURE);
   expect(await read()).toBe(before);
+});
+
+test("who gives up waiting for pictures saves nothing", async () => {
+  const { app, device, look, open, save } = await startOffline();
+  const dashboard = await open();
+  const { fetch } = device;
+  let isAsked = false;
+  vi.spyOn(device, "fetch").mockImplementation(async (request) => {
+    if (request.method === "POST") return fetch(request);
+    isAsked = true;
+    return new Promise((_, reject) => request.signal.addEventListener("abort", reject));
+  });
+  const saving = save(dashboard, "Cellar", "Mine");
+  await expect.poll(() => isAsked).toBe(true);
+  app.mask.cancel?.();
+  expect(await saving).toBe(false);
+  expect((await look()).entries).toEqual([]);
 });
 
 test("a folder that another tab has made is there as soon as its name is refused", async () => {

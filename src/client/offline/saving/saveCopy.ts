@@ -30,7 +30,9 @@ export async function saveCopy(
   wanted: Wanted,
 ): Promise<boolean> {
   const { connection, mask, messages, texts } = app;
-  const release = mask.show(texts.LOADING);
+  const givenUp = new AbortController();
+  const { signal } = givenUp;
+  const release = mask.show(texts.LOADING, () => givenUp.abort());
   try {
     const answer = await askForAll(app, dashboard);
     if (!answer.ok) {
@@ -43,8 +45,12 @@ export async function saveCopy(
     if (!dashboardInfo || !filters) return false;
     const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
     const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
-    const [picture, kept] = await Promise.all([fetchPicture(app, address), fetchFiles(app, copy)]);
+    const [picture, kept] = await Promise.all([
+      fetchPicture(app, address, signal),
+      fetchFiles(app, copy, {}, signal),
+    ]);
     release();
+    if (signal.aborted) return false;
     return await keep(app, store, wanted, { ...copy, ...kept }, picture);
   } catch (error) {
     log.error("The dashboard could not be kept", error);

@@ -1,0 +1,30 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { HttpClient } from "./HttpClient.ts";
+
+const TIMEOUT_MS = 400;
+
+/** A line that brings a letter after each of these times, and then the end. */
+function clientOn(pausesMs: readonly number[]): HttpClient {
+  return new HttpClient(async (request) => {
+    const body = new ReadableStream({
+      async start(line) {
+        request.signal.addEventListener("abort", () => line.error(request.signal.reason));
+        for (const pauseMs of pausesMs) {
+          await wait(pauseMs);
+          if (!request.signal.aborted) line.enqueue(new TextEncoder().encode("a"));
+        }
+        if (!request.signal.aborted) line.close();
+      },
+    });
+    return new Response(body, { headers: { "content-type": "image/png" } });
+  });
+}
+
+test.each([
+  ["comes however slow the line is", Array(6).fill(100), `data:image/png;base64,${btoa("aaaaaa")}`],
+  ["is given up when the line says nothing more", [0, 2 * TIMEOUT_MS], undefined],
+])("a file %s", async (_, pausesMs, file) => {
+  const address = "https://dashboards.example.com/photo.png";
+  expect(await clientOn(pausesMs).fetchFile(address, TIMEOUT_MS)).toBe(file);
+});
