@@ -64,6 +64,25 @@ test("one tap leads back past the steps of the help, where the history doesn't t
   await isShown(page, "Home");
 });
 
+test("a button that a finger has just switched on looks like it", async () => {
+  const page = await built.newPage({ isMobile: true });
+  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await isShown(page, "Home");
+  const dashboard = encodeURIComponent(JSON.stringify({ path: "/Published/Peak+Season" }));
+  await page.evaluate((hash) => location.assign(hash), `#dashboards/${dashboard}`);
+  const name = (state: string) => ({ name: `Pan mode is ${state}` });
+  await page.getByRole("button", name("on")).tap();
+  await page.getByRole("button", name("off")).tap();
+  // Phones take what was tapped last for what a pointer is over.
+  const button = page.getByRole("button", name("on")).and(page.locator(":hover:not(:active)"));
+  const color = await button.evaluate(async (element) => {
+    await Promise.all(element.getAnimations().map(({ finished }) => finished));
+    return getComputedStyle(element).backgroundColor;
+  });
+  expect(color).not.toBe("rgba(0, 0, 0, 0)");
+});
+
 test("the log can be had when the connection is gone", async () => {
   const page = await built.newPage();
   const isSenderLoaded = page.waitForResponse(/sendLog/);
