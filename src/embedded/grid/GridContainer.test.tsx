@@ -182,6 +182,22 @@ test("a figure that is being entered stays with its member, wherever an answer p
   end();
 });
 
+test("a double click on a window over the grid does nothing in the grid", async () => {
+  const onCellDoubleClick = vi.fn();
+  await show({ onCellDoubleClick });
+  const cell = page.getByText("Store 2", { exact: true });
+  const { left, top } = cell.element().getBoundingClientRect();
+  const above = document.createElement("button");
+  above.textContent = "Cancel";
+  above.style.cssText = `position:fixed;z-index:9;left:${left}px;top:${top}px;width:50px;height:20px`;
+  above.onclick = () => above.remove();
+  document.body.append(above);
+  await page.getByText("Cancel").dblClick({ position: { x: 5, y: 5 } });
+  expect(onCellDoubleClick).not.toHaveBeenCalled();
+  await cell.dblClick();
+  expect(onCellDoubleClick).toHaveBeenCalledOnce();
+});
+
 test("after a menu, keys go on from the cell whose menu it was", async () => {
   vi.stubGlobal("RESOURCES", texts);
   await show();
