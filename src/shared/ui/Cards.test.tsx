@@ -3,7 +3,12 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap } from "../../../tests/tap.ts";
+import { loadTexts } from "../text/texts.ts";
 import { Card, Cards } from "./Cards.tsx";
+import { BackButton } from "./headers/BackButton.tsx";
+import { TextsProvider } from "./TextsContext.tsx";
+
+const texts = await loadTexts("english");
 
 test("a hidden card keeps its content and scroll position, out of reach, and hands on the focus", async () => {
   const cards = (shown: string) => (
@@ -65,4 +70,40 @@ test("the second half of a double tap does nothing on the card that the first ha
   await tap(200, 100);
   await tap(60, 200);
   await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
+});
+
+test("who goes on tapping is heard", async () => {
+  const onApply = vi.fn();
+  await render(<Steps onApply={onApply} />);
+  for (const _ of ["Done", "the second half", "Apply"]) await tap(120, 150);
+  await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
+});
+
+function Levels() {
+  const [level, setLevel] = useState(3);
+  return (
+    <Cards shown={`level ${level}`} slide="right">
+      {[1, 2, 3].map((each) => (
+        <Card key={each} name={`level ${each}`}>
+          <BackButton itemId="back" onPress={() => setLevel(each - 1)} />
+          {`Level ${each}`}
+        </Card>
+      ))}
+    </Cards>
+  );
+}
+
+test("two quick taps on Back lead two steps back", async () => {
+  await render(
+    <TextsProvider texts={texts}>
+      <div style={{ height: 300 }}>
+        <Levels />
+      </div>
+    </TextsProvider>,
+  );
+  const { x, y } = page.getByRole("button", { name: "Back" }).element().getBoundingClientRect();
+  await tap(x + 10, y + 10);
+  await expect.element(page.getByText("Level 2")).toBeVisible();
+  await tap(x + 10, y + 10);
+  await expect.element(page.getByText("Level 1")).toBeVisible();
 });

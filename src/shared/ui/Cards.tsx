@@ -38,9 +38,15 @@ export function Cards({ shown, slide, isFitted, className, children }: Props) {
   useLayoutEffect(() => {
     if (change.before) ignoreEarlierTaps();
   }, [change]);
+  const keepOwnTaps = useOwnTaps(shown);
   return (
     <ChangeContext value={change}>
-      <div className={classNames("cards", isFitted && "cards-fitted", className)}>{children}</div>
+      <div
+        className={classNames("cards", isFitted && "cards-fitted", className)}
+        onClickCapture={keepOwnTaps}
+      >
+        {children}
+      </div>
     </ChangeContext>
   );
 }
@@ -59,7 +65,6 @@ export function Card({ name, subject, itemId = name, className, children }: Card
   const isShown = name === shown;
   const card = useRef<HTMLDivElement>(null);
   const focused = useRef<HTMLElement>(null);
-  const keepOwnTaps = useOwnTaps(isShown);
   const isBack = slide === "right";
   // Keyboards and screen readers go on from the new page, not from the top of the document, and
   // after going back from where they left it.
@@ -87,7 +92,6 @@ export function Card({ name, subject, itemId = name, className, children }: Card
       )}
       data-item-id={itemId}
       inert={!isShown}
-      onClickCapture={keepOwnTaps}
     >
       {children}
     </div>

@@ -6,13 +6,20 @@ import { type MouseEvent, useLayoutEffect, useRef } from "react";
  */
 export function useOwnTaps(content?: unknown): (event: MouseEvent) => void {
   const isTapped = useRef(false);
+  const wasBack = useRef(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it begins anew with other content.
   useLayoutEffect(() => {
     isTapped.current = false;
   }, [content]);
   return (event) => {
-    isTapped.current ||= event.detail < 2;
-    if (isTapped.current) return;
+    const isBack = event.target instanceof Element && event.target.closest(".back-button") !== null;
+    // Two quick taps on Back lead two steps back.
+    const isMeant = isBack && wasBack.current;
+    const isSecondHalf = event.detail === 2 && !isTapped.current && !isMeant;
+    wasBack.current = isBack;
+    // Whoever goes on tapping means what lies there by now.
+    isTapped.current = true;
+    if (!isSecondHalf) return;
     event.stopPropagation();
     event.preventDefault();
   };
