@@ -28,3 +28,12 @@ test.each([
   const address = "https://dashboards.example.com/photo.png";
   expect(await clientOn(pausesMs).fetchFile(address, TIMEOUT_MS)).toBe(file);
 });
+
+test("a file that was given up before it was asked for doesn't come", async () => {
+  const client = new HttpClient(async ({ signal }) => {
+    signal.throwIfAborted();
+    return new Response("a");
+  });
+  const address = "https://dashboards.example.com/photo.png";
+  expect(await client.fetchFile(address, TIMEOUT_MS, AbortSignal.abort())).toBeUndefined();
+});

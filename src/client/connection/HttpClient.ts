@@ -110,6 +110,7 @@ export class HttpClient {
     const end = new AbortController();
     const stop = () => end.abort();
     signal?.addEventListener("abort", stop, { once: true });
+    if (signal?.aborted) stop();
     let timer = setTimeout(stop, timeoutMs);
     const noticed = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
       transform(part, passedOn) {
