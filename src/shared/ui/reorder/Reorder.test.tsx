@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { sendTouch } from "../../../../tests/tap.ts";
@@ -69,6 +69,26 @@ test("a second finger, on the handle of another row, lets nothing go", async () 
   }
   await sendTouch("touchEnd");
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
+});
+
+test("a row that goes while it is held leaves the others to be moved", async () => {
+  const rows = (names: string) => (
+    <Reorder onMove={onMove}>
+      {[...names].map((name) => (
+        <div key={name} style={{ blockSize: ROW_PX }}>
+          <DragHandle label={`Move ${name}`} />
+        </div>
+      ))}
+    </Reorder>
+  );
+  const onMove = vi.fn();
+  const { rerender } = await render(<div data-testid="list">{rows("ABC")}</div>);
+  await drag("C", ROW_PX / 2);
+  await rerender(<div data-testid="list">{rows("AB")}</div>);
+  await sendTouch("touchEnd");
+  await drag("A", 2 * ROW_PX);
+  await sendTouch("touchEnd");
+  await vi.waitFor(() => expect(onMove.mock.calls).toEqual([[0, 1]]));
 });
 
 test("at an edge the list scrolls, a row at a time, and stops at its end", async () => {

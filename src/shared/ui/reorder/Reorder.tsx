@@ -32,6 +32,12 @@ type ReorderProps = {
 const HANDLE = ".drag-handle";
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 
+interface Held {
+  readonly handle: HTMLElement;
+  readonly pointerId: number;
+  readonly y: number;
+}
+
 /** A finger that only rests on a handle moves nothing. */
 const SLOP_PX = 4;
 
@@ -39,7 +45,7 @@ const SLOP_PX = 4;
 export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderProps) {
   const list = useRef<HTMLDivElement>(null);
   /** The finger that holds a row, and where it came down. Others count for nothing. */
-  const held = useRef<{ readonly pointerId: number; readonly y: number }>(undefined);
+  const held = useRef<Held>(undefined);
   const drag = useRef<RowDrag>(undefined);
   const handles = () => [...(list.current?.querySelectorAll<HTMLElement>(HANDLE) ?? [])];
 
@@ -60,9 +66,11 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
 
   const reordering: Reordering = {
     onPointerDown({ button, currentTarget, clientY, pointerId }) {
-      if (button !== 0 || held.current) return;
+      // A row that is taken away meanwhile doesn't hear when its finger leaves.
+      if (button !== 0 || held.current?.handle.isConnected) return;
+      end();
       currentTarget.setPointerCapture(pointerId);
-      held.current = { pointerId, y: clientY };
+      held.current = { handle: currentTarget, pointerId, y: clientY };
     },
     onPointerMove({ currentTarget, clientY, pointerId }) {
       if (held.current?.pointerId !== pointerId) return;
