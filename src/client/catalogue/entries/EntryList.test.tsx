@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { tap } from "../../../../tests/tap.ts";
 import { EntryList } from "./EntryList.tsx";
 import type { Entry } from "./entries.ts";
 import "../../../shared/ui/design.css";
@@ -85,10 +86,10 @@ test("what lies above the list moves away with it, and entries stand below", asy
 
 /** Each entry that is opened makes way for those after it. */
 function Folders({ onOpen }: { onOpen: (name: string) => void }) {
-  const [shown, setShown] = useState(entries);
+  const [shown, setShown] = useState(entries.slice(0, 10));
   const open = ({ name }: Entry) => {
     onOpen(name);
-    setShown(entries.slice(1));
+    setShown(shown.slice(1));
   };
   return (
     <EntryList
@@ -106,9 +107,15 @@ function Folders({ onOpen }: { onOpen: (name: string) => void }) {
 test("a double tap on a folder opens nothing in it", async () => {
   const onOpen = vi.fn();
   const screen = await render(<Folders onOpen={onOpen} />);
-  await userEvent.dblClick(screen.getByText("Folder 0"));
-  await screen.getByText("Folder 2").click();
-  expect(onOpen.mock.calls).toEqual([["Folder 0"], ["Folder 2"]]);
+  const tapOn = async (name: string) => {
+    const { x, y } = screen.getByText(name).element().getBoundingClientRect();
+    await tap(x + 5, y + 5);
+  };
+  await tapOn("Folder 0");
+  await expect.element(screen.getByText("Folder 0")).not.toBeInTheDocument();
+  await tapOn("Folder 1");
+  await tapOn("Folder 2");
+  await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([["Folder 0"], ["Folder 2"]]));
 });
 
 test("the release of a long press opens nothing, the next tap does", async () => {
@@ -137,14 +144,17 @@ test("names that are too long for their tiles can still be told apart", async ()
   expect(names.every((name) => name.scrollHeight <= name.clientHeight + 1)).toBe(true);
 });
 
-test("dashboards with the same path are each drawn once, however the list is scrolled", async () => {
-  const alike = entries.map((entry) => (entry.isFolder ? entry : { ...entry, path: "/Sales" }));
-  const { scroller, screen } = await show({ entries: alike });
-  for (const top of [1000, 20_000]) {
-    scroller.scrollTop = top;
-    await expect
-      .poll(() => screen.getByText("<b>Report</b> 3", { exact: true }).query())
-      .toBeNull();
-  }
-  expect(scroller.querySelectorAll("li.entry").length).toBeLessThan(60);
-});
+test.each([{ path: "/Sales" }, { id: "0" }])(
+  "dashboards alike in %o are each drawn once, however the list is scrolled",
+  async (same) => {
+    const alike = entries.map((entry) => (entry.isFolder ? entry : { ...entry, ...same }));
+    const { scroller, screen } = await show({ entries: alike });
+    for (const top of [1000, 20_000]) {
+      scroller.scrollTop = top;
+      await expect
+        .poll(() => screen.getByText("<b>Report</b> 3", { exact: true }).query())
+        .toBeNull();
+    }
+    expect(scroller.querySelectorAll("li.entry").length).toBeLessThan(60);
+  },
+);

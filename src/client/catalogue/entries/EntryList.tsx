@@ -128,7 +128,7 @@ function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined 
 }
 
 /** Servers may give a published dashboard and an unpublished one the same path. */
-const keyOf = ({ id, path }: Entry) => id || path;
+const keyOf = ({ id, path }: Entry) => `${id} ${path}`;
 
 type EntriesProps = {
   entries: readonly Entry[];
