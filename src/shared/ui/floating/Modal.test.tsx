@@ -110,7 +110,8 @@ test("the load mask keeps keys and taps away, and a message lies above it", asyn
 
   release();
   await expect.element(page.getByText("Saving")).not.toBeInTheDocument();
-  await tap(20, 20);
+  // Elsewhere, or the browser would take both for a double tap.
+  await tap(60, 200);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
@@ -215,3 +216,38 @@ test("the second half of a double tap does nothing in what the first has opened"
   await tap(60, 200);
   await vi.waitFor(() => expect(onInside).toHaveBeenCalledOnce());
 });
+
+function Closer({ onBeneath }: { onBeneath: () => void }) {
+  const [isOpen, setIsOpen] = useState(true);
+  const fill = { position: "fixed", inset: 0 } as const;
+  return (
+    <>
+      <button type="button" style={fill} onClick={onBeneath}>
+        Beneath
+      </button>
+      {isOpen && (
+        <Modal aria-label="Layer">
+          <button type="button" style={fill} onClick={() => setIsOpen(false)}>
+            Apply
+          </button>
+        </Modal>
+      )}
+    </>
+  );
+}
+
+test("the second half of a double tap does nothing beneath what the first has closed", async () => {
+  const onBeneath = vi.fn();
+  await render(<Closer onBeneath={onBeneath} />);
+  await tap(200, 600);
+  await expect.element(page.getByRole("dialog", { name: "Layer" })).not.toBeInTheDocument();
+  await nextFrames();
+  await tap(200, 600);
+  await tap(60, 200);
+  await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
+});
+
+/** Taps that are made before what has come is drawn count for nothing either. */
+async function nextFrames(): Promise<void> {
+  for (let count = 0; count < 2; count += 1) await new Promise(requestAnimationFrame);
+}

@@ -1,6 +1,6 @@
 import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
-import { ignoreEarlierTaps } from "../earlierTaps.ts";
+import { ignoreEarlierTaps, ignoreSecondHalf } from "../earlierTaps.ts";
 import { isFocusLost, passFocus } from "../focus.ts";
 import { useOwnTaps } from "../useOwnTaps.ts";
 import "./modal.css";
@@ -28,6 +28,7 @@ export function Modal({
 }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
+  const isTapped = useRef(false);
   const keepOwnTaps = useOwnTaps();
 
   useLayoutEffect(() => {
@@ -38,6 +39,7 @@ export function Modal({
     ignoreEarlierTaps();
     return () => {
       ignoreEarlierTaps();
+      if (isTapped.current) ignoreSecondHalf();
       passFocus(() => {
         element?.close();
         const isLost = isFocusLost() || element?.contains(document.activeElement);
@@ -80,7 +82,10 @@ export function Modal({
       onPointerDown={(event) => {
         pressed.current = event.target;
       }}
-      onClickCapture={keepOwnTaps}
+      onClickCapture={(event) => {
+        isTapped.current = !staysOnTap;
+        keepOwnTaps(event);
+      }}
       onClick={closeBeside}
     >
       {children}
