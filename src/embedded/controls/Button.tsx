@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { MouseEvent, ReactNode } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import "./button.css";
 
@@ -23,7 +23,7 @@ type Props = {
   icon?: ReactNode;
   /** Names a button that shows an icon alone. */
   label?: string | undefined;
-  handler?: (() => void) | undefined;
+  handler?: ((click: MouseEvent) => void) | undefined;
   disabled?: boolean | undefined;
   hidden?: boolean | undefined;
   isPressed?: boolean | undefined;
@@ -43,9 +43,9 @@ export function Button(props: Props) {
       title={label}
       aria-label={label}
       aria-pressed={isPressed}
-      onClick={({ detail }) => {
+      onClick={(click) => {
         // After the first one, a window may need a moment to close.
-        if (detail < 2 || isRepeatable) handler?.();
+        if (click.detail < 2 || isRepeatable) handler?.(click);
       }}
     >
       {icon && <span className="embedded-btn-icon">{icon}</span>}

@@ -46,7 +46,12 @@ export function AdvancedLookupCompareView(props: Props) {
       onConfirm={closeHandler}
       onClose={closeHandler}
       footer={
-        <Button ui="blue" className="ok-btn" text={texts.IDS_BTN_OK_O} handler={closeHandler} />
+        <Button
+          ui="blue"
+          className="ok-btn"
+          text={texts.IDS_BTN_OK_O}
+          handler={() => closeHandler()}
+        />
       }
     >
       {hasEntries && (

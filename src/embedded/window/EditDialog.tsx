@@ -1,6 +1,6 @@
 import { compareStructural } from "mobx";
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useContext, useEffect, useState } from "react";
+import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
@@ -52,9 +52,9 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     setConfirmed(isSaving);
     if (work) work.isSaving = isSaving;
   };
-  const save = async () => {
+  const save = async (click?: MouseEvent) => {
     // A busy page hears a click long after it was made.
-    const now = window.event?.timeStamp ?? performance.now();
+    const now = click?.timeStamp ?? performance.now();
     const isFading = isSaved && now - saved.time < FADING_MS;
     if (isConfirmed || isFading) return;
     setSaving(true);
@@ -71,7 +71,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
       isConfirmed={isConfirmed || isSaved}
       message={exchange.message}
       onRetry={exchange.canRetry ? exchange.load : undefined}
-      onConfirm={isSaveable ? save : undefined}
+      onConfirm={isSaveable ? () => void save() : undefined}
       onClose={() => exchange.leave(onClose)}
       footer={
         <>
