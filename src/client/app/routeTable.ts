@@ -4,11 +4,12 @@ import type { App } from "./App.ts";
 
 /** What each route of the address shows, given what stands behind its name. */
 export function routeTable(app: App): { readonly [name: string]: RouteHandler } {
-  /** Without a session the route stays in the address, and runs after the sign-in. */
+  /** Without a session the route stays in the address, and runs once there is one. */
   const online =
     (show: RouteHandler): RouteHandler =>
     (argument) => {
-      if (!app.session.isLoggedIn) return app.viewport.show("login");
+      const { guard } = app.entrance;
+      if (!app.session.isLoggedIn) return guard.isAsking ? undefined : app.viewport.show("login");
       app.viewport.isOfflineMode = false;
       show(argument);
     };

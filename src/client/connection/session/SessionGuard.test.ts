@@ -206,6 +206,18 @@ test("a server that starts anew and signs nobody in for a while gets its users b
   expect(entrance.messages.box).toBeUndefined();
 });
 
+test("who goes elsewhere while the connection is lost gets there once it is back", async () => {
+  const { client, device, entrance, server } = await start();
+  server.fail("authentication/login", { status: 503, times: 3 });
+  server.expireSessions();
+  await vi.advanceTimersByTimeAsync(30_000);
+  device.page.push(null, "#settings");
+  device.page.moved.fireEvent("moved");
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect([entrance.viewport.active, client.app?.pages.shown]).toEqual(["home", "settingsTab"]);
+});
+
 test("a server that signs nobody in is asked now and then from the offline pages, and nobody waits for it", async () => {
   const { count, entrance, server } = await start();
   entrance.viewport.goOffline();

@@ -69,6 +69,11 @@ export class SessionGuard {
     device.life.on("resume", () => void this.#onResume());
   }
 
+  /** The user is being asked how to go on. If the connection comes back first, all goes on by itself. */
+  get isAsking(): boolean {
+    return this.#isBoxOpen;
+  }
+
   /** Checks the session now and then until the signal ends it. */
   start(signal?: AbortSignal): void {
     const timers = [
