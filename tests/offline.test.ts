@@ -10,7 +10,9 @@ async function saveInNewFolder(page: Page, folder: string): Promise<void> {
   await button(page, "Save As").tap();
   await page.getByText("Offline", { exact: true }).tap();
   await button(page, "New Folder").tap();
-  await page.getByRole("dialog", { name: "New Folder" }).getByRole("textbox").fill(folder);
+  // Typed at once, the taps before and after would make a double tap.
+  const name = page.getByRole("dialog", { name: "New Folder" }).getByRole("textbox");
+  await name.pressSequentially(folder, { delay: 100 });
   await page.keyboard.press("Enter");
   await button(page, "Save").tap();
   await page.getByRole("dialog", { name: "Save As" }).waitFor({ state: "detached" });
