@@ -137,6 +137,8 @@ test("after updates that come while the client is open and closed, it still open
   const client = await beside.context().newPage();
   await client.goto(address);
   await client.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  // The worker counts as ready before it has dropped what was left.
+  await expect.poll(listKept).toEqual([expect.not.stringMatching("0123456789ab")]);
   const kept = await listKept();
   const findUpdate = () =>
     client.evaluate(async () => {
