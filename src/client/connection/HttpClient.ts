@@ -27,6 +27,40 @@ export interface HttpExchange {
 
 export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
 
+/** Ends an exchange after too long a silence, or with any of the signals. */
+class Patience {
+  readonly #ending = new AbortController();
+  readonly #timeoutMs: number;
+  readonly #signals: readonly (AbortSignal | undefined)[];
+  #timer: ReturnType<typeof setTimeout>;
+
+  constructor(timeoutMs = REQUEST_TIMEOUT_MS, signals: HttpRequest["signals"] = []) {
+    this.#timeoutMs = timeoutMs;
+    this.#signals = signals;
+    this.#timer = setTimeout(this.end, timeoutMs);
+    for (const signal of signals) signal?.addEventListener("abort", this.end, { once: true });
+    if (signals.some((signal) => signal?.aborted)) this.end();
+  }
+
+  get signal(): AbortSignal {
+    return this.#ending.signal;
+  }
+
+  readonly end = (): void => this.#ending.abort();
+
+  /** Something has come. */
+  renew(): void {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(this.end, this.#timeoutMs);
+  }
+
+  /** Nothing is waited for any longer. */
+  rest(): void {
+    clearTimeout(this.#timer);
+    for (const signal of this.#signals) signal?.removeEventListener("abort", this.end);
+  }
+}
+
 /** The client's one way to a server. An exchange always ends, and never by throwing. */
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
@@ -38,21 +72,15 @@ export class HttpClient {
   }
 
   async send(request: HttpRequest): Promise<HttpAnswer> {
-    const end = new AbortController();
-    const stop = () => end.abort();
-    const timer = setTimeout(stop, request.timeoutMs ?? REQUEST_TIMEOUT_MS);
-    const { signals = [] } = request;
-    for (const signal of signals) signal?.addEventListener("abort", stop, { once: true });
-    if (signals.some((signal) => signal?.aborted)) stop();
+    const patience = new Patience(request.timeoutMs, request.signals);
     try {
-      const response = await this.#ask(request, end.signal);
+      const response = await this.#ask(request, patience.signal);
       return { status: response.status, isOk: response.ok, text: await response.text() };
     } catch (error) {
-      if (!end.signal.aborted) log.debug("No answer from the server", error);
+      if (!patience.signal.aborted) log.debug("No answer from the server", error);
       return SILENCE;
     } finally {
-      clearTimeout(timer);
-      for (const signal of signals) signal?.removeEventListener("abort", stop);
+      patience.rest();
     }
   }
 
@@ -61,27 +89,21 @@ export class HttpClient {
    * word: silence for the time-out is the end, too.
    */
   async *listen(request: HttpRequest, signal: AbortSignal): AsyncGenerator<string, void> {
-    const end = new AbortController();
-    const stop = () => end.abort();
-    let timer = setTimeout(stop, request.timeoutMs);
-    signal.addEventListener("abort", stop, { once: true });
-    if (signal.aborted) stop();
+    const patience = new Patience(request.timeoutMs, [signal]);
     try {
-      const { ok, body } = await this.#ask(request, end.signal);
+      const { ok, body } = await this.#ask(request, patience.signal);
       const reader = ok ? body?.pipeThrough(new TextDecoderStream()).getReader() : undefined;
       for (;;) {
         const part = await reader?.read();
         if (!part || part.done) return;
-        clearTimeout(timer);
-        timer = setTimeout(stop, request.timeoutMs);
+        patience.renew();
         yield part.value;
       }
     } catch (error) {
-      if (!end.signal.aborted) log.debug("The server has stopped writing", error);
+      if (!patience.signal.aborted) log.debug("The server has stopped writing", error);
     } finally {
-      clearTimeout(timer);
-      signal.removeEventListener("abort", stop);
-      stop();
+      patience.rest();
+      patience.end();
     }
   }
 
@@ -107,15 +129,10 @@ export class HttpClient {
     timeoutMs: number,
     signal?: AbortSignal,
   ): Promise<string | undefined> {
-    const end = new AbortController();
-    const stop = () => end.abort();
-    signal?.addEventListener("abort", stop, { once: true });
-    if (signal?.aborted) stop();
-    let timer = setTimeout(stop, timeoutMs);
+    const patience = new Patience(timeoutMs, [signal]);
     const noticed = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
       transform(part, passedOn) {
-        clearTimeout(timer);
-        timer = setTimeout(stop, timeoutMs);
+        patience.renew();
         passedOn.enqueue(part);
       },
     });
@@ -123,7 +140,7 @@ export class HttpClient {
       const response = await this.#fetch(
         new Request(address, {
           credentials: this.#takesCookies(address) ? "include" : "same-origin",
-          signal: end.signal,
+          signal: patience.signal,
         }),
       );
       if (!response.ok) return undefined;
@@ -135,8 +152,7 @@ export class HttpClient {
       log.debug("A file did not come", error);
       return undefined;
     } finally {
-      clearTimeout(timer);
-      signal?.removeEventListener("abort", stop);
+      patience.rest();
     }
   }
 
