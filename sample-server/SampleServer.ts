@@ -155,9 +155,12 @@ export class SampleServer {
     this.#faults.isDark = false;
   }
 
-  /** Holds back the answers to an operation, a resource or everything (`*`); 0 ends that. */
-  delay(match: string, milliseconds: number): void {
-    this.#faults.delay(match, milliseconds);
+  /**
+   * Holds back the answers to an operation, a resource or everything (`*`); 0 ends that. What is asked
+   * takes a moment to arrive: for a single late answer, say once, and leave the end to the server.
+   */
+  delay(match: string, milliseconds: number, times = Number.POSITIVE_INFINITY): void {
+    this.#faults.delay(match, milliseconds, times);
   }
 
   /** Spoils the next answers to an operation, a resource or everything (`*`). */

@@ -9,12 +9,13 @@ export interface Failure {
 
 /** What a test has arranged to go wrong. */
 export class Faults {
-  readonly #delays = new Map<string, number>();
+  #delays: { match: string; milliseconds: number; times: number }[] = [];
   #failures: (Required<Failure> & { match: string })[] = [];
   isDark = false;
 
-  delay(match: string, milliseconds: number): void {
-    this.#delays.set(match, milliseconds);
+  delay(match: string, milliseconds: number, times: number): void {
+    const others = this.#delays.filter((delay) => delay.match !== match);
+    this.#delays = [...others, { match, milliseconds, times }];
   }
 
   fail(match: string, { status = 500, body = {}, times = 1 }: Failure): void {
@@ -22,8 +23,10 @@ export class Faults {
   }
 
   delayOf(operation: string): number {
-    const delays = [...this.#delays].filter(([match]) => matches(match, operation));
-    return Math.max(0, ...delays.map(([, milliseconds]) => milliseconds));
+    const delays = this.#delays.filter(({ match }) => matches(match, operation));
+    for (const delay of delays) delay.times -= 1;
+    this.#delays = this.#delays.filter(({ times }) => times > 0);
+    return Math.max(0, ...delays.map(({ milliseconds }) => milliseconds));
   }
 
   /** The arranged answer to this request, if there is one. Throws when the connection breaks. */

@@ -61,10 +61,9 @@ test.each([
 
 test("a slow listing never shows over a newer one", async () => {
   const { app, server } = await startFilled();
-  server.delay("dashboard/list", 30);
+  server.delay("dashboard/list", 30, 1);
   server.fail("dashboard/list", folder("/Slow/"));
   const slow = app.catalogue.showFolder("/Slow/");
-  server.delay("dashboard/list", 0);
   server.fail("dashboard/list", folder("/Fast/"));
   await Promise.all([slow, app.catalogue.showFolder("/Fast/")]);
   expect(app.catalogue.path).toBe("/Fast/");

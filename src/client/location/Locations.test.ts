@@ -148,9 +148,9 @@ test.each([
 test("a slow search does not take the place of a later one", async () => {
   const { names, open, server } = await startAt(ANTWERP);
   const { chooseDistance } = await open();
-  server.delay("location/getLocations", 80);
+  server.delay("location/getLocations", 80, 1);
   const slow = chooseDistance(1000);
-  server.delay("location/getLocations", 0);
+  await expect.poll(() => server.requestsFor("location/getLocations").length).toBe(2);
   await Promise.all([chooseDistance(50), slow]);
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(names()).toEqual(["Antwerp"]);
