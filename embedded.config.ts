@@ -139,6 +139,7 @@ export default defineConfig({
     outDir: "dist/embedded",
     target: "es2022",
     sourcemap: true,
+    license: { fileName: "licenses.md" },
     // The loader waits for the styles of all views at once.
     cssCodeSplit: false,
     rolldownOptions: {

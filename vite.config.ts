@@ -133,6 +133,8 @@ export default defineConfig({
   build: {
     target: OLDEST_BROWSERS,
     sourcemap: true,
+    // Whoever gets the client must get these with it.
+    license: { fileName: "licenses.md" },
     rolldownOptions: {
       output: {
         // All that the first page needs comes as one file.

@@ -5,7 +5,7 @@ import type { Plugin } from "vite";
 import { bundleScript } from "./bundleScript.ts";
 
 /** The custom views' engine runs in frames that no worker serves. */
-const NOT_NEEDED = /\.(?:map|html)$|^charts\.js$/;
+const NOT_NEEDED = /\.(?:map|html|md)$|^charts\.js$/;
 
 /** A style sheet of the build's own, which stands there only for those who want one. */
 export const BRANDING = "resources/css/branding";
