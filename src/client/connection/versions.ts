@@ -2,12 +2,12 @@ import type { Entrance } from "./Entrance.ts";
 
 interface Version {
   readonly name: string;
-  readonly version: string;
+  readonly version: string | number;
 }
 
 /** The versions of the client and its server that support asks for, as far as they are known. */
 export function versionsOf({ device, session, texts }: Entrance): readonly Version[] {
-  const { apiVersion, engineVersion } = session.response ?? {};
+  const { apiVersion, engineVersion } = session.versions;
   const versions = [
     { name: texts.VERSION_MOBILE_APP, version: device.app.version },
     { name: texts.VERSION_MOBILE_BUILD, version: device.app.build },

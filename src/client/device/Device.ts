@@ -39,6 +39,8 @@ export interface Device {
    * the device lets nothing open, as most do without a tap of the user's.
    */
   openSignInWindow(text: string): SignInWindow | undefined;
+  /** The client's own page is back from an identity service. Gives the window that it was, once. */
+  takeSignInWindow(): SignInWindow | undefined;
   /** Opens an address outside of the client, with no way back into it. */
   openLink(address: string): void;
   /** Puts a file where the user finds downloads. */
@@ -218,6 +220,11 @@ export interface ManagedSettings {
 }
 
 export interface SignInWindow {
+  /**
+   * The client's own page leaves for the service, and starts anew when it is back. All that is open
+   * and not kept goes with it, so the user must have asked for this.
+   */
+  readonly takesPage?: boolean;
   /**
    * Settles when the user seems to have closed the window. It may be open all the same: a service can
    * cut its window off from others. So a return is still waited for, but nobody has to be kept waiting.

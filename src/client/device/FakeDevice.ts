@@ -58,6 +58,8 @@ export class FakeDevice implements Device {
   photo: File | undefined;
   /** What the user does in the window of an identity service: gives the address it ends at. */
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
+  /** The address at which the client's own page is back from an identity service. */
+  signedInAt: string | undefined;
   readonly fetch: Fetch;
 
   constructor(fetch: Fetch, sibling?: FakeDevice) {
@@ -86,6 +88,13 @@ export class FakeDevice implements Device {
   openSignInWindow(): SignInWindow | undefined {
     const left = new Promise<void>(() => {});
     return { left, visit: (address) => this.signInAt(address), close: () => {} };
+  }
+
+  takeSignInWindow(): SignInWindow | undefined {
+    const { signedInAt } = this;
+    if (signedInAt === undefined) return undefined;
+    this.signedInAt = undefined;
+    return { left: new Promise(() => {}), visit: async () => signedInAt, close: () => {} };
   }
 
   openLink(address: string): void {

@@ -27,8 +27,14 @@ const TABLET_WIDTH_PX = 600;
 const WINDOW_CHECK_MS = 200;
 /** So many checks in a row must find the window closed: its last word may still be on the way. */
 const WINDOW_CHECKS = 5;
+/** An iPhone that brings the client back lets no request through for a moment. */
+const WAKING_MS = 1500;
 /** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
 const SIGN_IN_CHANNEL = "orvane-signed-in";
+/** Where the client's own page was when it left for an identity service. `signed-in.html` leads back there. */
+const LEFT_KEY = "orvane-left";
+/** The address at which it has come back from there. */
+const RETURN_KEY = "orvane-returned";
 /** The first page waits for them, counted from when the client itself is there. */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 
@@ -69,7 +75,8 @@ export function webDevice(): Device {
     position: navigator.geolocation && { locate },
     openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
     managedSettings: readManagedSettings(texts),
-    openSignInWindow,
+    openSignInWindow: isOnHomeScreen() ? leaveForSignIn : openSignInWindow,
+    takeSignInWindow,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
     },
@@ -164,8 +171,13 @@ function replaceEntry(state: HistoryState | null, hash: string): void {
 
 function browserLife(): Device["life"] {
   const life: Device["life"] = new Events();
+  let waking: ReturnType<typeof setTimeout> | undefined;
   document.addEventListener("visibilitychange", () => {
-    life.fireEvent(document.hidden ? "pause" : "resume");
+    clearTimeout(waking);
+    if (document.hidden) life.fireEvent("pause");
+    // Elsewhere, a session that has ended is to be renewed before the user's first tap.
+    else if (isOnIphone()) waking = setTimeout(() => life.fireEvent("resume"), WAKING_MS);
+    else life.fireEvent("resume");
   });
   return life;
 }
@@ -280,6 +292,47 @@ function openSignInWindow(text: string): SignInWindow | undefined {
       return returnBy(channel, signal);
     },
   };
+}
+
+/** Or on an iPad. Only their browsers say whether they were started from the home screen. */
+function isOnIphone(): boolean {
+  return "standalone" in navigator;
+}
+
+/** On iPhones and iPads, an app on the home screen has no window beside its own that it could talk to. */
+function isOnHomeScreen(): boolean {
+  return (navigator as { standalone?: boolean }).standalone === true;
+}
+
+function leaveForSignIn(): SignInWindow {
+  return {
+    takesPage: true,
+    // Browsers may keep the page for the way back, on which nobody has signed in.
+    left: new Promise((resolve) => {
+      addEventListener("pageshow", ({ persisted }) => persisted && resolve());
+    }),
+    close: () => {},
+    visit: async (address, signal) => {
+      const place = { address: location.href, state: history.state };
+      sessionStorage.setItem(LEFT_KEY, JSON.stringify(place));
+      location.assign(address);
+      return new Promise((resolve) => {
+        signal.addEventListener("abort", () => resolve(undefined), { once: true });
+      });
+    },
+  };
+}
+
+function takeSignInWindow(): SignInWindow | undefined {
+  try {
+    const returned = sessionStorage.getItem(RETURN_KEY);
+    // Nobody else is to be led in by an address that comes later.
+    for (const key of [LEFT_KEY, RETURN_KEY]) sessionStorage.removeItem(key);
+    if (returned === null) return undefined;
+    return { left: new Promise(() => {}), close: () => {}, visit: async () => returned };
+  } catch {
+    return undefined;
+  }
 }
 
 /**

@@ -96,6 +96,8 @@ test("the log ends up with versions first, then the oldest line", async () => {
   ]);
   expect(lines.at(-3)).toMatch(/ \[ERROR\] First\{"number":1\}$/);
   expect(lines.at(-2)).toMatch(/ \[ERROR\] Second$/);
+  started.entrance.session.logout({ isFromUser: true });
+  expect(await readLog(started)).toMatch(/\nOrvane Dashboards Version: .+\nEngine Version: /);
 });
 
 test("debug and trace lines are kept while the server asks for them", async () => {

@@ -96,10 +96,9 @@ test.each([
 
 test("answers of a server that was left change nothing", async () => {
   const { entrance, login, server } = await openSettings();
-  server.delay("authentication/servers", 50);
+  server.delay("authentication/servers", 50, 1);
   login.address = SERVER;
   const first = login.serverUrlEntered();
-  server.delay("authentication/servers", 0);
   login.address = "https://elsewhere.test/server";
   await login.serverUrlEntered();
   const settings = entrance.server.settings;
@@ -457,6 +456,34 @@ test("single sign-on accepts only the agreed return address", async () => {
   await client.entered;
   expect(entrance.viewport.active).toBe("home");
   expect(entrance.server.entry.lastLoginType).toBe("federated");
+});
+
+test("a single sign-on for which the client's own page leaves goes on when it is back", async () => {
+  const { device, login, server, signInPage } = await openLogin(DATA_SET.singleSignOn);
+  const leave = vi.fn(() => new Promise<undefined>(() => {}));
+  device.openSignInWindow = () => ({
+    takesPage: true,
+    left: new Promise(() => {}),
+    visit: leave,
+    close: () => {},
+  });
+  login.rememberMe = false;
+  void login.sSOLoginButtonTapped();
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
+  const [address = ""] = leave.mock.lastCall ?? [];
+  device.signedInAt = await signInPage(address);
+  const { client: later } = await openClient({ device, server });
+  await later.entered;
+  expect(later.entrance.viewport.active).toBe("home");
+  expect(later.entrance.user.rememberMe).toBe(false);
+  // Nobody is led away unasked.
+  server.expireSessions();
+  await later.entrance.guard.check();
+  expect(leave).toHaveBeenCalledOnce();
+  const { messages } = later.entrance;
+  await vi.waitFor(() => expect(messages.box?.title).toBe(later.entrance.texts.LOST_CONNECTION));
+  messages.closeBox("reconnect");
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledTimes(2));
 });
 
 test("back leads to no address of who has logged out", async () => {

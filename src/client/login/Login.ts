@@ -6,10 +6,13 @@ import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
 import type { SignIn, Waiting } from "../connection/session/Session.ts";
+import type { SignInWindow } from "../device/Device.ts";
 import { describeRefusal } from "./refusal.ts";
 
 /** Who was looking at what is on the device waits for the server's first answer no longer than this. */
 const OFFLINE_PATIENCE_MS = 4000;
+/** Says whether to keep somebody signed in whose sign-in takes the page along. */
+const REMEMBER_KEY = "rememberMe";
 /** A server that has failed is asked this often whether it is back. */
 const RETRY_INTERVAL_MS = 5000;
 
@@ -59,17 +62,18 @@ export class Login {
 
   /** From the start of the client to the first page for the user. */
   async start(signal?: AbortSignal): Promise<void> {
-    const { server, user } = this.#entrance;
+    const { device, server, user } = this.#entrance;
     const timer = setInterval(this.#tryAgain, RETRY_INTERVAL_MS);
     signal?.addEventListener("abort", () => clearInterval(timer), { once: true });
     const isFirstLogin = this.#takeFirstLogin();
-    this.rememberMe = user.rememberMe;
+    const window = device.takeSignInWindow();
+    this.rememberMe = window ? device.pageTexts.getItem(REMEMBER_KEY) === "true" : user.rememberMe;
     this.address = user.serverURL;
     if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
     const signIn: SignIn = isFirstLogin
       ? { ok: false }
-      : await this.#wait(this.#signInAutomatically());
+      : await this.#wait(window ? this.#signInBy(window) : this.#signInAutomatically());
     if (signIn.ok) return;
     this.#showFirstPage();
     this.#isStartHeld = isForNow(signIn);
@@ -189,6 +193,7 @@ export class Login {
     this.refusal = "";
     const { device, session, texts } = this.#entrance;
     const window = device.openSignInWindow(texts.LOADING);
+    if (window?.takesPage) this.#write(REMEMBER_KEY, String(this.rememberMe), device.pageTexts);
     if (window) this.#conclude(await session.signInFederated(window));
     else this.refusal = texts.SERVER_CONNECTION_FAILURE;
   }
@@ -275,6 +280,13 @@ export class Login {
     }
   }
 
+  /** Goes on with the sign-in for which the client's own page had left. */
+  async #signInBy(window: SignInWindow): Promise<SignIn> {
+    await this.#entrance.server.connected;
+    await this.#policy;
+    return this.#conclude(await this.#entrance.session.signInFederated(window));
+  }
+
   async #signInAutomatically(waiting?: Waiting): Promise<SignIn> {
     if (!this.canBeAutomatic) return { ok: false };
     const { guard, server } = this.#entrance;
@@ -333,7 +345,7 @@ export class Login {
     if (session.isLoggedIn) return;
     const stored = await this.#readStored();
     // The password may be of somebody else, who has signed in in another tab.
-    if (this.userName === "" && stored) this.userName = user.userName || stored.userName;
+    if (this.userName === "") this.userName = user.userName || (stored?.userName ?? "");
   }
 
   /** Back leads to pages of who has logged out, and their addresses tell what he or she chose there. */
@@ -352,9 +364,9 @@ export class Login {
     return isFirst;
   }
 
-  #write(key: string, text: string): boolean {
+  #write(key: string, text: string, texts = this.#entrance.device.texts): boolean {
     try {
-      this.#entrance.device.texts.setItem(key, text);
+      texts.setItem(key, text);
       return true;
     } catch (error) {
       log.warn("The device keeps no texts", error);

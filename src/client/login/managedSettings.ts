@@ -17,10 +17,10 @@ export async function applyManagedSettings(entrance: Entrance): Promise<boolean>
   const serverIndex = Number.parseInt(String(settings.serverIndex), 10);
   if (isText(serverUrl)) user.serverURL = serverUrl;
   if (!Number.isNaN(serverIndex)) user.serverIndex = serverIndex;
+  if (isText(username)) user.userName = username;
   if (isText(username) && isText(password)) {
     const owner = server.keyOf(user.serverURL, user.serverIndex);
     await credentials.keep(owner, { userName: username, password });
-    user.userName = username;
   }
   void store.save();
   try {

@@ -1,16 +1,18 @@
 import { type JsonObject, parseJson, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
-import { type Reader, readObject, readText } from "../../../shared/core/readers.ts";
+import { type Reader, readFlag, readObject, readText } from "../../../shared/core/readers.ts";
 import type { SecretStore } from "../../device/Device.ts";
 
 export interface Credentials {
   readonly userName: string;
   readonly password: string;
+  /** Tried unasked once more, by any page or start, it could lock the user's account. */
+  readonly isRefused?: boolean;
 }
 
 const KEY = "credentials";
 const readCredentials: Reader<Credentials> = readObject<Credentials>(
-  { userName: readText, password: readText },
+  { userName: readText, password: readText, isRefused: readFlag },
   "userName",
   "password",
 );
@@ -53,6 +55,13 @@ export class CredentialStore {
     } catch (error) {
       log.error("Credentials could not be stored", error);
     }
+  }
+
+  /** The server has refused this password. Another page may have stored a newer one meanwhile. */
+  async markRefused(owner: string, { userName, password }: Credentials): Promise<void> {
+    const stored = await this.read(owner);
+    if (stored?.userName !== userName || stored.password !== password) return;
+    await this.keep(owner, { userName, password, isRefused: true });
   }
 
   /** By data set. Earlier clients kept one password, with its data set beside it. */

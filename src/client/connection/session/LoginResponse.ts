@@ -16,7 +16,7 @@ import { readWidgetTypeConfigs, type WidgetTypeConfigs } from "../WidgetTypeConf
 export interface LoginResponse {
   /** The key of the session. */
   readonly instanceId: string;
-  readonly apiVersion?: string;
+  readonly apiVersion?: string | number;
   readonly engineVersion?: string;
   readonly features?: FeatureFlags;
   readonly userInfo?: { readonly username?: string };
@@ -98,8 +98,7 @@ const readCubes = readList(
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
   {
     instanceId: (given) => readWord(given) || undefined,
-    // A number can't tell 8.2 from 8.20, so it is not to be compared.
-    apiVersion: readText,
+    apiVersion: readId,
     engineVersion: readWord,
     features: readFlags,
     userInfo: readObject({ username: readWord }),

@@ -317,4 +317,8 @@ test("a password that was changed in one tab serves the other, and a refused one
   other.entrance.messages.closeBox("reconnect");
   await vi.waitFor(() => expect(buttonsOf(other)).toEqual(["login", "offline"]));
   expect(sent()).toEqual(["new", "new"]);
+  // Nor does any other page or start send it.
+  await app.entrance.guard.check();
+  await vi.waitFor(() => expect(app.messages.box).toBeDefined());
+  expect(sent()).toEqual(["new", "new"]);
 });

@@ -4,6 +4,7 @@ import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readText } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
 import type { Connection, Failure, RequestFields, RequestOptions } from "../Connection.ts";
@@ -65,6 +66,8 @@ export class Session {
   isLocked = false;
   /** What the server told at the last sign-in. */
   response: LoginResponse | undefined;
+  /** Support asks for these also after a logout. */
+  versions: Pick<LoginResponse, "apiVersion" | "engineVersion"> = {};
   /** Of who is signed in, or may come back after a lost connection. */
   visit: Visit | undefined;
   readonly #parts: SessionParts;
@@ -74,7 +77,10 @@ export class Session {
   constructor(parts: SessionParts) {
     this.#parts = parts;
     observeFields(this);
-    parts.server.events.on("left", () => this.#end());
+    parts.server.events.on("left", () => {
+      this.#end();
+      this.versions = {};
+    });
     parts.device.textChanges.on("changed", (key) => key === LOGOUT_KEY && this.#followLogout());
   }
 
@@ -82,7 +88,7 @@ export class Session {
     credentials: Credentials,
     { isAutomatic = false, ...waiting }: SignInOptions & Waiting = {},
   ): Promise<SignIn> {
-    const { userName } = credentials;
+    const { userName, password } = credentials;
     const signal = this.#signingIn.next();
     const lastNotice = this.#logoutNotice;
     const signIn = await this.#authenticate(credentials, signal, waiting);
@@ -94,7 +100,7 @@ export class Session {
       this.leave();
       return { ok: false };
     }
-    if (!isAutomatic) await this.#keep(credentials);
+    if (!isAutomatic) await this.#keep({ userName, password });
     if (signal.aborted) return { ok: false };
     this.#begin(signIn.response, "classic", userName);
     return signIn;
@@ -294,9 +300,15 @@ export class Session {
     server.remember({ lastLoginType, isLeft: false });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
-    features.setFeatureMap(flags, response.apiVersion);
+    // A number can't tell 8.2 from 8.20, so it is not to be compared.
+    features.setFeatureMap(flags, readText(response.apiVersion));
     void store.save();
     this.response = response;
+    const { apiVersion, engineVersion } = response;
+    this.versions = {
+      ...(apiVersion !== undefined && { apiVersion }),
+      ...(engineVersion !== undefined && { engineVersion }),
+    };
     this.isLoggedIn = true;
     this.isLocked = false;
     this.events.fireEvent(isRenewal ? "renewed" : "login", response);

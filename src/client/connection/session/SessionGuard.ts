@@ -43,10 +43,10 @@ export class SessionGuard {
   #isBoxOpen = false;
   /** The server gave no answer when it was asked last. */
   #isSilent = false;
+  /** The user has asked for a new session. */
+  #isWanted = false;
   /** Opened within a tap, for a sign-in that may follow. */
   #window: SignInWindow | undefined;
-  /** Tried once more, a password that was refused could lock the user's account. */
-  #refusedPassword: string | undefined;
 
   constructor(parts: GuardParts) {
     this.#parts = parts;
@@ -56,7 +56,6 @@ export class SessionGuard {
     connection.onSilence = () => void this.#onSilence();
     session.events.on("login", () => {
       this.#isSilent = false;
-      this.#refusedPassword = undefined;
       this.#closeBox();
       void this.check();
     });
@@ -101,12 +100,14 @@ export class SessionGuard {
     this.#renewals = 0;
     const release = mask.show(texts.LOADING);
     const closeUnused = this.#openInTime();
+    this.#isWanted = true;
     try {
       // Who started without a line is yet to hear what the data set asks for.
       if (server.hasFailed) await server.tryAgain();
       if (!(await biometrics.pass())) return viewport.show("login");
       await this.#follow(await this.#feelPulse());
     } finally {
+      this.#isWanted = false;
       closeUnused();
       release();
     }
@@ -116,7 +117,7 @@ export class SessionGuard {
 
   /** Signs in again in the way that worked last for this server and data set. */
   async signInAgain(waiting: Waiting = {}): Promise<SignIn> {
-    const { server, session } = this.#parts;
+    const { credentials, server, session } = this.#parts;
     const { lastLoginType, loginFederationSupport = "" } = server.entry;
     if (lastLoginType === "federated") {
       return this.#signInFederated();
@@ -126,7 +127,9 @@ export class SessionGuard {
     const stored = await this.#storedCredentials();
     if (!stored) return { ok: false };
     const signIn = await session.signIn(stored, { ...waiting, isAutomatic: true });
-    if (!signIn.ok && signIn.failure?.status === 401) this.#refusedPassword = stored.password;
+    if (!signIn.ok && signIn.failure?.status === 401) {
+      await credentials.markRefused(server.key, stored);
+    }
     return signIn;
   }
 
@@ -138,7 +141,7 @@ export class SessionGuard {
     const { device, session, texts } = this.#parts;
     const window = this.#window ?? device.openSignInWindow(texts.LOADING);
     this.#window = undefined;
-    if (!window) return { ok: false };
+    if (!window || (window.takesPage && !this.#isWanted)) return { ok: false };
     return Promise.race([
       session.signInFederated(window, { isAutomatic: true }),
       window.left.then((): SignIn => ({ ok: false })),
@@ -169,7 +172,7 @@ export class SessionGuard {
     const stored = await credentials.read(server.key);
     const isOther = stored?.userName !== userName;
     const isUsable = userCredentialsStored && !isOther;
-    return isUsable && stored?.password !== this.#refusedPassword ? stored : undefined;
+    return isUsable && !stored?.isRefused ? stored : undefined;
   }
 
   async #onResume(): Promise<void> {

@@ -62,7 +62,8 @@ export class PasswordChange {
     const { credentials, server, user } = this.#app.entrance;
     const stored = await credentials.read(server.key);
     // In another tab, somebody else may have signed in.
-    if (stored?.userName !== user.userName) return;
-    await credentials.keep(server.key, { ...stored, password });
+    const { userName } = user;
+    if (stored?.userName !== userName) return;
+    await credentials.keep(server.key, { userName, password });
   }
 }

@@ -28,11 +28,14 @@ export function useBeside(
       const size = sizeOf(element);
       // The dialog around it opens only after it was drawn.
       if (size.width === 0) return;
-      side ??= chooseSide(size, box, screenSize(), alignment);
-      const { left, top, room } = place(size, box, screenSize(), side);
+      const screen = seenPart();
+      const { x, y, width, height } = box;
+      const seenBox = { x, y: y - screen.top, width, height };
+      side ??= chooseSide(size, seenBox, screen, alignment);
+      const { left, top, room } = place(size, seenBox, screen, side);
       const zoom = zoomOf(element);
       element.style.left = `${left / zoom}px`;
-      element.style.top = `${top / zoom}px`;
+      element.style.top = `${(screen.top + top) / zoom}px`;
       element.style.setProperty("--room", `${room / zoom}px`);
     };
     // Only where the window changes can the target lie elsewhere: nothing beneath can be reached.
@@ -48,10 +51,12 @@ export function useBeside(
     observer.observe(element);
     addEventListener("resize", chooseAnew);
     visualViewport?.addEventListener("resize", update);
+    visualViewport?.addEventListener("scroll", update);
     return () => {
       observer.disconnect();
       removeEventListener("resize", chooseAnew);
       visualViewport?.removeEventListener("resize", update);
+      visualViewport?.removeEventListener("scroll", update);
     };
   }, [layer, target, alignment]);
 }
@@ -65,10 +70,15 @@ function sizeOf(element: HTMLElement) {
   return { width: element.offsetWidth * zoom, height: element.offsetHeight * zoom };
 }
 
-/** What an on-screen keyboard leaves free. */
-function screenSize() {
-  const height = visualViewport ? visualViewport.height * visualViewport.scale : innerHeight;
-  return { width: innerWidth, height };
+/** What an on-screen keyboard leaves free. For it, phones push the page up, so that its field is seen. */
+function seenPart() {
+  const { height, offsetTop, scale } = visualViewport ?? {
+    height: innerHeight,
+    offsetTop: 0,
+    scale: 1,
+  };
+  const isZoomed = scale > 1.01;
+  return { top: isZoomed ? 0 : offsetTop, width: innerWidth, height: height * scale };
 }
 
 function boxOf(target: Target): Box {

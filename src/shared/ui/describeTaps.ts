@@ -1,0 +1,45 @@
+/** As long as systems wait for the second half of a double tap. */
+const DOUBLE_TAP_MS = 350;
+/** A finger comes down again about here. */
+const REACH_PX = 30;
+
+/**
+ * On iPhones and iPads, each click of a finger says that it is the first one and was made just now,
+ * however quickly it followed and however long it had to wait for a busy page. Its pointer knows better.
+ */
+export function describeTaps(): void {
+  let press: PointerEvent | undefined;
+  let count = 0;
+  let liftedAt = 0;
+  const begin = (event: PointerEvent) => {
+    if (!event.isPrimary) return;
+    count = press && follows(press, event) ? count + 1 : 1;
+    press = event;
+    liftedAt = event.timeStamp;
+  };
+  const lift = ({ isPrimary, timeStamp }: PointerEvent) => {
+    if (isPrimary) liftedAt = timeStamp;
+  };
+  // The finger has scrolled.
+  const drop = () => {
+    press = undefined;
+  };
+  let described: PointerEvent | undefined;
+  const describe = (event: MouseEvent) => {
+    // Screen readers click without a finger on the page.
+    const isOwn = press?.pointerType === "touch" && press !== described;
+    if (event.type === "click") described = press;
+    if (!isOwn || event.detail !== 1) return;
+    Object.defineProperties(event, { detail: { value: count }, timeStamp: { value: liftedAt } });
+  };
+  addEventListener("pointerdown", begin, true);
+  addEventListener("pointerup", lift, true);
+  addEventListener("pointercancel", drop, true);
+  addEventListener("mousedown", describe, true);
+  addEventListener("click", describe, true);
+}
+
+function follows(last: PointerEvent, { clientX, clientY, timeStamp }: PointerEvent): boolean {
+  const distance = Math.hypot(clientX - last.clientX, clientY - last.clientY);
+  return timeStamp - last.timeStamp < DOUBLE_TAP_MS && distance < REACH_PX;
+}

@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { Floating } from "./Floating.tsx";
+import "../design.css";
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test("a card stays in view when a phone's keyboard pushes the page up", async () => {
+  const keyboard = 336;
+  const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
+  vi.stubGlobal("visualViewport", seen);
+  const target = { x: 200, y: 600 };
+  await render(
+    <Floating label="Card" target={target} onClose={() => {}}>
+      <input aria-label="Name" style={{ display: "block", marginBottom: 180 }} />
+    </Floating>,
+  );
+  const { top, bottom } = page.getByLabelText("Name").element().getBoundingClientRect();
+  seen.height -= keyboard;
+  seen.offsetTop = Math.min(keyboard, (top + bottom) / 2 - seen.height / 2);
+  seen.dispatchEvent(new Event("resize"));
+
+  const box = page
+    .getByRole("dialog")
+    .element()
+    .querySelector(".floating")
+    ?.getBoundingClientRect();
+  expect(box?.top).toBeGreaterThanOrEqual(seen.offsetTop);
+  expect(box?.bottom).toBeLessThanOrEqual(seen.offsetTop + seen.height);
+});
