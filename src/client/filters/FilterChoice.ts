@@ -45,7 +45,7 @@ export class FilterChoice implements PanelPage {
     const { collection, isOfMembers, isOld } = filter;
     // Older servers are told nothing of it.
     const canExclude =
-      isOfMembers &&
+      (isOfMembers || collection !== undefined) &&
       features.hasFeature("excludeFilters") &&
       features.hasFeature("globalFilterSets");
     this.#setting = setting;
@@ -61,6 +61,7 @@ export class FilterChoice implements PanelPage {
         isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,
       isExcluded: canExclude ? filter.isExcluded : undefined,
       isReadOnly: this.isReadOnly || collection !== undefined,
+      canTurn: !this.isReadOnly,
       isSingle: !isOfMembers,
       canClear: isOld && isOfMembers,
     });
@@ -90,7 +91,8 @@ export class FilterChoice implements PanelPage {
 
   get isChanged(): boolean {
     const { isChanged, members } = this.picker.selection;
-    const hasTurned = members.length > 0 && this.isExcluded !== this.filter.isExcluded;
+    const hasMembers = members.length > 0 || this.filter.collection !== undefined;
+    const hasTurned = hasMembers && this.isExcluded !== this.filter.isExcluded;
     if (this.isNew) return !this.isRemoved;
     return this.isRemoved || isChanged || hasTurned;
   }
@@ -180,7 +182,9 @@ export class FilterChoice implements PanelPage {
   /** What becomes of the filter, as the server describes it by now. */
   applyTo(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];
-    if (filter.collection) return [filter];
+    if (filter.collection) {
+      return [filter.selecting({ ...filter.passing, isExcluded: this.isExcluded })];
+    }
     const { texts } = this.#setting;
     const { passing } = this;
     const isAll = passing.members.length === 0 && filter.isOld && filter.isOfMembers;

@@ -63,8 +63,9 @@ export class Locations {
     const [first] = places;
     if (!first) return "";
     if (places.length === 1) return nameOf(first);
-    const { geoKeyName } = this.#app.user.location ?? {};
-    return geoKeyName ? `${geoKeyName} (${places.length})` : "";
+    // Who works offline without a sign-in has no search behind that has told what the places are.
+    const { geoKeyName = this.#app.texts.LOCATION_TAB_BUTTON_TEXT } = this.#app.user.location ?? {};
+    return `${geoKeyName} (${places.length})`;
   }
 
   get distanceUnit(): string | undefined {
@@ -143,7 +144,8 @@ export class Locations {
 
   /** For the panel in which the filters of a dashboard are changed. */
   openInFilters(dashboard: Dashboard): PlacesInFilters | undefined {
-    return this.isOffered ? new PlacesInFilters(this, dashboard) : undefined;
+    const isOffered = dashboard.features.hasFeature("locationService");
+    return isOffered ? new PlacesInFilters(this, dashboard) : undefined;
   }
 
   keepDistance(distance: LocationDistance): void {

@@ -23,7 +23,9 @@ export const AvailableMembers = observer(function AvailableMembers(props: Props)
   if (list.members.length > 0) return <Members {...props} />;
   if (list.failure !== undefined) return <Failure picker={props.picker} />;
   if (list.isLoading) return null;
-  return <EmptyState icon="searchg.svg" text={texts.MEMBER_SEARCH_NO_RESULTS} />;
+  const { IDS_NO_APPLICABLE_ITEMS, MEMBER_SEARCH_NO_RESULTS } = texts;
+  const text = list.text === "" ? IDS_NO_APPLICABLE_ITEMS : MEMBER_SEARCH_NO_RESULTS;
+  return <EmptyState icon="searchg.svg" text={text} />;
 });
 
 /** Before the members stands the row for all, after them the one for more. */

@@ -20,6 +20,8 @@ export interface PickerOptions extends SelectionRules {
   readonly isExcluded?: boolean | undefined;
   /** The chosen members can be looked at only. */
   readonly isReadOnly?: boolean | undefined;
+  /** Whether they are left out can be changed. Without it, that goes with the members. */
+  readonly canTurn?: boolean | undefined;
   /** Offers to clear the list of chosen members. */
   readonly canClear?: boolean | undefined;
   /**
@@ -65,6 +67,10 @@ export class MemberPicker {
 
   get isReadOnly(): boolean {
     return this.#options.isReadOnly === true;
+  }
+
+  get canTurn(): boolean {
+    return this.#options.canTurn ?? !this.isReadOnly;
   }
 
   get isSingle(): boolean {

@@ -60,7 +60,7 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
 
 const Foot = observer(function Foot(props: { picker: MemberPicker; children: ReactNode }) {
   const { picker, children } = props;
-  const { canClear, isExcluded, isReadOnly, selection } = picker;
+  const { canClear, canTurn, isExcluded, selection } = picker;
   const texts = useTexts();
   if (!children && !canClear && isExcluded === undefined) return null;
   return (
@@ -75,7 +75,7 @@ const Foot = observer(function Foot(props: { picker: MemberPicker; children: Rea
         <CheckBox
           className="member-picker-exclude"
           data-item-id="excludeCheckedMembers"
-          disabled={isReadOnly}
+          disabled={!canTurn}
           checked={isExcluded}
           onChange={picker.exclude}
         >

@@ -159,11 +159,8 @@ export class Filter extends recordOf({
 
   /** The ids of what the filter is about, in one text. */
   get keyText(): string {
-    const { identifier, properties, type } = this;
-    if (type === OLD_MEMBER_FILTER) {
-      const keyDim = (properties?.keyDim ?? {}) as { keyId?: number; dimensionId?: number };
-      return `${keyDim.keyId} ${keyDim.dimensionId}`;
-    }
+    const { identifier, type } = this;
+    if (type === OLD_MEMBER_FILTER) return this.keyDimension;
     return typeof identifier === "string" ? identifier : this.#idsText;
   }
 

@@ -133,6 +133,7 @@ export const chinese: Record<TextKey, string> = {
   SEARCH_RESULTS_FOR: "{0} 的搜索结果",
   OFFLINE_FOLDER_NAME_OVERWRITE: "已存在同名文件夹。请使用其他文件夹名称。",
   MEMBER_SEARCH_NO_RESULTS: "未找到符合指定搜索的结果。",
+  IDS_NO_APPLICABLE_ITEMS: "未找到适用的成员",
   CONFIRM_DELETE_NODE: "确定要删除以下内容吗：{0}？",
   LOCK_COLUMNS: "锁定列",
   DASHBOARD_INVALID_CHARACTERS: "仪表板名称包含无效字符",

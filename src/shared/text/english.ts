@@ -137,6 +137,7 @@ export const english = {
   OFFLINE_FOLDER_NAME_OVERWRITE:
     "A folder with that name already exists. Please use a different folder name.",
   MEMBER_SEARCH_NO_RESULTS: "No results found for the search specified.",
+  IDS_NO_APPLICABLE_ITEMS: "No applicable members found",
   CONFIRM_DELETE_NODE: "Are you sure you want to delete: {0}?",
   LOCK_COLUMNS: "Lock Columns",
   DASHBOARD_INVALID_CHARACTERS: "Dashboard name contains invalid character(s)",

@@ -139,6 +139,7 @@ export const french: Record<TextKey, string> = {
   OFFLINE_FOLDER_NAME_OVERWRITE:
     "Un dossier portant ce nom existe déjà. Veuillez utiliser un autre nom de dossier.",
   MEMBER_SEARCH_NO_RESULTS: "Aucun résultat pour la recherche indiquée.",
+  IDS_NO_APPLICABLE_ITEMS: "Aucun membre applicable trouvé",
   CONFIRM_DELETE_NODE: "Voulez-vous vraiment supprimer : {0} ?",
   LOCK_COLUMNS: "Figer les colonnes",
   DASHBOARD_INVALID_CHARACTERS: "Le nom du tableau de bord contient des caractères non valides",

@@ -141,6 +141,7 @@ export const german: Record<TextKey, string> = {
   OFFLINE_FOLDER_NAME_OVERWRITE:
     "Ein Ordner mit diesem Namen ist bereits vorhanden. Bitte verwenden Sie einen anderen Ordnernamen.",
   MEMBER_SEARCH_NO_RESULTS: "Keine Ergebnisse für diese Suche gefunden.",
+  IDS_NO_APPLICABLE_ITEMS: "Keine passenden Elemente gefunden",
   CONFIRM_DELETE_NODE: "Möchten Sie dieses Element wirklich löschen: {0}?",
   LOCK_COLUMNS: "Spalten fixieren",
   DASHBOARD_INVALID_CHARACTERS: "Der Dashboard-Name enthält ungültige Zeichen",

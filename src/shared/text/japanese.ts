@@ -138,6 +138,7 @@ export const japanese: Record<TextKey, string> = {
   OFFLINE_FOLDER_NAME_OVERWRITE:
     "同じ名前のフォルダーが既に存在します。別のフォルダー名を使用してください。",
   MEMBER_SEARCH_NO_RESULTS: "指定した検索条件に一致する結果はありません。",
+  IDS_NO_APPLICABLE_ITEMS: "該当するメンバーが見つかりません",
   CONFIRM_DELETE_NODE: "削除してもよろしいですか: {0}",
   LOCK_COLUMNS: "列の固定",
   DASHBOARD_INVALID_CHARACTERS: "ダッシュボード名に無効な文字が含まれています",

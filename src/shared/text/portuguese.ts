@@ -136,6 +136,7 @@ export const portuguese: Record<TextKey, string> = {
   SEARCH_RESULTS_FOR: "Resultados da pesquisa por {0}",
   OFFLINE_FOLDER_NAME_OVERWRITE: "Já existe uma pasta com esse nome. Use outro nome de pasta.",
   MEMBER_SEARCH_NO_RESULTS: "Nenhum resultado encontrado para a pesquisa especificada.",
+  IDS_NO_APPLICABLE_ITEMS: "Nenhum membro aplicável encontrado",
   CONFIRM_DELETE_NODE: "Tem certeza de que deseja apagar: {0}?",
   LOCK_COLUMNS: "Fixar colunas",
   DASHBOARD_INVALID_CHARACTERS: "O nome do painel contém caracteres inválidos",

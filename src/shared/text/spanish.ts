@@ -139,6 +139,7 @@ export const spanish: Record<TextKey, string> = {
   OFFLINE_FOLDER_NAME_OVERWRITE:
     "Ya existe una carpeta con ese nombre. Utilice otro nombre de carpeta.",
   MEMBER_SEARCH_NO_RESULTS: "No se han encontrado resultados para la búsqueda especificada.",
+  IDS_NO_APPLICABLE_ITEMS: "No se han encontrado miembros aplicables",
   CONFIRM_DELETE_NODE: "¿Seguro que desea eliminar este elemento: {0}?",
   LOCK_COLUMNS: "Inmovilizar columnas",
   DASHBOARD_INVALID_CHARACTERS: "El nombre del panel contiene caracteres no válidos",

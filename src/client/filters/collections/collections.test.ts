@@ -245,6 +245,27 @@ test("members that filter already can be saved, and the collection takes their p
   expect(pills()).not.toContain("Ghent");
 });
 
+test("a collection that is a filter can be saved under another name, with its members", async () => {
+  const { openPanel, paramsOf, stores } = await start();
+  const first = await openPanel();
+  first.goTo(...SHELF);
+  first.select("Ports");
+  await first.browser.apply();
+  await first.filters.panel.apply();
+  const { filters, page } = await openPanel();
+  const origin = filters.choices.find(({ filter }) => filter.collection);
+  if (!origin) throw new Error("The filter is not listed.");
+  filters.open(origin);
+  await settle();
+  await filters.collections.saveFilter(origin);
+  page(SaveCollection).setName("Harbours");
+  await page(SaveCollection).save();
+  const names = paramsOf("addCollection")[0].selections.map(
+    ({ description }: { description: string }) => description,
+  );
+  expect(names.sort()).toEqual(stores());
+});
+
 test.each([
   ["has no name for them", "api/filters/data-index"],
   ["refuses the filter", "dashboard/update"],
@@ -336,6 +357,20 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   expect(textsIn(browser.walk)).toEqual(["Under Review", "Capital Cities"]);
   goTo(...SHELF, "Under Review");
   expect(textsIn(browser.walk)).toContain("Ports");
+});
+
+test("a name that was typed outlives a lost session", async () => {
+  const { messages, openPanel, paramsOf, server } = await start();
+  const { choose, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  const saving = page(SaveCollection);
+  saving.setName("Flemish");
+  server.expireSessions();
+  await saving.save();
+  await expect.poll(() => messages.box?.message).toContain("please try again");
+  messages.closeBox();
+  await page(SaveCollection).save();
+  expect(paramsOf("addCollection").at(-1)).toMatchObject({ collectionName: "Flemish" });
 });
 
 test("what belongs to others can be used, but not changed", async () => {

@@ -149,7 +149,8 @@ export class SaveCollection implements PanelPage {
     );
     if (!answer.ok) {
       connection.showFailure(answer);
-      this.#pages.filters.panel.back();
+      // Whom only the line or the session has failed can try again.
+      if (answer.reason === "server") this.#pages.filters.panel.back();
       return;
     }
     const { alreadyExists, message, ...existing } = readAnswer(answer.data) ?? {};
