@@ -308,6 +308,13 @@ export class Dashboard implements LayoutHost {
     return { ok: false, reason: "server", status: 200, message, data: answer.data };
   }
 
+  /** Has the server keep the dashboard as it is now: under another name, or for other people. */
+  async keep<Data>(fields: RequestFields): Promise<Answer<Data>> {
+    await this.#handle.bringBack();
+    const asked = { resource: "dashboard", ...fields };
+    return this.#app.dashboards.ask<Data>(asked, { signal: this.closed });
+  }
+
   /** An answer may still come that knows nothing of what the user does now. */
   isWaiting(): boolean {
     return this.#updates.isWaiting;

@@ -8,6 +8,8 @@ export class HandleGuard {
   readonly #dashboard: Dashboard;
   /** By which the session began in which the server gave the handle. */
   readonly #signIn: LoginResponse | undefined;
+  /** By which the session began in which the server was last seen to know the handle. */
+  #knownSince: LoginResponse | undefined;
   /** The server has not taken the last thing that the user wanted. */
   #wasRefused = false;
 
@@ -15,15 +17,30 @@ export class HandleGuard {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#signIn = app.session.response;
+    this.#knownSince = this.#signIn;
   }
 
   /**
    * An explored dashboard exists under its handle alone, which may have gone with the session. Under it,
-   * a server that has started anew would tell of the dashboard from which it was made.
+   * a server that has started anew would tell of the dashboard from which it was made. A copy on the
+   * device has none.
    */
   get mayBeGone(): boolean {
-    const isExplored = this.#dashboard.description.currentMode === "explore";
+    const { description, isOffline } = this.#dashboard;
+    const isExplored = description.currentMode === "explore" && !isOffline;
     return isExplored && this.#signIn !== this.#app.session.response;
+  }
+
+  /**
+   * After another sign-in, a server may know an open dashboard again only once it was asked for figures:
+   * that tells all that the user has done. Who has it keep the dashboard needs that first.
+   */
+  async bringBack(): Promise<void> {
+    const { response } = this.#app.session;
+    const known = this.#dashboard.widgets.find(({ isLoaded }) => isLoaded);
+    if (!known || this.mayBeGone || this.#knownSince === response) return;
+    const answer = await this.#dashboard.refresh({ widgetId: known.id });
+    if (answer.ok) this.#knownSince = response;
   }
 
   /**

@@ -6,6 +6,7 @@ import { isFilterWidget } from "../filters/readFilters.ts";
 import { keepWhole, learnLongChoices } from "../filters/wholeChoices.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
+import { hasFigures } from "../widgets/figures.ts";
 import { type MergeOptions, takeAnswer } from "../widgets/mergeAnswer.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
@@ -233,24 +234,10 @@ export class Updates {
 /** What a question has that only asks for widgets. */
 const LOAD_FIELDS = ["widgetId", "widgetIds", "isSingleLayout"];
 
-const FIGURES = [
-  "chart",
-  "grid",
-  "swapGrid",
-  "geoData",
-  "customVisualizationHTML",
-  "customVisualizationMessage",
-  "message",
-];
-
-/** Some answers only name a widget, and have nothing to show in it. */
+/** Also that there are none. */
 function tellsFigures(widget: Widget, answer: JsonObject): boolean {
   const isTold = typeof answer.isLoaded === "boolean" || typeOf(widget).isSelfContained === true;
   return isTold || hasFigures(answer);
-}
-
-function hasFigures(answer: JsonObject): boolean {
-  return FIGURES.some((name) => answer[name] !== undefined && answer[name] !== null);
 }
 
 /** The form that is on show has to be fetched anew. */

@@ -3,6 +3,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
+import { hasFigures } from "../widgets/figures.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -141,8 +142,8 @@ export class WidgetLoads {
 }
 
 /** Older servers also say of widgets with data that they aren't loaded. */
-function hasData({ isLoaded, chart, grid, swapGrid, geoData }: JsonObject): boolean {
-  return isLoaded !== false || Boolean(chart ?? grid ?? swapGrid ?? geoData);
+function hasData(answer: JsonObject): boolean {
+  return answer.isLoaded !== false || hasFigures(answer);
 }
 
 function nameWidgets(widgets: readonly Widget[]): RequestFields {

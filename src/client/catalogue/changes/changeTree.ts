@@ -34,7 +34,9 @@ export async function changeTree(app: App, change: TreeChange): Promise<TreeAnsw
     return undefined;
   }
   const data = answer.data ?? {};
-  if (data.success !== false && !data.errorMessage) return data;
+  // There is a new folder only if the server says so.
+  const isDone = change.treeAction === "addfolder" ? data.success : data.success !== false;
+  if (isDone && !data.errorMessage) return data;
   void messages.alert("", connection.describeError(data));
   return undefined;
 }

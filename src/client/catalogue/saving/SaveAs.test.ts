@@ -317,9 +317,8 @@ test("who goes back while the server saves has to wait for it", async () => {
 
 test("of two folders the one that was asked for last counts, whichever comes last", async () => {
   const { saving, server } = await startSaving();
-  server.delay("dashboard/list", 60);
+  server.delay("dashboard/list", 60, 1);
   const slow = saving.list("/Published/Departments/");
-  server.delay("dashboard/list", 0);
   await saving.list("/Published/Samples/");
   await slow;
   expect(saving.folder?.parentName).toBe("Samples");
@@ -389,4 +388,15 @@ test("a dashboard that was opened by its name is saved by its id", async () => {
   expect(request?.fields).toMatchObject({ id: ID, sid: current?.sid });
   expect(request?.fields).not.toHaveProperty("type");
   expect([current?.title, server.refusals]).toEqual(["My Quarter", []]);
+});
+
+test("after a lost session, one more try is enough", async () => {
+  const { app, dashboard, saving, server } = await startSaving();
+  saving.setText("My Quarter");
+  server.restart();
+  await saving.save();
+  await expect.poll(() => app.messages.box?.message).toContain("please try again");
+  app.messages.closeBox();
+  await saving.save();
+  expect([app.messages.box, dashboard.title]).toEqual([undefined, "My Quarter"]);
 });

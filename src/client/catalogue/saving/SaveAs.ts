@@ -168,7 +168,7 @@ export class SaveAs implements PanelPage {
 
   /** A name that is taken is only replaced after the user has agreed. */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
-    const { connection, dashboards, messages, texts } = this.#app;
+    const { connection, messages, texts } = this.#app;
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
@@ -188,10 +188,10 @@ export class SaveAs implements PanelPage {
       carryOverKMANData: overwriting?.carryOver ?? false,
     };
     const answer = await this.#waitFor(
-      dashboards.ask<SaveAnswer>(
-        { resource: "dashboard", action: "save", saveParams: JSON.stringify(saveParams) },
-        { signal: this.#dashboard.closed },
-      ),
+      this.#dashboard.keep<SaveAnswer>({
+        action: "save",
+        saveParams: JSON.stringify(saveParams),
+      }),
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;

@@ -32,9 +32,14 @@ export class LayoutDraft {
   /** The layout as it would be stored now. */
   get layout(): StoredLayout {
     const { plan, slots, stored, title } = this;
+    const known = new Set(this.#widgets.map(({ id }) => id));
     const structure = writeStructure(
       plan,
-      slots.map(({ widgets }) => widgets.map(({ id }) => id)),
+      slots.map(({ widgets }, index) => [
+        ...widgets.map(({ id }) => id),
+        // Somebody has added them since the dashboard was opened, and nobody here can take them out.
+        ...(plan.slots[index] ?? []).filter((id) => !known.has(id)),
+      ]),
     );
     return {
       ...stored,

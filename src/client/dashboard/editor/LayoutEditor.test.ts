@@ -6,6 +6,7 @@ import { listLeaves } from "../../data-grid/gridData.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
+import { Widget } from "../../widgets/Widget.ts";
 import { dashboard, freeGrid, settle, slotsOf, startDashboards } from "../dashboardFixture.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
@@ -207,6 +208,15 @@ test("what others keep in a layout goes back to the server as it came", () => {
   const two = new LayoutDraft({ ...stored, layoutType: "l2x1h" }, []).layout;
   expect(two).toMatchObject(others);
   expect(two.layoutStructure).not.toHaveProperty("gap");
+});
+
+test("a widget that somebody has added since keeps its place", () => {
+  const slots = { contains: [{ widgetIds: [1, 9] }, { widgetIds: [2] }] };
+  const widgets = [1, 2].map((id) => new Widget({ id }));
+  const draft = new LayoutDraft({ layoutType: "l2x1h", layoutStructure: slots }, widgets);
+  const [slot] = draft.slots;
+  if (slot) draft.removeActive(slot);
+  expect(draft.layout.layoutStructure?.contains).toEqual([{ widgetIds: [9] }, { widgetIds: [2] }]);
 });
 
 test("a widget is offered to one slot only; another layout starts with empty slots", async () => {

@@ -115,13 +115,13 @@ export class Sharing implements PanelPage {
 
   async #askForLinks(): Promise<ShareLinks | undefined> {
     if (this.#links) return this.#links;
-    const { connection, dashboards, messages } = this.#app;
-    const { closed, features } = this.#dashboard;
+    const { connection, messages } = this.#app;
+    const { features } = this.#dashboard;
     const layout = JSON.stringify(describeLayout(this.#dashboard));
-    const answer = await dashboards.ask<{ readonly message?: string }>(
-      { resource: "dashboard", action: "share", layout },
-      { signal: closed },
-    );
+    const answer = await this.#dashboard.keep<{ readonly message?: string }>({
+      action: "share",
+      layout,
+    });
     if (!answer.ok) {
       connection.showFailure(answer);
       return undefined;

@@ -8,6 +8,7 @@ import type { DashboardResponse, WidgetState } from "../../dashboard/DashboardRe
 import type { Opening } from "../../dashboard/Opening.ts";
 import { encodeSelections, writeSelections } from "../../filters/selections.ts";
 import type { WholeFilter } from "../../widgets/Filter.ts";
+import { withoutFigures } from "../../widgets/figures.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 
@@ -50,24 +51,6 @@ export function describeCopy(
 /** Both forms of it have just been worked out, and no fresher one can be had offline. */
 export function describeWidget(widget: Widget): JsonObject {
   return { ...widget.toSaved(), chartDirty: false, gridDirty: false };
-}
-
-/** What is only true together. */
-const FIGURES = [
-  "chart",
-  "grid",
-  "swapGrid",
-  "expandedGrid",
-  "rangeGrid",
-  "geoData",
-  "message",
-  "chartDirty",
-  "gridDirty",
-];
-
-/** The frame of a widget whose figures are over, which must not pass for the present ones. */
-export function withoutFigures(widget: JsonObject): JsonObject {
-  return Object.fromEntries(Object.entries(widget).filter(([name]) => !FIGURES.includes(name)));
 }
 
 /** What a copy needs of the present session to look the same without one, and when that was. */

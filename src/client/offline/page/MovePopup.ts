@@ -17,6 +17,7 @@ export class MovePopup implements PanelPage {
   readonly #app: App;
   readonly #saved: SavedDashboards;
   readonly #ids: ReadonlySet<string>;
+  #isMoving = false;
   readonly folders: readonly OfflineFolder[];
   /** The id of the chosen folder, or that of the row for a new one. */
   target: string;
@@ -44,7 +45,15 @@ export class MovePopup implements PanelPage {
     this.newName = name;
   }
 
+  /** A second tap would find the name of a new folder taken. */
   async move(): Promise<void> {
+    if (this.#isMoving) return;
+    this.#isMoving = true;
+    await this.#move();
+    this.#isMoving = false;
+  }
+
+  async #move(): Promise<void> {
     const { messages, texts } = this.#app;
     const isNew = this.target === NEW_FOLDER;
     const folderName = this.newName.trim();

@@ -5,6 +5,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
+import { OfflineStore } from "../store/OfflineStore.ts";
 import { NEW_FOLDER } from "./MovePopup.ts";
 import { shorten } from "./shorten.ts";
 
@@ -272,6 +273,41 @@ test.each([
   ]);
 });
 
+test("what was explored stays what it is: a sync brings its figures alone", async () => {
+  const { app, look, read, save, sync } = await startOffline();
+  await app.dashboards.spawnDashboard(`${IDS.overview}/2`);
+  const explored = app.dashboards.current;
+  if (!explored) throw new Error("The widget did not open.");
+  await save(explored, "Cellar", "One");
+  const saved = await look("Cellar");
+  const [before] = await read(saved);
+  await sync(saved);
+  expect(app.messages.box).toBeUndefined();
+  const [{ layout, savedAt, widgets }] = await read(saved);
+  expect(widgets.map(({ id }: JsonObject) => id)).toEqual([2]);
+  expect(layout).toEqual(before.layout);
+  expect(savedAt).not.toBe(before.savedAt);
+});
+
+test("an explored copy is not looked for at the server when a session begins anew", async () => {
+  const { app, look, save, server, updates } = await startOffline();
+  await app.dashboards.spawnDashboard(`${IDS.overview}/2`);
+  const explored = app.dashboards.current;
+  if (!explored) throw new Error("The widget did not open.");
+  await save(explored, "Cellar", "One");
+  const saved = await look("Cellar");
+  const [entry] = saved.entries;
+  if (entry) saved.tap(entry);
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+  server.forgetRequests();
+  const { response } = app.session;
+  server.expireSessions();
+  await app.entrance.guard.check();
+  expect(app.session.response).not.toBe(response);
+  await app.catalogue.own.load();
+  expect(updates()).toEqual([]);
+});
+
 test("who is signed in elsewhere gets no figures from there into a copy", async () => {
   const { device, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "One");
@@ -299,4 +335,25 @@ test.each([
   [`${"x".repeat(20)} ${"y".repeat(40)}`, `${"x".repeat(20)} ${"y".repeat(26)}...`],
 ])("the folder name %s is shown as %s", (name, shown) => {
   expect(shorten(name)).toBe(shown);
+});
+
+test("what another tab saves in the place of a copy stays, though that is being synced", async () => {
+  const { device, look, open, read, save, server } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const saved = await look("Cellar");
+  server.delay("dashboard/update", 50);
+  saved.startChoosing("sync");
+  saved.chooseAll();
+  const syncing = saved.finish();
+  const savedAt = new Date().toISOString();
+  await new OfflineStore(device).revise(([folder, ...others]) => {
+    const [entry] = folder?.folderData ?? [];
+    if (!folder || !entry) return undefined;
+    return {
+      folders: [{ ...folder, folderData: [{ ...entry, savedAt }] }, ...others],
+      dashboards: new Map([[entry.internalId, { id: "newer", savedAt }]]),
+    };
+  });
+  await syncing;
+  expect(await read(saved)).toMatchObject([{ id: "newer" }]);
 });

@@ -135,13 +135,19 @@ test("widgets that the answer leaves out are asked for one by one", async () => 
 test("figures from before a change are not kept where the server brings no new ones", async () => {
   const { look, open, read, save, server } = await startOffline();
   const dashboard = await open();
-  for (const widget of dashboard.widgets) dashboard.outdate(widget);
+  for (const widget of dashboard.widgets) {
+    widget.customVisualizationHTML = "<p>Sales: 100</p>";
+    dashboard.outdate(widget);
+  }
   const [first] = dashboard.widgets;
   const body = { sid: dashboard.sid, widgets: [{ ...first?.toSaved(), isLoaded: true }] };
   server.fail("dashboard/update", { status: 200, body, times: 100 });
   expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
   const [{ widgets }] = await read(await look("Cellar"));
-  const kept = widgets.filter(({ chart, swapGrid }: JsonObject) => chart ?? swapGrid);
+  const kept = widgets.filter(
+    ({ chart, swapGrid, customVisualizationHTML }: JsonObject) =>
+      chart ?? swapGrid ?? customVisualizationHTML,
+  );
   expect(kept.map(({ id }: JsonObject) => id)).toEqual([first?.id]);
 });
 

@@ -1,8 +1,9 @@
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
+import { withoutFigures } from "../../widgets/figures.ts";
 import { createWidget, takeAnswer } from "../../widgets/mergeAnswer.ts";
 import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
-import { describeWidget, withoutFigures } from "../copies/DashboardCopy.ts";
+import { describeWidget } from "../copies/DashboardCopy.ts";
 
 /**
  * Lays two answers over the widgets of a copy: one brings them as they show, the other in their other

@@ -6,7 +6,10 @@ import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
 import { encodeParameters } from "../../dashboard/historyState.ts";
 import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
+import { isFilterWidget } from "../../filters/readFilters.ts";
 import { encodeSelections } from "../../filters/selections.ts";
+import { readTabs } from "../../layouts/grid/tabs.ts";
+import { readLayout } from "../../layouts/slots/layoutTypes.ts";
 import { writeLocations } from "../../location/Locations.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
@@ -47,8 +50,9 @@ export async function syncCopy(
     // An answer brings a chart or a grid, and a copy has both.
     const answer = await ask(parametersOf(copy));
     const others = answer && (await ask(turnedParametersOf(copy)));
-    if (!others) return "failed";
-    const revise = await renew(app, id, copy, answer, others.widgets ?? []);
+    const part = others && partFor(copy, answer);
+    if (!part) return "failed";
+    const revise = await renew(app, id, copy, part, others.widgets ?? []);
     if (signal.aborted) return "failed";
     return await store.revise(revise).then(
       () => "done",
@@ -80,6 +84,19 @@ async function request(
 /** A test server often knows the same dashboards by the same ids, but with other figures. */
 function isFromHere(app: App, { savedFrom }: DashboardCopy): boolean {
   return savedFrom === undefined || savedFrom === app.entrance.server.key;
+}
+
+/**
+ * What somebody explores has the id of the dashboard that it came from, and the server sends that one.
+ * It tells only figures then, and none of a widget that was made into another one.
+ */
+function partFor(copy: DashboardCopy, answer: DashboardResponse): DashboardResponse | undefined {
+  if (copy.currentMode !== "explore") return answer;
+  const keyOf = ({ id, type, title }: JsonObject) => `${id} ${type} ${title}`.toLowerCase();
+  const explored = (copy.widgets ?? []).filter((widget) => !isFilterWidget(widget));
+  const keys = new Set(explored.map(keyOf));
+  const widgets = (answer.widgets ?? []).filter((widget) => keys.has(keyOf(widget)));
+  return widgets.length === keys.size ? { widgets } : undefined;
 }
 
 /** Each widget in the form that its user does not see at first. */
@@ -122,7 +139,7 @@ async function renew(
   others: readonly JsonObject[],
 ): Promise<Parameters<OfflineStore["revise"]>[0]> {
   const parameters = new WidgetParameters(parametersOf(copy));
-  const before = copy.widgets ?? [];
+  const before = withoutRemoved(copy.widgets ?? [], answer, others);
   const widgets = renewWidgets(before, answer.widgets ?? [], others, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = describeSession(app);
@@ -152,6 +169,8 @@ async function renew(
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // It was deleted meanwhile.
     if (!entry || !folder) return undefined;
+    // Another tab has saved something newer in its place.
+    if ((entry.savedAt ?? "") > (readText(copy.savedAt) ?? "")) return undefined;
     const renewed = { ...entry, ...image, ...(savedAt && { savedAt }) };
     const dashboard = { ...fresh, ...files, imageUrl: copy.imageUrl, ...image };
     return {
@@ -160,6 +179,28 @@ async function renew(
       pictures,
     };
   };
+}
+
+/**
+ * Without the widgets that have left the dashboard: no answer has them, and nothing there names them.
+ * An answer that tells of no places says nothing about that.
+ */
+function withoutRemoved(
+  kept: readonly JsonObject[],
+  { layout, widgets = [] }: DashboardResponse,
+  others: readonly JsonObject[],
+): readonly JsonObject[] {
+  const placed = readLayout(layout ?? {}).slots.flat();
+  if (placed.length === 0) return kept;
+  const told = [...widgets, ...others];
+  const unplaced = new Map(kept.map((widget) => [Number(widget.id), new Widget(widget)]));
+  const inTabs = told.flatMap((widget) => readTabs(new Widget(widget), unplaced));
+  const ids = new Set([
+    ...placed,
+    ...told.map(({ id }) => Number(id)),
+    ...inTabs.flatMap((tab) => tab.widgets.map(({ id }) => id)),
+  ]);
+  return kept.filter((widget) => isFilterWidget(widget) || ids.has(Number(widget.id)));
 }
 
 /** Texts and pictures don't age. */
