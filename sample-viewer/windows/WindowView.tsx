@@ -97,6 +97,8 @@ function usePlace(window: ViewerWindow) {
     // What stands in it may still be loading.
     const observer = new ResizeObserver(put);
     observer.observe(element);
+    // It first hears of the size when the window was drawn elsewhere.
+    put();
     addEventListener("resize", put);
     return () => {
       observer.disconnect();

@@ -44,6 +44,14 @@ test("markup stays as it was written until something is changed, whatever was lo
   expect(await dialog.confirm()).toBe(STYLED);
 });
 
+test("a link in the preview opens beside the page, whatever its writer wanted", async () => {
+  const opened = vi.spyOn(window, "open").mockReturnValue(null);
+  const dialog = await open('<p><a href="https://example.com/" target="_self">More</a></p>');
+  await dialog.choose("Preview");
+  await userEvent.click(page.getByText("More"));
+  expect(opened).toHaveBeenCalledExactlyOnceWith("https://example.com/", "_blank", "noopener");
+});
+
 test("a change that would lose markup is made only after a warning", async () => {
   const dialog = await open(STYLED);
   await dialog.type("Text", "{End}!");

@@ -1,5 +1,6 @@
 import { EditorContent, useEditor } from "@tiptap/react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { isSafeLink } from "../../shared/core/links.ts";
 import { format } from "../../shared/text/texts.ts";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -69,6 +70,13 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     event.preventDefault();
     leave();
   };
+  /** Links of the text must not take the page along, and with it what was written. */
+  const openBeside = (event: React.MouseEvent) => {
+    const link = event.target instanceof Element && event.target.closest("a");
+    if (isEditable || !link) return;
+    event.preventDefault();
+    if (isSafeLink(link.href)) window.open(link.href, "_blank", "noopener");
+  };
   const allow = () => {
     canLose.current = true;
     setIsAsking(false);
@@ -83,7 +91,12 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
           <Button ui="white-border-grey" text={texts.EDIT_ANYWAY} handler={allow} />
         </div>
       )}
-      <EditorContent editor={editor} className="rich-text-area" onKeyDown={leaveByEscape} />
+      <EditorContent
+        editor={editor}
+        className="rich-text-area"
+        onKeyDown={leaveByEscape}
+        onClickCapture={openBeside}
+      />
     </div>
   );
 }

@@ -290,3 +290,20 @@ test("filters about keys that a cube lacks come back with the next one that has 
   filter.included.clear();
   expect(await namesIn(retail)).toEqual([]);
 });
+
+test("what is changed while the page asks for a name has yet to be saved", async () => {
+  const onSaveDynamicFilterButtonClick =
+    vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
+  const { filter } = await open({ onSaveDynamicFilterButtonClick });
+  await filter.exchange.load();
+  await filter.save();
+  const [body, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
+  const [row] = filter.rows;
+  if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "77" }));
+  const { dynamicFilterData } = body as { dynamicFilterData: object };
+  const named = { ...dynamicFilterData, dynamicFilterName: "Large" };
+  expect(await save?.({ ...body, dynamicFilterData: named })).toMatchObject({
+    dynamicFilterName: "Large",
+  });
+  expect(filter.isSaved).toBe(false);
+});

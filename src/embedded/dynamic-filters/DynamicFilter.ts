@@ -221,14 +221,20 @@ export class DynamicFilter {
     if (this.exchange.isLoading) return;
     this.exchange.stay();
     if (this.rows.length > 0) {
-      this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), this.#saveFilter);
+      const { draft } = this;
+      // The user may go on while the page asks for a name: what was written then is saved, and no more.
+      this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), (...named) =>
+        this.#saveFilter(draft, ...named),
+      );
     } else await this.exchange.save(async () => refuse(getResourceText("NO_VALID_CRITERIA")));
   }
 
-  readonly #saveFilter: SaveFilter = async (body, onDone) => {
+  async #saveFilter(
+    draft: object,
+    ...[body, onDone]: Parameters<SaveFilter>
+  ): Promise<Awaited<ReturnType<SaveFilter>>> {
     let response: Response | undefined;
     let answer: unknown;
-    const { draft } = this;
     const isSaved = await this.exchange.save(async () => {
       const onResponse = (given: Response) => {
         response = given;
@@ -239,7 +245,7 @@ export class DynamicFilter {
     if (isSaved) this.savedDraft = draft;
     onDone?.(isSaved, response, answer);
     return isSaved && answer;
-  };
+  }
 
   /** Both answers count together, whichever comes first. */
   async #read(signal: AbortSignal): Promise<void> {

@@ -42,7 +42,9 @@ export function DynamicLayout(props: Props) {
   const { breakpointConfigs, minWidthBeforeScrolling = 0, widgets, levelDetails } = props;
   const { useEmbeddedWidgets = false, backgroundImage, dashboardBackgroundColor } = props;
   const { cols, margin, containerPadding } = props;
-  const entries = useMemo(() => widgets.map(entryOf), [widgets]);
+  // For each drawing of the page: it may have changed its own list, and given the same one again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new width leaves the properties as they are.
+  const entries = useMemo(() => widgets.map(entryOf), [props]);
   const { invokeApi } = useAppState();
   // It reports of the whole dashboard. Browsers open only six connections to a server, which must not
   // all be taken by grids in tabs.

@@ -46,3 +46,32 @@ test("an image is found and chosen by keyboard alone", async () => {
   await expect.poll(() => onCalloutCancel.mock.calls.length).toBe(1);
   expect(onSave).toHaveBeenCalledWith("Logos/c.png", "/server/UploadedImages/Logos%2Fc.png");
 });
+
+test("images go for good only after a question", async () => {
+  vi.stubGlobal("RuntimeConfig", {
+    getInitData: () => ({ get: () => undefined }),
+    getAPIUrl: (path: string) => `/server/${path}`,
+  });
+  const deleted: unknown[] = [];
+  vi.stubGlobal("fetch", async (_: string, { method, body }: { method: string; body: string }) => {
+    if (method !== "DELETE") return Response.json({ children: images });
+    deleted.push(JSON.parse(body));
+    return Response.json(true);
+  });
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <div className="embedded-view" style={{ width: 600, height: 500 }}>
+        <ImageManagerDialog hostContainer={{} as never} onSave={vi.fn()} />
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  for (const answer of ["No", "Yes"]) {
+    await page.getByRole("button", { name: texts.SELECT_SEVERAL }).click();
+    await page.getByText("a.png").click();
+    await page.getByRole("button", { name: texts.DELETE }).click();
+    await expect.element(page.getByRole("alertdialog")).toHaveTextContent("a.png");
+    expect(deleted).toEqual([]);
+    await page.getByRole("button", { name: answer }).click();
+  }
+  await expect.poll(() => deleted).toEqual([[{ path: [], name: "a.png" }]]);
+});

@@ -1,8 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
+import { format } from "../../shared/text/texts.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
+import { escapeMarkup } from "../../shared/ui/Messages.ts";
 import { FileUpload } from "../controls/fields/FileUpload.tsx";
 import { NestedList } from "../controls/folders/NestedList.tsx";
+import type { ItemPath } from "../controls/folders/tree.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { useDialog } from "../window/DialogFrame.tsx";
@@ -71,14 +74,20 @@ const Library = observer(function Library({ images }: { images: ImageManager }) 
   const { browser, upload, deleteNodes, leave } = images;
   useLeaving(leave);
   const texts = useEmbeddedTexts();
-  const { confirm } = useDialog();
+  const { ask, confirm } = useDialog();
+  // Nobody can bring them back, and all dashboards may show them.
+  const askToDelete = async (paths: readonly ItemPath[]) => {
+    const names = paths.map((path) => `"${path.at(-1)}"`).join(", ");
+    const question = escapeMarkup(format(texts.CONFIRM_DELETING_ITEMS, names));
+    if (await ask(question)) await deleteNodes(paths);
+  };
   return (
     <NestedList
       browser={browser}
       picture={drawPicture}
       describe={describeSize}
       onOpen={confirm}
-      onDeleteNodes={deleteNodes}
+      onDeleteNodes={askToDelete}
       addButton={
         <FileUpload
           className="add-img-btn"

@@ -5,7 +5,13 @@ import { Button } from "../controls/Button.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import type { ImportFilter, ImportSetting, ImportState, ImportWidget } from "./ImportState.ts";
+import {
+  type ImportSetting,
+  type ImportState,
+  type ImportWidget,
+  type Part,
+  readFilter,
+} from "./ImportState.ts";
 import { useImport } from "./ImportStateProvider.tsx";
 import { findWidgetIcon } from "./widgetIcons.ts";
 import "./import-dialog.css";
@@ -149,15 +155,17 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
   );
 }
 
-function FilterRow({ item, onToggle }: { item: ImportFilter; onToggle: () => void }) {
+function FilterRow({ item, onToggle }: { item: Part; onToggle: () => void }) {
   const texts = useEmbeddedTexts();
-  const { keyDimText = "", members = [], displayText, isExclude, selected = false } = item;
-  const name = item.name || keyDimText.replaceAll(/<\/?em>/g, "");
-  const collectionName = item.collectionName || item.collection?.name;
+  const shown = readFilter(item) ?? {};
+  const { keyDimText = "", members = [], displayText, isExclude } = shown;
+  const collectionName = shown.collectionName || shown.collection?.name;
   const names = members.flatMap((member) => member.name ?? []).join(", ");
+  const ownName = shown.name || keyDimText.replaceAll(/<\/?em>/g, "");
+  const name = ownName || (names && displayText) || "";
   return (
     <div className="filter-item">
-      <Checkbox checked={selected} onChange={onToggle} label={name} />
+      <Checkbox checked={item.selected === true} onChange={onToggle} label={name} />
       {collectionName && <i>{collectionName}</i>}
       {isExclude && <b>{texts.EXCLUDED}</b>}
       <span className="filter-members">{names || (!collectionName && displayText)}</span>

@@ -1,6 +1,13 @@
-import { toObject } from "../../shared/core/json.ts";
+import { toObject, toObjects } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readFlag, readId, readList, readText, readWithin } from "../../shared/core/readers.ts";
+import {
+  readFlag,
+  readId,
+  readList,
+  readObject,
+  readText,
+  readWithin,
+} from "../../shared/core/readers.ts";
 import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
@@ -9,7 +16,7 @@ import { addressOf, request } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** What can be chosen. All else that the server has sent of it goes back as it came. */
-interface Part {
+export interface Part {
   readonly selected?: boolean;
   readonly [field: string]: unknown;
 }
@@ -30,7 +37,7 @@ export interface SettingGroup {
   readonly settings?: readonly ImportSetting[];
 }
 
-export interface ImportFilter extends Part {
+export interface ImportFilter {
   readonly name?: string;
   readonly members?: readonly { readonly name?: string }[];
   /** It is about all members but these. */
@@ -57,18 +64,16 @@ const readSetting = readWithin<ImportSetting>({
 const readGroups = readList(
   readWithin<SettingGroup>({ group: readText, settings: readList(readSetting) }),
 );
-const readFilters = readList(
-  readWithin<ImportFilter>({
-    selected: readFlag,
-    name: readText,
-    collectionName: readText,
-    collection: readWithin<{ name?: string }>({ name: readText }),
-    keyDimText: readText,
-    displayText: readText,
-    isExclude: readFlag,
-    members: readList(readWithin<{ name?: string }>({ name: readText })),
-  }),
-);
+/** What is shown of a filter. The server gets it back as it came. */
+export const readFilter = readObject<ImportFilter>({
+  name: readText,
+  collectionName: readText,
+  collection: readObject<{ name?: string }>({ name: readText }),
+  keyDimText: readText,
+  displayText: readText,
+  isExclude: readFlag,
+  members: readList(readObject<{ name?: string }>({ name: readText })),
+});
 
 const NOT_FOUND = 404;
 
@@ -85,7 +90,7 @@ export class ImportState {
   dashboardId: WidgetId;
   widgets: readonly ImportWidget[] = [];
   groupedSettings: readonly SettingGroup[] = [];
-  filterItems: readonly ImportFilter[] = [];
+  filterItems: readonly Part[] = [];
   /** Takes the place of the lists. */
   errorText: string | undefined = undefined;
   isLoading = false;
@@ -202,7 +207,7 @@ export class ImportState {
     this.widgets = this.widgets.map(select(!this.getGroupHeaderChecked("widgets")));
   }
 
-  filterItemToggled(item: ImportFilter): void {
+  filterItemToggled(item: Part): void {
     this.filterItems = toggleIn(this.filterItems, item);
   }
 
@@ -261,7 +266,7 @@ export class ImportState {
   #take({ widgets, groupedSettings, filterItems }: Readonly<Record<string, unknown>>): void {
     this.widgets = readWidgets(widgets) ?? [];
     this.groupedSettings = readGroups(groupedSettings) ?? [];
-    this.filterItems = readFilters(filterItems) ?? [];
+    this.filterItems = toObjects(filterItems);
   }
 }
 

@@ -149,8 +149,12 @@ export class RecipientFilters {
     let edited = opened;
     return makeFilterProxy({
       setFilters: (given) => {
-        for (const item of given) this.#take(item, edited);
-        if (edited) edited = given[0] ?? edited;
+        // Some pages report their whole list, in which the others are as they were.
+        const isOther = (item: FilterItem) =>
+          this.items.some((other) => other !== edited && isSameFilter(other, item));
+        const changed = given.length > 1 ? given.find((item) => !isOther(item)) : given[0];
+        for (const item of given) this.#take(item, item === changed ? edited : undefined);
+        if (edited) edited = changed ?? edited;
       },
       setDynamicDateSetup: () => undefined,
     });

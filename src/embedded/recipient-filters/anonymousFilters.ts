@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toList, toObject, toObjects } from "../../shared/core/json.ts";
 import { type FilterItem, isOfSameDimension } from "../dynamic-filters/filterItems.ts";
 import { readAnswer } from "../host/request.ts";
 
@@ -78,7 +78,10 @@ function requestKeyDimMembers(question: Question): Promise<Response> {
     "Content-Type": "application/x-www-form-urlencoded",
     InstanceID: instanceId,
   };
-  return fetch(requestUrl, { method: "POST", headers, body }).catch(() => Response.error());
+  // A cookie tells who asks, on a page of another origin too.
+  return fetch(requestUrl, { method: "POST", headers, body, credentials: "include" }).catch(() =>
+    Response.error(),
+  );
 }
 
 const onAnonymousFilterApplied: Handler = async (response, onStart, onEnd, inject) => {
@@ -90,10 +93,12 @@ const onAnonymousFilterApplied: Handler = async (response, onStart, onEnd, injec
     (item.collectionSubType ?? "anonymous") === "anonymous" && isOfSameDimension(item, made);
   const place = filterItems.findIndex(isReplaced);
   const { group: _, ...changed } = made;
+  // Where a filter has codes beside its members, these count.
+  const memberHostCodes = toObjects(made.members).map(({ value }) => value);
   setFilterItems(
     place < 0
       ? [...filterItems, made]
-      : filterItems.with(place, { ...filterItems[place], ...changed }),
+      : filterItems.with(place, { ...filterItems[place], ...changed, memberHostCodes }),
   );
   onEnd?.(response, answer);
   return true;

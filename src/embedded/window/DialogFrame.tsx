@@ -52,9 +52,14 @@ type Props = {
   children: ReactNode;
 };
 
-const DialogContext = createContext({ leave: () => {}, confirm: () => {} });
+const DialogContext = createContext({
+  leave: () => {},
+  confirm: () => {},
+  /** Puts a question, in simple markup, over the dialog. True for Yes alone. */
+  ask: async (_question: string) => false,
+});
 
-/** For what also confirms the dialog around it, such as a double click, or leaves it. */
+/** For what also confirms the dialog around it, such as a double click, leaves it, or asks in it. */
 export const useDialog = () => useContext(DialogContext);
 
 /**
@@ -101,6 +106,7 @@ export function DialogFrame(props: Props) {
   const leave = async () => {
     if (isConfirmed || !work.exists || (await messages.askToDiscard())) onClose();
   };
+  const ask = (question: string) => messages.confirm("", question);
   const retry = () => {
     work.reset();
     dialog.current?.focus();
@@ -120,7 +126,7 @@ export function DialogFrame(props: Props) {
   };
 
   return (
-    <DialogContext value={{ leave, confirm }}>
+    <DialogContext value={{ leave, confirm, ask }}>
       <section
         ref={dialog}
         className={classNames("embedded-dialog", className)}

@@ -1,6 +1,7 @@
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
+import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
 import type { GridRecord, HeaderMap } from "../state/swapGrid.ts";
@@ -61,7 +62,7 @@ export function describeTotalsCell(
 }
 
 function describeValue(row: GridRecord, { def }: GridColumn, headers: HeaderMap): WidgetCellLook {
-  const value = row[def.colId];
+  const value = def.kind === "rowHeader" ? readLabel(row, def.colId) : row[def.colId];
   const isBarcode = def.kind === "barcode" && Boolean(value);
   const style = cellInlineStyle(row, def.colId, def, headers);
   return { text: String(value ?? ""), className: "", style, ...(isBarcode && { isBarcode }) };

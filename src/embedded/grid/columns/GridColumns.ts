@@ -150,9 +150,9 @@ export class GridColumns {
     this.userWidths = new Map([...this.userWidths].filter(([id]) => id !== colId));
   }
 
-  /** Nothing for a column that stands alone. */
+  /** The group right above it. Nothing for a column that stands alone. */
   groupOf(colId: string): ColumnDef | undefined {
-    return this.defs.find(({ children = [] }) => findColumn(listColumns(children), colId));
+    return findGroup(this.defs, colId);
   }
 
   /** Where a header may go: before one of its own group, or behind them all. */
@@ -225,6 +225,15 @@ function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => numb
 
 function findColumn(defs: readonly ColumnDef[], id: string): ColumnDef | undefined {
   return defs.find(({ colId }) => colId === id);
+}
+
+function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefined {
+  for (const def of defs) {
+    const { children = [] } = def;
+    const found = findColumn(children, id) ? def : findGroup(children, id);
+    if (found) return found;
+  }
+  return undefined;
 }
 
 function findSiblings(defs: readonly ColumnDef[], id: string): readonly ColumnDef[] | undefined {

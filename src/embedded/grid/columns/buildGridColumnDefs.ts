@@ -22,9 +22,17 @@ export function buildGridColumnDefs(
       const header = headers[id] ?? {};
       if (isHidden(header, others.gridView)) return [];
       const def = makeColumnDef(id, header, { ...others, hasChildRows: hasChildRows ?? false });
-      return [children?.length ? { ...def, children: build(children, others) } : def];
+      return [children?.length ? makeGroup(def, build(children, others)) : def];
     });
   return build(structure?.headerTrees, surroundings);
+}
+
+/** Rows are in the order of a column, never of a group. A group stays at the edge where its columns do. */
+function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
+  const [first] = children;
+  const isTogether = children.every(({ pinned }) => pinned === first?.pinned);
+  const pinned = def.pinned ?? (isTogether ? first?.pinned : undefined);
+  return { ...def, sortable: false, pinned, children };
 }
 
 /** What users of the grid have switched off. Behind row headers, the two pairs change their places. */

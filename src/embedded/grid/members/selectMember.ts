@@ -76,7 +76,7 @@ function take({ host }: GridWidget, answer: unknown): void {
 /** What people know about the member may be on show. */
 function tellKnowledge(grid: GridWidget, member: CellMember, memberDisplayText: string): void {
   const { keyId, dimId, displayText } = findSelectedBy(grid, member.groupBy) ?? {};
-  if (!(Number(keyId) >= 0)) return;
+  if (!(Number(keyId ?? -1) >= 0)) return;
   tellPage("updateKManMemberInfo", {
     infoType: "member",
     hostCode: member.hostcode,
