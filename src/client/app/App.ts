@@ -180,6 +180,9 @@ export class App {
    */
   readonly #leavePage = (): void => {
     this.layers.closeAll();
+    // Help hides what it is about. That would come back over the sign-in, unseen, and block it.
+    this.dashboards.current?.interaction.card?.panel.leave();
+    this.locations.openPanel?.panel.leave();
     this.home.help.closeTopic();
   };
 }

@@ -1,4 +1,5 @@
 import type { Drawing } from "../../shared/charts/Chart.ts";
+import { colorScaleOf } from "../../shared/charts/colorScale.ts";
 import { defaultColors } from "../../shared/charts/colors.ts";
 import { look } from "../../shared/charts/look.ts";
 import type { PlotBand } from "../../shared/charts/options.ts";
@@ -115,7 +116,7 @@ export class ChartContent {
     if (!settingOf(this.kind, "hasLegend") || this.isLegendHidden) return [];
     const { options, hidden } = this;
     // The chart explains its colours itself.
-    if (options.colorAxis) return [];
+    if (colorScaleOf(options)) return [];
     return this.kind === chartKinds.crosstab
       ? listMembers(options, hidden)
       : legendOf(options, hidden, focusOf(this.widget));

@@ -91,7 +91,9 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   const mostStuck = Math.max(containerSize.width * MOST_LOCKED, containerSize.width - widest);
   const rowHeaders = arrangeRowHeaders(nodes, choice, byName, measure, mostStuck);
   const isShown = ({ rowId = "" }: GridRow) => !rowHeaders.hiddenRows.has(rowId);
-  const pinnedColumns = pinned && arrangeColumns(pinned.columns, columnSizes);
+  const columnChoice = readSummaryChoice(properties, "columns", true);
+  const pinnedColumns =
+    pinned && arrangeColumns(chooseColumns(pinned.columns, columnChoice), columnSizes);
   // A figure that is cut in two reads as another one: at least one column shows as a whole.
   const narrowest = pinnedColumns?.columns[0]?.width ?? 0;
   const room = Math.max(narrowest, (containerSize.width - rowHeaders.width) / 2);

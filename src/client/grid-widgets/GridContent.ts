@@ -165,8 +165,8 @@ export class GridContent implements GridModel {
 
   /** The order that this header leads to now; none if its values can't be sorted. */
   nextDirection(id: string): SortInfo["direction"] | undefined {
-    // The server puts rows in order, and shows what is below them.
-    if (this.#host.isReadOnly) return undefined;
+    // The server puts rows in order, and shows what is below them. What is chosen would be lost.
+    if (this.#host.isReadOnly || this.#host.disabled.drilling) return undefined;
     const { canSort, header } = findHeader(id, this.layout, this.gridData) ?? {};
     return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
   }
@@ -271,11 +271,17 @@ export class GridContent implements GridModel {
     const focus = describeFocus(
       this.#widget,
       row,
-      this.#columns,
+      this.#columnsOf(row),
       this.gridData.keyDimensions,
       (column) => canSpawn && canSpawnFrom(this.#widget, row, column),
     );
     this.#host.events.fireEvent("membertap", this.#widget, focus, anchor);
+  }
+
+  /** In a swapped grid, pinned members have columns of their own, with rows that know only these. */
+  #columnsOf(row: GridRow): readonly GridColumn[] {
+    const { pinnedColumns, rows } = this.layout;
+    return pinnedColumns && rows.pinned.includes(row) ? pinnedColumns.columns : this.#columns;
   }
 
   /** Those of the members first, whether they stay at the edge or not. */

@@ -95,7 +95,16 @@ function drawImage(image: Element, base: string): ReactNode {
   const { href } = new URL(address, base);
   // People paste pictures, and kept copies hold them whole. Nothing runs in a picture.
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
-  return isShown ? <img src={href} alt={image.getAttribute("alt") ?? ""} /> : null;
+  if (!isShown) return null;
+  const width = widthOf(image);
+  return <img src={href} alt={image.getAttribute("alt") ?? ""} {...(width && { width })} />;
+}
+
+/** As its writer has set it, in pixels. The height follows. */
+function widthOf(image: Element): number | undefined {
+  const { style } = image as HTMLElement;
+  const given = /^\s*(\d+)(?:px)?\s*$/.exec(style.width || (image.getAttribute("width") ?? ""));
+  return given ? Number(given[1]) : undefined;
 }
 
 /** Line breaks in the source of a table are no content of it. */

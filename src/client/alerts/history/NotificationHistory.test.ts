@@ -257,3 +257,14 @@ test("a list whose session was lost comes with the next one", async () => {
   await expect.poll(() => history.notifications.length).toBeGreaterThan(0);
   expect(history.failure).toBe("");
 });
+
+test("what comes while the user thinks about marking all stays unread", async () => {
+  const { app, history, server } = await openHistory();
+  const marking = history.markAll(true);
+  const { length } = history.notifications;
+  server.runAlertJobs();
+  await expect.poll(() => history.notifications.length).toBe(length + 2);
+  await answer(app, "yes");
+  await marking;
+  expect(history.notifications.filter(({ isRead }) => !isRead)).toHaveLength(2);
+});

@@ -116,10 +116,12 @@ export class NotificationHistory {
   /** All that the list shows, if the user is certain. */
   async markAll(isRead: boolean): Promise<void> {
     const { messages, texts } = this.#app;
+    // Others may come while the user thinks.
+    const { shown } = this;
     const [title, question] = isRead
       ? [texts.MARK_ALL_AS_READ, texts.MARK_ALL_AS_READ_CONFIRMATION]
       : [texts.MARK_ALL_AS_UNREAD, texts.MARK_ALL_AS_UNREAD_CONFIRMATION];
-    if (await messages.confirm(title, question)) await this.#markListed(this.shown, isRead);
+    if (await messages.confirm(title, question)) await this.#markListed(shown, isRead);
   }
 
   /** The user has come to the dashboard of an alert, from this list or from elsewhere. */

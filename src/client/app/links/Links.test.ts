@@ -91,6 +91,12 @@ test("another server is named and asked for first, and gets nothing of this one"
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
+test("a server can't give itself another name in the question", async () => {
+  const { client } = await startClient();
+  void client.links.openUrl("orvane://server.test&sol;server.evil.test/app/viewer?id=1");
+  expect(client.entrance.messages.box?.message).toContain("server.test&amp;sol;server.evil.test");
+});
+
 test("who has no server yet can sign in at the one of the link", async () => {
   const { client } = await openClient();
   const opened = client.links.openUrl(`orvane://server.test/server/viewer?secure&id=${ID}`);

@@ -1,5 +1,6 @@
 import { decodeUri } from "../../../shared/core/links.ts";
 import { log } from "../../../shared/core/log.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
@@ -164,7 +165,7 @@ export class Links {
     const place = target === "server" ? address : named;
     const answer = await messages.ask(
       texts.OPEN_DASHBOARD,
-      `${texts.IDS_ST_USERDATA_SERVER}: ${place}`,
+      `${texts.IDS_ST_USERDATA_SERVER}: ${escapeMarkup(place ?? "")}`,
       [
         { id: "cancel", text: texts.IDS_BTN_CANCEL_L },
         { id: "login", text: texts.LOGIN, className: "applyBtn" },

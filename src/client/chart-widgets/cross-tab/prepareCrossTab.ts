@@ -20,6 +20,18 @@ function nameAfterColumns(series: WidgetSeries, names: readonly string[]): Widge
   return { ...series, data };
 }
 
+/** A colour axis colours cells by their value, unless the server names another figure for that. */
+function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
+  const cells = data.map(recordOf);
+  if (cells.some(({ colorValue }) => colorValue !== undefined)) return { ...series, data };
+  const outer = new Set(cells.map(({ parent }) => parent));
+  const isOuter = ({ id }: (typeof cells)[number]) => id !== undefined && outer.has(id);
+  return {
+    ...series,
+    data: cells.map((cell) => (isOuter(cell) ? cell : { ...cell, colorValue: cell.value ?? null })),
+  };
+}
+
 /** Two groups of members at once: cells within cells, or columns in pieces. */
 export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): WidgetChart {
   const form = info.chartSeriesType;
@@ -35,8 +47,8 @@ export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): Wi
     ...(layoutAlgorithm && { layoutAlgorithm }),
     ...(form === "stripes" && { type: "treemap" }),
   };
-  const series = [cells, ...others];
   const isTreeMap = cells.type === "treemap";
+  const series = [isTreeMap && chart.colorAxis ? colorByValue(cells) : cells, ...others];
   const { plotOptions = {} } = chart;
   const all = deepMergeIf(plotOptions.series ?? {}, isTreeMap ? {} : columnLabels);
   const legendType = isNamedByPoint ? "point" : "series";

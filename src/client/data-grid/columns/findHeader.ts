@@ -29,12 +29,15 @@ export function findHeader(
     const canSort = byName !== undefined && (Boolean(row.sortable) || menu.includes("sort"));
     return { header: row, canSort, hasMenu: offersAnything(menu, canSort) };
   }
-  const bands = [locked, pinnedColumns, main];
-  const all = bands.flatMap((band) => (band ? [...band.groups, ...band.columns] : []));
-  const header = all.find((each) => each.id === id)?.header;
+  const bands = [locked, pinnedColumns, main].flatMap((band) => band ?? []);
+  const column = bands.flatMap(({ columns }) => columns).find((each) => each.id === id);
+  const group = bands.flatMap(({ groups }) => groups).find((each) => each.id === id);
+  const { header } = column ?? group ?? {};
   if (!header) return undefined;
-  // In a swapped grid the columns are members, which have no order of their own.
-  const canSort = !rowHeaders && Boolean(header.dataIndex) && header.sortable !== false;
+  // Groups can have a data index too, but no values. In a swapped grid the columns are members, which
+  // have no order of their own.
+  const canSort =
+    !rowHeaders && column !== undefined && Boolean(header.dataIndex) && header.sortable !== false;
   return { header, canSort, hasMenu: offersAnything(readMenu(header), canSort) };
 }
 

@@ -71,7 +71,7 @@ function insert(
   node: HeaderNode,
   order: readonly string[] = [],
 ): readonly HeaderNode[] {
-  if (nodes.some(({ id }) => id === node.id)) return nodes;
+  if (nodes.some((other) => isNamed(other, node.id))) return nodes;
   const before = order.slice(0, Math.max(0, order.indexOf(node.id)));
   const neighbour = before.findLast((name) => nodes.some((other) => isNamed(other, name)));
   const position = nodes.findIndex((other) => isNamed(other, neighbour));

@@ -16,7 +16,11 @@ export function describeDateSetups(
 ): readonly ListedSetup[] {
   const listed = listDateSetups(widget);
   const isMarkup = features.checkSupportsMinimumServerAPI(8, 1, 0);
-  const found = isMarkup ? readParagraphs(widget.tooltip) : readLines(widget, texts);
+  // The line has a heading of its own.
+  const heading = `<b>${texts.IDS_ST_DATE_RANGE}: </b><br />`;
+  const found = isMarkup
+    ? readParagraphs(widget.tooltip.replace(heading, ""))
+    : readLines(widget, texts);
   if (found.length !== listed.length) return listed;
   return listed.map(({ index, label }, place) => ({ index, label: found[place] ?? label }));
 }

@@ -140,9 +140,12 @@ export class DateDialog implements WidgetDialog {
     if (!(await messages.confirm("", question))) return;
     const appliedDateSetups = this.waiting.dateSetups;
     const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
+    const { dateSetups } = this.widget;
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
+    // An answer that tells no setups has removed none.
+    if (!isDone || this.widget.dateSetups === dateSetups) return;
     // The others may have names now that the server does not know of yet.
-    if (isDone) this.waiting = { menus: new Map(), dateSetups: nameSetups(this.widget) };
+    this.waiting = { menus: new Map(), dateSetups: nameSetups(this.widget) };
   }
 
   /** Without a name, the setup keeps the one that it has. */

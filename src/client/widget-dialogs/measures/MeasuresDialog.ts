@@ -108,15 +108,15 @@ export class MeasuresDialog implements WidgetDialog {
 
   async apply(): Promise<boolean> {
     const { messages, parameters, texts, update } = this.#dashboard;
-    const shown = this.entries.filter(({ type, isHidden }) => type !== "group" && !isHidden);
-    if (shown.length === 0) {
+    const canSetMeasures = this.#dashboard.features.hasFeature(FEATURE);
+    const rows = this.groups.flatMap((group) => group.rows);
+    // Older servers are told of the rows alone.
+    const listed = canSetMeasures ? this.entries.filter(({ type }) => type !== "group") : rows;
+    if (listed.every(({ isHidden }) => isHidden)) {
       void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);
       return false;
     }
-    if (this.#dashboard.features.hasFeature(FEATURE)) {
-      return update(this.widget, { downLevel: { measures: this.#params } });
-    }
-    const rows = this.groups.flatMap((group) => group.rows);
+    if (canSetMeasures) return update(this.widget, { downLevel: { measures: this.#params } });
     const before = parameters.getWidgetParameter(this.widget.id, "viewerMeasures");
     const viewerMeasures = chooseViewerMeasures(rows, before, this.widget.viewerSelectedMeasures);
     return !viewerMeasures || update(this.widget, { parameters: { viewerMeasures } });

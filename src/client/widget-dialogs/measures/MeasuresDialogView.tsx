@@ -76,8 +76,10 @@ type RowProps = Props & { row: MeasureEntry };
 const SimpleRow = observer(function SimpleRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);
-  if (dialog.isSingleMeasureSelectionMode) return <Chosen text={text} />;
   const isHidden = row.isHidden === true;
+  if (dialog.isSingleMeasureSelectionMode) {
+    return <Chosen text={text} isFaint={isHidden} start={isHidden && <HiddenMark />} />;
+  }
   return (
     <Choice
       text={text}
@@ -100,7 +102,7 @@ const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
       start={
         <>
           {row.canReorder === true && <OrderMark />}
-          {isHidden && <Icon src="hidden.svg" className="invisible-icon" />}
+          {isHidden && <HiddenMark />}
         </>
       }
       end={
@@ -115,3 +117,7 @@ const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
     />
   );
 });
+
+function HiddenMark() {
+  return <Icon src="hidden.svg" className="invisible-icon" />;
+}

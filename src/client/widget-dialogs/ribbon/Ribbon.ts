@@ -37,9 +37,15 @@ export class Ribbon {
     return RIBBON_BUTTONS.filter(({ isOffered }) => isOffered(config));
   }
 
-  /** Nothing is known of the widget yet, or something else is being done with it. */
+  /**
+   * Nothing is known of the widget yet, or something else is being done with it. One that can't be
+   * loaded as it is may load with other dates or as another type.
+   */
   get isDisabled(): boolean {
-    return !this.widget?.isLoaded || this.#dashboard.disabled.drilling === true;
+    const { widget } = this;
+    const { disabled, loadStateOf } = this.#dashboard;
+    const hasFailed = widget !== undefined && typeof loadStateOf(widget) === "object";
+    return !(widget?.isLoaded || hasFailed) || disabled.drilling === true;
   }
 
   /** The button whose dialog is open. */

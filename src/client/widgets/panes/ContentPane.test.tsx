@@ -70,6 +70,28 @@ test("a link that runs a script of the page does so there", async () => {
   await expect.poll(() => heard).toContain("5%, 5%");
 });
 
+test("a link that would take the place of the client opens beside it", async () => {
+  const texts = await loadTexts("english");
+  const heard: unknown[] = [];
+  const listen = ({ data }: MessageEvent) => heard.push(data);
+  addEventListener("message", listen);
+  onTestFinished(() => removeEventListener("message", listen));
+  const content = `<a href="viewer" target="_top">page</a><script>
+    addEventListener("click", (event) => {
+      event.preventDefault();
+      parent.postMessage(document.links[0].target, "*");
+    });
+    setTimeout(() => document.links[0].click(), 100);
+  </script>`;
+  const widget = new Widget({ id: 1, type: "html", properties: { content } });
+  await render(
+    <TextsProvider texts={texts}>
+      <ContentPane widget={widget} host={sampleHost(texts)} />
+    </TextsProvider>,
+  );
+  await expect.poll(() => heard).toContain("_blank");
+});
+
 test("a page that changes adds no step to the history", async () => {
   const texts = await loadTexts("english");
   const heard: unknown[] = [];

@@ -5,8 +5,8 @@ import "./panes.css";
 
 /**
  * Stands before the server's own markup, which so has the last word. Links open beside the client,
- * where they can't take its place; those to another part of the page scroll it. Browsers follow none
- * to a script here, so the page runs it.
+ * where they can't take its place, even if they ask for it; those to another part of the page scroll
+ * it. Browsers follow none to a script here, so the page runs it.
  */
 const PREAMBLE = `<base target="_blank"><style>
 body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
@@ -24,7 +24,9 @@ img { max-width: 100%; }
   }
 });
 addEventListener("click", (event) => {
-  const reference = event.target.closest?.("a")?.getAttribute("href") ?? "";
+  const link = event.target.closest?.("a");
+  if (/^_(top|parent)$/i.test(link?.getAttribute("target"))) link.setAttribute("target", "_blank");
+  const reference = link?.getAttribute("href") ?? "";
   const [, kind, rest] = /^\\s*(#|javascript:)(.*)/is.exec(reference) ?? [];
   if (!kind || event.defaultPrevented) return;
   event.preventDefault();

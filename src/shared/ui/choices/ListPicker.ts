@@ -71,11 +71,15 @@ export class ListPicker implements PanelPage {
   }
 }
 
-/** Days of the week also come abbreviated: "MON" means "monday". Numbers never do. */
+const WEEKDAY = /^(sun|mon|tues|wednes|thurs|fri|satur)day$/;
+
+/** Days of the week also come abbreviated: "MON" means "monday". */
 function findOption(data: readonly PickerOption[], value = ""): PickerOption | undefined {
   if (value === "") return undefined;
   const wanted = value.toLowerCase();
-  const exact = data.find((option) => option.value.toLowerCase() === wanted);
-  if (exact || /\d/.test(wanted)) return exact;
-  return data.find((option) => option.value.toLowerCase().startsWith(wanted));
+  const named = data.map((option) => ({ option, name: option.value.toLowerCase() }));
+  const found =
+    named.find(({ name }) => name === wanted) ??
+    named.find(({ name }) => WEEKDAY.test(name) && name.startsWith(wanted));
+  return found?.option;
 }
