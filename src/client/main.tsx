@@ -3,7 +3,7 @@ import { when } from "mobx";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { log } from "../shared/core/log.ts";
-import { describeTaps } from "../shared/ui/describeTaps.ts";
+import { ignoreStraySecondHalves } from "../shared/ui/secondHalves.ts";
 import { Client } from "./app/Client.ts";
 import { ClientView, loadAppView } from "./app/ClientView.tsx";
 import { type IntentExtras, isIntent } from "./app/links/Links.ts";
@@ -13,6 +13,7 @@ import { webDevice } from "./device/WebDevice.ts";
 /** The page as it came: loading dots, and behind them a way to try again. */
 const element = document.getElementById("client") ?? document.body;
 const beginning = [...element.children];
+ignoreStraySecondHalves(element);
 const root = createRoot(element, {
   // The root can't be taken away while it draws.
   onUncaughtError: (error) => queueMicrotask(() => giveUp(error)),
@@ -26,7 +27,6 @@ async function start(): Promise<Client> {
   const design = getComputedStyle(document.documentElement);
   if (!design.getPropertyValue("--color-text")) throw new Error("The styles have not come");
   putStylesFirst();
-  describeTaps();
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
   // What lies behind the sign-in comes while that runs. A failure is told when it is needed.

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
+import { ignoreStraySecondHalves } from "../../shared/ui/secondHalves.ts";
 import "../../shared/ui/design.css";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
@@ -13,6 +14,8 @@ import { GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
 
 const EVIL = '<img src="x" onerror="globalThis.wasRun = true">';
+ignoreStraySecondHalves(document.body);
+
 const texts = await loadEmbeddedTexts("english");
 
 function makeSwapGrid() {

@@ -8,8 +8,7 @@ import {
 } from "react";
 import { classNames } from "./classNames.ts";
 import { ignoreEarlierTaps } from "./earlierTaps.ts";
-import { isFocusLost } from "./focus.ts";
-import { useOwnTaps } from "./useOwnTaps.ts";
+import { focusPage, isFocusLost } from "./focus.ts";
 import "./cards.css";
 
 type Direction = "left" | "right";
@@ -38,15 +37,9 @@ export function Cards({ shown, slide, isFitted, className, children }: Props) {
   useLayoutEffect(() => {
     if (change.before) ignoreEarlierTaps();
   }, [change]);
-  const keepOwnTaps = useOwnTaps(shown);
   return (
     <ChangeContext value={change}>
-      <div
-        className={classNames("cards", isFitted && "cards-fitted", className)}
-        onClickCapture={keepOwnTaps}
-      >
-        {children}
-      </div>
+      <div className={classNames("cards", isFitted && "cards-fitted", className)}>{children}</div>
     </ChangeContext>
   );
 }
@@ -73,11 +66,11 @@ export function Card({ name, subject, itemId = name, className, children }: Card
       focused.current = document.activeElement as HTMLElement;
     }
     if (!isShown || !before || !isFocusLost()) return;
-    const line = isBack && focused.current?.isConnected ? focused.current : card.current;
-    line?.focus({ preventScroll: true });
+    if (isBack && focused.current?.isConnected) focused.current.focus({ preventScroll: true });
+    else focusPage(card.current);
   }, [isShown, before, isBack]);
   useLayoutEffect(() => {
-    if (subject && isFocusLost()) card.current?.focus({ preventScroll: true });
+    if (subject && isFocusLost()) focusPage(card.current);
   }, [subject]);
   const moves = slide && (isShown || name === before);
   return (

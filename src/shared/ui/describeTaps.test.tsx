@@ -2,9 +2,8 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap, tapLater } from "../../../tests/tap.ts";
-import { describeTaps } from "./describeTaps.ts";
 import { ignoreEarlierTaps } from "./earlierTaps.ts";
-import { useOwnTaps } from "./useOwnTaps.ts";
+import { ignoreStraySecondHalves } from "./secondHalves.ts";
 
 const BUSY_MS = 1000;
 
@@ -19,16 +18,14 @@ function forget(event: MouseEvent): void {
 
 beforeAll(() => {
   for (const type of ["mousedown", "click"] as const) addEventListener(type, forget, true);
-  describeTaps();
+  ignoreStraySecondHalves(document.body);
 });
 
 function Part({ name, onTap }: { name: string; onTap: () => void }) {
   return (
-    <div onClickCapture={useOwnTaps(name)}>
-      <button type="button" style={{ position: "fixed", inset: 0 }} onClick={onTap}>
-        {name}
-      </button>
-    </div>
+    <button key={name} type="button" style={{ position: "fixed", inset: 0 }} onClick={onTap}>
+      {name}
+    </button>
   );
 }
 
@@ -46,13 +43,13 @@ function tapAt(element: Element, timeStamp: number): void {
 test("an iPhone's double tap has a second half, and goes on with a third", async () => {
   const [onFirst, onSecond] = [vi.fn(), vi.fn()];
   const { rerender } = await render(<Part name="First" onTap={onFirst} />);
-  const button = page.getByRole("button").element();
-  tapAt(button, 1000);
+  const button = () => page.getByRole("button").element();
+  tapAt(button(), 1000);
   expect(onFirst).toHaveBeenCalledOnce();
   await rerender(<Part name="Second" onTap={onSecond} />);
-  tapAt(button, 1200);
+  tapAt(button(), 1200);
   expect(onSecond).not.toHaveBeenCalled();
-  tapAt(button, 1400);
+  tapAt(button(), 1400);
   expect(onSecond).toHaveBeenCalledOnce();
 });
 

@@ -22,20 +22,3 @@ export function ignoreEarlierTaps(): void {
     setTimeout(() => heard.abort(), HEARD_MS);
   });
 }
-
-/**
- * What was tapped has gone. The second half of a double tap on it does nothing to what lies bare now.
- * Whoever goes on tapping means that.
- */
-export function ignoreSecondHalf(): void {
-  const over = new AbortController();
-  const check = (event: MouseEvent) => {
-    if (event.detail !== 2) return over.abort();
-    event.stopPropagation();
-    event.preventDefault();
-  };
-  const options = { capture: true, signal: over.signal };
-  for (const type of ["mousedown", "click", "dblclick"] as const) {
-    addEventListener(type, check, options);
-  }
-}

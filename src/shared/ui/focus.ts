@@ -30,6 +30,11 @@ export function giveFocus(
   element.focus({ preventScroll, focusVisible: hasFrame || element.matches(FIELDS) });
 }
 
+/** Leads the focus to a page as a whole. */
+export function focusPage(page: HTMLElement | null | undefined): void {
+  page?.focus({ preventScroll: true });
+}
+
 /**
  * Moves the focus as the given function does, with a frame around what gets it only if there was one
  * before. Safari and Firefox draw it around whatever a script leads to, also after a tap.
@@ -59,7 +64,7 @@ export function useFocusedPage(
   const isFree = isShown && messages.box === undefined && !mask.isBlocking;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the toolbar counts.
   useEffect(() => {
-    if (isFree && isFocusLost()) part.current?.parentElement?.focus({ preventScroll: true });
+    if (isFree && isFocusLost()) focusPage(part.current?.parentElement);
   }, [isFree, hasOtherBar]);
   return part;
 }

@@ -3,9 +3,15 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap } from "../../../../tests/tap.ts";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { ignoreStraySecondHalves } from "../../../shared/ui/secondHalves.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { EntryList } from "./EntryList.tsx";
 import type { Entry } from "./entries.ts";
 import "../../../shared/ui/design.css";
+
+const texts = await loadTexts("english");
+ignoreStraySecondHalves(document.body);
 
 const entries = Array.from({ length: 5000 }, (_, index): Entry => {
   const isFolder = index < 3;
@@ -28,18 +34,20 @@ async function show(props: Partial<Parameters<typeof EntryList>[0]> = {}) {
   const onOpen = vi.fn();
   const onHold = vi.fn();
   const screen = await render(
-    <div style={{ display: "flex", flexDirection: "column", blockSize: 700 }}>
-      <EntryList
-        itemId="dashboards"
-        label="Dashboards"
-        entries={entries}
-        look="grid"
-        empty="Nothing"
-        onOpen={onOpen}
-        onHold={onHold}
-        {...props}
-      />
-    </div>,
+    <TextsProvider texts={texts}>
+      <div style={{ display: "flex", flexDirection: "column", blockSize: 700 }}>
+        <EntryList
+          itemId="dashboards"
+          label="Dashboards"
+          entries={entries}
+          look="grid"
+          empty="Nothing"
+          onOpen={onOpen}
+          onHold={onHold}
+          {...props}
+        />
+      </div>
+    </TextsProvider>,
   );
   const scroller = screen.container.querySelector(".entry-scroller");
   if (!scroller) throw new Error("There is no list.");
@@ -106,7 +114,11 @@ function Folders({ onOpen }: { onOpen: (name: string) => void }) {
 
 test("a double tap on a folder opens nothing in it", async () => {
   const onOpen = vi.fn();
-  const screen = await render(<Folders onOpen={onOpen} />);
+  const screen = await render(
+    <TextsProvider texts={texts}>
+      <Folders onOpen={onOpen} />
+    </TextsProvider>,
+  );
   const tapOn = async (name: string) => {
     const { x, y } = screen.getByText(name).element().getBoundingClientRect();
     await tap(x + 5, y + 5);

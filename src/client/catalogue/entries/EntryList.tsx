@@ -10,7 +10,6 @@ import {
 } from "react";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { readRemPx } from "../../../shared/ui/textScale.ts";
-import { useOwnTaps } from "../../../shared/ui/useOwnTaps.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";
@@ -66,7 +65,6 @@ export function EntryList(props: Props) {
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const room = useRoom(list);
-  const keepOwnTaps = useOwnTaps(entries);
   const open = useCallback(
     (entry: Entry) => onOpen(entry, scroller.current?.scrollTop ?? 0),
     [onOpen],
@@ -78,13 +76,7 @@ export function EntryList(props: Props) {
     if (takesFocus && isFree) scroller.current?.focus({ preventScroll: true });
   });
   return (
-    <section
-      ref={scroller}
-      tabIndex={-1}
-      className="entry-scroller"
-      aria-label={label}
-      onClickCapture={keepOwnTaps}
-    >
+    <section ref={scroller} tabIndex={-1} className="entry-scroller" aria-label={label}>
       {children}
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (

@@ -1,7 +1,6 @@
 import { observer } from "mobx-react-lite";
 import {
   type KeyboardEvent,
-  type MouseEvent,
   type ReactNode,
   type UIEvent,
   useEffect,
@@ -67,7 +66,6 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     .slice(0, Math.max(count, place + 1))
     .map((node) => ({ node, key: pathTo(node).join("/") }));
   const stop = shown.some(({ key }) => key === last) ? last : shown[0]?.key;
-  const sortClick = useSecondClick();
   return (
     <div className={classNames(className, "nested-list")}>
       <div className="breadcrumbs">
@@ -87,8 +85,6 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
         tabIndex={-1}
         onScroll={drawMore}
         onKeyDown={moveFocus}
-        onClickCapture={sortClick}
-        onDoubleClickCapture={sortClick}
       >
         {newFolder}
         {shown.map(({ node, key }) => (
@@ -109,16 +105,6 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     </div>
   );
 });
-
-/** A folder opens with the first click of two. The second is not for what lies there then. */
-function useSecondClick() {
-  const first = useRef<Element | null>(null);
-  return (event: MouseEvent) => {
-    const button = event.target instanceof Element ? event.target.closest("button") : null;
-    if (event.detail <= 1) first.current = button;
-    else if (button !== first.current) event.stopPropagation();
-  };
-}
 
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 const ROWS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };

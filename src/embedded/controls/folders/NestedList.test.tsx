@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { ignoreStraySecondHalves } from "../../../shared/ui/secondHalves.ts";
 import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { FolderBrowser } from "./FolderBrowser.ts";
@@ -8,6 +9,8 @@ import { NestedList } from "./NestedList.tsx";
 import type { TreeNode } from "./tree.ts";
 
 interface Node extends TreeNode<Node> {}
+
+ignoreStraySecondHalves(document.body);
 
 const texts = await loadEmbeddedTexts("english");
 const folders: readonly Node[] = [

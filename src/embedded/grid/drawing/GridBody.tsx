@@ -13,7 +13,6 @@ import { CellGestures } from "./CellGestures.ts";
 import { GridHeader, sum } from "./GridHeader.tsx";
 import { GridHover } from "./GridHover.ts";
 import { GridKeys } from "./GridKeys.ts";
-import { keepOwnClicks } from "./keepOwnClicks.ts";
 import { useHeaderHeights } from "./useHeaderHeights.ts";
 import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
 import "../../../shared/grid-cells/cells.css";
@@ -45,7 +44,6 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     [panes],
   );
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
-  useLayoutEffect(() => (scroller.current ? keepOwnClicks(scroller.current) : undefined), []);
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
   useLayoutEffect(() => gestures.followEdited(), [gestures, rows.lines, bands]);

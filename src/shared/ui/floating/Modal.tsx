@@ -1,8 +1,7 @@
 import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
-import { ignoreEarlierTaps, ignoreSecondHalf } from "../earlierTaps.ts";
-import { isFocusLost, passFocus } from "../focus.ts";
-import { useOwnTaps } from "../useOwnTaps.ts";
+import { ignoreEarlierTaps } from "../earlierTaps.ts";
+import { focusPage, isFocusLost, passFocus } from "../focus.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -28,8 +27,6 @@ export function Modal({
 }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
-  const isTapped = useRef(false);
-  const keepOwnTaps = useOwnTaps();
 
   useLayoutEffect(() => {
     const element = dialog.current;
@@ -39,7 +36,6 @@ export function Modal({
     ignoreEarlierTaps();
     return () => {
       ignoreEarlierTaps();
-      if (isTapped.current) ignoreSecondHalf();
       passFocus(() => {
         element?.close();
         const isLost = isFocusLost() || element?.contains(document.activeElement);
@@ -48,6 +44,8 @@ export function Modal({
       // React hears nothing while it changes the page, and fields would not know that they have it.
       const { activeElement } = document;
       queueMicrotask(() => {
+        // What has got the focus back may go in the same step as the dialog, and titles change then.
+        if (isFocusLost() || document.activeElement === around) passFocus(() => focusPage(around));
         if (activeElement !== document.activeElement) return;
         activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
       });
@@ -81,10 +79,6 @@ export function Modal({
       }}
       onPointerDown={(event) => {
         pressed.current = event.target;
-      }}
-      onClickCapture={(event) => {
-        isTapped.current = !staysOnTap;
-        keepOwnTaps(event);
       }}
       onClick={closeBeside}
     >
