@@ -176,13 +176,15 @@ test("a dialog that the page draws for another widget begins anew, and for the s
     const view = createView(dialogs.MultiSortView, { ...widget, widgetId, hostContainer } as never);
     show(createView(states.MultiSortState, { gridData }, view));
   };
+  // Lists also say it to listeners.
+  const sales = () => page.getByText("sales", { exact: true }).last();
   draw(1, "sales");
-  await expect.element(page.getByText("sales", { exact: true })).toBeVisible();
+  await expect.element(sales()).toBeVisible();
   draw("1", "plan");
   draw("1", "plan");
-  await expect.element(page.getByText("sales", { exact: true })).toBeVisible();
+  await expect.element(sales()).toBeVisible();
   draw(2, "margin");
-  await expect.element(page.getByText("margin", { exact: true })).toBeVisible();
+  await expect.element(page.getByText("margin", { exact: true }).last()).toBeVisible();
 });
 
 test("the source that the page turns to while its view is coming is the one that is read", async () => {

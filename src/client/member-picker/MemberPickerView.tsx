@@ -30,10 +30,11 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
   // Each list is scrolled by itself, and keeps its place as long as it stays the same.
   const [places] = useState(() => new WeakMap<object, number>());
   const hasNone = (tab === "available" ? list : selection).members.length === 0;
+  const foundNone = tab === "available" && hasNone && !list.isLoading && list.failure === undefined;
   return (
     <>
       <SearchHeaderView header={header} subTitle={subTitle} onBack={onBack} />
-      <PanelTabs count={picker.selectedText}>
+      <PanelTabs count={foundNone ? texts.MEMBER_SEARCH_NO_RESULTS : picker.selectedText}>
         <Segments
           isWide
           label={title}

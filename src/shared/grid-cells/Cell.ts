@@ -11,6 +11,7 @@ export class Cell<Look extends CellLook = CellLook> {
   #className = "";
   #style = "";
   #column: PaneColumn | undefined;
+  #isOpen: boolean | undefined;
   /** The column's place in the table; below zero while the cell shows none. */
   position = -1;
 
@@ -23,9 +24,17 @@ export class Cell<Look extends CellLook = CellLook> {
     this.#draw(column, look);
   }
 
+  /** Keys stop at cells, so the name of a row tells whether that is open. */
+  tellOpen(isOpen: boolean | undefined): void {
+    if (isOpen === this.#isOpen) return;
+    this.#isOpen = isOpen;
+    this.element.ariaExpanded = isOpen === undefined ? null : String(isOpen);
+  }
+
   clear(): void {
     this.position = -1;
     if (!this.#column) return;
+    this.tellOpen(undefined);
     this.drawParts(undefined);
     this.#draw(this.#column, NOTHING);
     // Screen readers would count it among the cells of its row.

@@ -35,6 +35,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
       if (!column || (!isNew && cell.position === position)) continue;
       const look = table.describeCell(row, column);
       if (look) cell.show(column, look);
+      cell.tellOpen(column.isRowHeader ? this.#look.isExpanded : undefined);
       if (cell.position !== position) {
         cell.position = position;
         cell.element.ariaColIndex = String(table.columnsBefore + position + 1);

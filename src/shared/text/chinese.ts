@@ -421,6 +421,7 @@ export const chinese: Record<TextKey, string> = {
   WARNING: "警告",
   OPEN_DASHBOARD: "打开仪表板",
   URL: "URL",
+  FOLDER: "文件夹",
   FOLDERS: "文件夹",
   GEO_AREA: "地理区域",
   ADD_WIDGET: "添加小部件",

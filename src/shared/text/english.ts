@@ -440,6 +440,7 @@ export const english = {
   WARNING: "Warning",
   OPEN_DASHBOARD: "Open Dashboard",
   URL: "URL",
+  FOLDER: "Folder",
   FOLDERS: "Folders",
   GEO_AREA: "Geo Area",
   ADD_WIDGET: "Add Widget",

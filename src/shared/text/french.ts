@@ -445,6 +445,7 @@ export const french: Record<TextKey, string> = {
   WARNING: "Avertissement",
   OPEN_DASHBOARD: "Ouvrir le tableau de bord",
   URL: "URL",
+  FOLDER: "Dossier",
   FOLDERS: "Dossiers",
   GEO_AREA: "Zone géographique",
   ADD_WIDGET: "Ajouter un widget",

@@ -448,6 +448,7 @@ export const german: Record<TextKey, string> = {
   WARNING: "Warnung",
   OPEN_DASHBOARD: "Dashboard öffnen",
   URL: "URL",
+  FOLDER: "Ordner",
   FOLDERS: "Ordner",
   GEO_AREA: "Geogebiet",
   ADD_WIDGET: "Widget hinzufügen",

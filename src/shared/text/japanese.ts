@@ -438,6 +438,7 @@ export const japanese: Record<TextKey, string> = {
   WARNING: "警告",
   OPEN_DASHBOARD: "ダッシュボードを開く",
   URL: "URL",
+  FOLDER: "フォルダー",
   FOLDERS: "フォルダー",
   GEO_AREA: "地域",
   ADD_WIDGET: "ウィジェットの追加",

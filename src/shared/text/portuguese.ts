@@ -439,6 +439,7 @@ export const portuguese: Record<TextKey, string> = {
   WARNING: "Aviso",
   OPEN_DASHBOARD: "Abrir painel",
   URL: "URL",
+  FOLDER: "Pasta",
   FOLDERS: "Pastas",
   GEO_AREA: "Área geográfica",
   ADD_WIDGET: "Adicionar widget",

@@ -444,6 +444,7 @@ export const spanish: Record<TextKey, string> = {
   WARNING: "Advertencia",
   OPEN_DASHBOARD: "Abrir panel",
   URL: "URL",
+  FOLDER: "Carpeta",
   FOLDERS: "Carpetas",
   GEO_AREA: "Área geográfica",
   ADD_WIDGET: "Añadir widget",

@@ -7,9 +7,15 @@ import { useTexts } from "./TextsContext.tsx";
 import "./load-mask.css";
 
 export const LoadMaskView = observer(function LoadMaskView({ mask }: { mask: LoadMask }) {
+  const texts = useTexts();
   if (!mask.isBlocking) return null;
   return (
-    <Modal className="load-mask" onDismiss={mask.cancel} staysOnTap>
+    <Modal
+      className="load-mask"
+      aria-label={mask.text || texts.LOADING}
+      onDismiss={mask.cancel}
+      staysOnTap
+    >
       <div className="load-mask-panel" role="status">
         <div aria-hidden={mask.text !== ""}>
           <LoadingDots />

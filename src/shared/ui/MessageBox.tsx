@@ -18,7 +18,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
       className="message-box-layer"
       role="alertdialog"
       aria-labelledby={box.title ? titleId : messageId}
-      aria-describedby={messageId}
+      aria-describedby={box.title ? messageId : undefined}
       onDismiss={box.isFirm ? undefined : messages.closeBox}
     >
       <div className={classNames("message-box", box.className)}>

@@ -1,5 +1,6 @@
 import { memo } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { useHold } from "../../../shared/ui/useHold.ts";
 import { type AlertNotification, timeOf } from "../notifications.ts";
 import "./notification-item.css";
@@ -16,6 +17,7 @@ export const NotificationItem = memo(function NotificationItem(props: Props) {
   const { notification, isSelected, onTap, onHold } = props;
   const { subjectText, message, isRead } = notification;
   const holdListeners = useHold(() => onHold(notification));
+  const texts = useTexts();
   return (
     <li>
       <button
@@ -30,6 +32,7 @@ export const NotificationItem = memo(function NotificationItem(props: Props) {
         onClick={({ shiftKey }) => (shiftKey ? onHold : onTap)(notification)}
         {...holdListeners}
       >
+        {!isRead && <span className="unseen">{texts.UNREAD}</span>}
         <span className="alertDash">{subjectText}</span>{" "}
         <span className="alertDate">{timeOf(notification)}</span>
         <span className="alertMessage">{message}</span>

@@ -1,6 +1,7 @@
 import { memo, useEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { useHold } from "../../../shared/ui/useHold.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryName } from "./EntryName.tsx";
@@ -44,6 +45,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
     onHold,
   } = props;
   const holdListeners = useHold((element) => onHold(entry, element));
+  const texts = useTexts();
   return (
     <li
       className="entry"
@@ -76,6 +78,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
           widthPx={widthPx}
           heightPx={heightPx}
         />
+        {entry.isFolder && <span className="unseen">{texts.FOLDER}</span>}
         {entry.note && <span className="entry-note">{entry.note}</span>}
       </button>
     </li>

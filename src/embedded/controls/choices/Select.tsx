@@ -165,6 +165,15 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
       return inputValue === "" ? texts.NO_DATA_AVAILABLE : texts.MEMBER_SEARCH_NO_RESULTS;
     },
     loadingMessage: () => texts.LOADING,
+    // The package's own words are English. What else they say, roles and states tell.
+    screenReaderStatus: ({ count }: { count: number }) =>
+      count === 0 ? texts.MEMBER_SEARCH_NO_RESULTS : String(count),
+    ariaLiveMessages: {
+      guidance: () => "",
+      onFocus: () => "",
+      onChange: ({ label = "", labels = [] }: { label?: string; labels?: readonly string[] }) =>
+        label || labels.join(", "),
+    },
     filterOption: null,
     components: { MenuList: OptionList, MenuPortal: OptionLayer },
     // Laptops with a touch screen have keys as well.

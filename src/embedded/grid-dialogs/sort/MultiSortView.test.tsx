@@ -26,7 +26,7 @@ test("rows are moved and deleted by keyboard alone", async () => {
   const listNames = () => handles.elements().map((handle) => handle.ariaLabel);
   // From the first field back to its handle.
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowDown}{ArrowDown}");
-  const moved = ["Move Units (2026)", "Move Margin (2026)", "Move Sales (2026)"];
+  const moved = ["Move 1. Units (2026)", "Move 2. Margin (2026)", "Move 3. Sales (2026)"];
   await expect.poll(listNames).toEqual(moved);
   await expect.element(handles.last()).toHaveFocus();
   // Over the field and its direction to the button that deletes.

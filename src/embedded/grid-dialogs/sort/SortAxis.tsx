@@ -42,8 +42,14 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
       <div className="axis-sorts" data-hidden={isHidden || undefined}>
         <Reorder onMove={(from, to) => state.updateSortLocation(axisIndex, from, to)}>
           {state.rowsOf(axisIndex).map((sort, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
-            <SortRow key={index} state={state} sort={sort} onDelete={() => remove(sort)} />
+            <SortRow
+              // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
+              key={index}
+              state={state}
+              sort={sort}
+              place={index + 1}
+              onDelete={() => remove(sort)}
+            />
           ))}
         </Reorder>
         <div className="multi-sort-add-btn">
@@ -60,9 +66,9 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
   );
 });
 
-type RowProps = { state: MultiSort; sort: Sort; onDelete: () => void };
+type RowProps = { state: MultiSort; sort: Sort; place: number; onDelete: () => void };
 
-const SortRow = observer(function SortRow({ state, sort, onDelete }: RowProps) {
+const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowProps) {
   const texts = useEmbeddedTexts();
   const fields = state.fieldsFor(sort);
   const options = groupFields(fields);
@@ -71,7 +77,7 @@ const SortRow = observer(function SortRow({ state, sort, onDelete }: RowProps) {
   const isAscending = sort.direction === "ascending";
   return (
     <div className="multi-sort-selection">
-      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${name}`} />
+      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${place}. ${name}`} />
       <Select
         className="multi-sort-field-select"
         label={name || texts.CUSTOM_SORT}

@@ -1,7 +1,7 @@
 import { uuid } from "../../../shared/core/uuid.ts";
 import { Cell } from "../../../shared/grid-cells/Cell.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
-import { drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
+import { describePoints, drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
 import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
 /** A cell that may hold the name of a row with its controls, a small chart, or a barcode. */
@@ -52,6 +52,8 @@ export class WidgetCell extends Cell<WidgetCellLook> {
 
   #drawChart(sparkline: Sparkline): Element {
     this.#chart ??= document.createElementNS(SVG, "svg");
+    this.#chart.role = "img";
+    this.#chart.ariaLabel = describePoints(sparkline);
     const path = this.#chart.firstElementChild ?? document.createElementNS(SVG, "path");
     path.setAttribute("d", drawSparkline(sparkline));
     path.setAttribute("style", styleSparkline(sparkline.options));

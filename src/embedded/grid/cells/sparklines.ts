@@ -115,6 +115,12 @@ export function labelPoints({ points, width, options }: Sparkline) {
   });
 }
 
+/** All that it shows, for screen readers. */
+export function describePoints({ points, options }: Sparkline): string {
+  const known = points.filter(({ value }) => Number.isFinite(value));
+  return known.map((point) => writePoint(point, options)).join("; ");
+}
+
 /** The point next to a place in the drawing, and lines of a cross through it. */
 export function findPoint({ points, width, options }: Sparkline, x: number, y: number) {
   const { along, across, step } = makeScale(points, width, options);

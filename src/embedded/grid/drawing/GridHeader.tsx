@@ -138,7 +138,9 @@ function Header({ header, column, top, height, sorting, grid, pointer }: HeaderP
       {hasMenu(def) && (
         <button
           type="button"
-          tabIndex={-1}
+          // The keys of the grid lead to the headers below a caption alone.
+          tabIndex={children ? 0 : -1}
+          onKeyDown={(event) => children && event.key !== "Tab" && event.stopPropagation()}
           className="group-menu-icon"
           aria-label={headerName}
           aria-haspopup="menu"

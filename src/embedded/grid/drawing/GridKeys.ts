@@ -58,7 +58,7 @@ export class GridKeys implements KeyedGrid {
 
   #openMenu({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
     if (!(altKey && key === "ArrowDown") && !(shiftKey && key === "F10")) return false;
-    click(cell?.querySelector(".group-menu-icon"));
+    click(cell?.querySelector(".group-menu-icon, .barcode-icon"));
     return true;
   }
 
@@ -68,7 +68,7 @@ export class GridKeys implements KeyedGrid {
     const { line } = place ?? {};
     const isName = place?.def.kind === "member";
     if (key === "Enter") click(cell);
-    else if (key === " ") click(cell.querySelector("input"), shiftKey);
+    else if (key === " ") click(cell.querySelector("input, .enable-subtotals-control"), shiftKey);
     else if (key === "ArrowRight" && isName && line && this.#canOpen(line))
       this.#grid.openRows.toggle(line);
     else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.openRows.toggle(line);

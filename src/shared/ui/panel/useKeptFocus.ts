@@ -8,7 +8,9 @@ export function useKeptFocus(pages: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const observer = new MutationObserver(() => {
       if (document.activeElement !== document.body) return;
-      const title = pages.current?.querySelector<HTMLElement>(".card:not([inert]) .header-title");
+      const title = pages.current?.querySelector<HTMLElement>(
+        ":scope .card:not([inert]) .header-title",
+      );
       // In a search field it would call up the keyboard of a phone.
       if (!(title instanceof HTMLInputElement)) title?.focus({ preventScroll: true });
     });
