@@ -1,12 +1,14 @@
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import react from "@vitejs/plugin-react";
-import { defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
+import { type Connect, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
 import { sampleServer } from "./sample-server/plugin.ts";
 import { sampleViewer } from "./sample-viewer/plugin.ts";
 import { bundleScript } from "./service-worker/bundleScript.ts";
 import { BRANDING, serviceWorker } from "./service-worker/plugin.ts";
+import { homeScreen } from "./tests/homeScreen.ts";
 
 /**
  * The client runs in these and later ones. `prelude.ts` tells all others that they are too old, and the
@@ -100,6 +102,35 @@ function chartsScript(): Plugin {
   };
 }
 
+/** Shows the client at `home-screen.html` as if it stood on the home screen of an iPhone. Nothing is built for it. */
+function homeScreenPage(): Plugin {
+  const address = "/home-screen.html";
+  const script = `<script>(${homeScreen})()</script>`;
+  const serve =
+    (readPage: () => Promise<string>): Connect.NextHandleFunction =>
+    (_, response, next) => {
+      readPage().then((page) => {
+        response.setHeader("content-type", "text/html");
+        response.end(page.replace("<head>", (head) => head + script));
+      }, next);
+    };
+  return {
+    name: "orvane-home-screen-page",
+    configureServer: (server) => {
+      const readPage = async () =>
+        server.transformIndexHtml("/index.html", await readFile("index.html", "utf8"));
+      server.middlewares.use(address, serve(readPage));
+    },
+    configurePreviewServer: ({ middlewares, config }) => {
+      const page = join(config.build.outDir, "index.html");
+      middlewares.use(
+        address,
+        serve(() => readFile(page, "utf8")),
+      );
+    },
+  };
+}
+
 const port = Number(process.env.PORT ?? 5173);
 
 const { version } = JSON.parse(readFileSync("package.json", "utf8"));
@@ -118,6 +149,7 @@ export default defineConfig({
     bundlePrelude(),
     loadStylesLast(),
     chartsScript(),
+    homeScreenPage(),
     serviceWorker(OLDEST_BROWSERS),
     sampleViewer(),
     sampleServer(),
