@@ -40,10 +40,10 @@ import type { DashboardDescription, DashboardResponse, WidgetState } from "./Das
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HandleGuard } from "./HandleGuard.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
-import type { SavedName, Steps } from "./historyState.ts";
+import { encodeParameters, type SavedName, type Steps } from "./historyState.ts";
 import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
-import { completeFields, widgetFields } from "./requestFields.ts";
+import { completeFields } from "./requestFields.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -416,7 +416,7 @@ export class Dashboard implements LayoutHost {
   /** What the user did to the widgets and filters, as the history keeps it. */
   get steps(): Steps {
     const { short } = this.#written.write(this.filters, this.features);
-    return { dbParams: widgetFields(this.parameters), selections: short };
+    return { dbParams: { widgets: encodeParameters(this.parameters.toList()) }, selections: short };
   }
 
   /** What is selected in the filters, as requests carry it. */

@@ -8,7 +8,7 @@ import { askToApply } from "../filters/global/askToApply.ts";
 import { encodeSelections, selectionFields } from "../filters/selections.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import {
@@ -25,7 +25,7 @@ import {
   previewedLayout,
   readReference,
 } from "./references.ts";
-import { clientFields, filterFields, widgetFields } from "./requestFields.ts";
+import { choicesBeside, fieldsAbout } from "./requestFields.ts";
 
 interface OpenOptions {
   /** The address does not name the dashboard yet: it becomes a new entry of the history. */
@@ -164,15 +164,15 @@ export class Dashboards {
 
   #complete(fields: RequestFields): RequestFields {
     const { current } = this;
-    const named = { id: current?.openedId ?? 0, sid: current?.sid, ...fields };
-    if (fields.resource !== "dashboard" && fields.resource !== "widget") return named;
+    const names = { id: current?.openedId ?? 0, sid: current?.sid };
+    if (fields.resource !== "dashboard" && fields.resource !== "widget") {
+      return { ...names, ...fields };
+    }
     if (current) return current.complete(fields);
-    return {
-      ...clientFields(this.#app),
-      ...widgetFields(new WidgetParameters()),
-      ...filterFields(selectionFields([], this.#app.features), fields),
-      ...named,
-    };
+    const { features, locations } = this.#app;
+    const choices = choicesBeside(fields, selectionFields([], features));
+    const none = { names, steps: [], choices, looks: undefined, places: locations.applied };
+    return { ...fieldsAbout(this.#app, none), ...fields };
   }
 
   /** The user has gone to another page. */

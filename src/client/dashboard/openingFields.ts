@@ -1,10 +1,10 @@
 import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
-import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
-import type { DashboardState } from "./historyState.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import { type DashboardState, decodeParameters } from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
-import { clientFields, stateFields, widgetFields } from "./requestFields.ts";
+import { fieldsAbout } from "./requestFields.ts";
 
 /** A new dashboard that begins with a widget of the open one, or with nothing. */
 export interface Spawn {
@@ -22,11 +22,13 @@ export function fieldsToBegin(app: App, wanted: DashboardToOpen, spawn?: Spawn):
     // With the looks of widgets it is no plain opening any more.
     action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
     ...(spawn && { widgetId: spawn.widgetId ?? null }),
-    ...(spawn?.widgetId !== undefined && handleOf(app, wanted)),
-    ...clientFields(app),
-    ...widgetFields(new WidgetParameters(spawn?.parameters)),
-    ...selectionsToBegin(app, named, spawn),
-    ...named,
+    ...fieldsAbout(app, {
+      names: { ...(spawn?.widgetId !== undefined && handleOf(app, wanted)), ...named },
+      steps: spawn?.parameters ?? [],
+      choices: selectionsToBegin(app, named, spawn),
+      looks: undefined,
+      places: app.locations.applied,
+    }),
   };
 }
 
@@ -53,18 +55,24 @@ function selectionsToBegin(
 export function fieldsToReturn(
   app: App,
   wanted: DashboardToOpen,
-  before: DashboardState,
+  { dbParams = {}, saved, sid, widgetState = [] }: DashboardState,
 ): RequestFields {
+  const { widgets, ...choices } = dbParams;
   return {
     resource: "dashboard",
     action: "update",
-    ...clientFields(app),
-    // The filters of a link were in force when it was followed. What was chosen since counts now.
-    ...fieldsToName(wanted),
-    ...(before.saved?.copy && { id: before.saved.copy.openedId }),
-    ...before.dbParams,
-    // Without a handle the server begins anew. The filters are already those that count.
-    ...(before.sid === undefined ? { useGlobalFilterSet: false } : { sid: before.sid }),
-    ...stateFields(before.widgetState ?? []),
+    ...fieldsAbout(app, {
+      names: {
+        // The filters of a link were in force when it was followed. What was chosen since counts now.
+        ...fieldsToName(wanted),
+        ...(saved?.copy && { id: saved.copy.openedId }),
+        // Without a handle the server begins anew. The filters are already those that count.
+        ...(sid === undefined ? { useGlobalFilterSet: false } : { sid }),
+      },
+      steps: decodeParameters(widgets),
+      choices,
+      looks: widgetState,
+      places: app.locations.applied,
+    }),
   };
 }

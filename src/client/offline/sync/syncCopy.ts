@@ -4,13 +4,11 @@ import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
-import { encodeParameters } from "../../dashboard/historyState.ts";
-import { clientFields, stateFields } from "../../dashboard/requestFields.ts";
+import { fieldsAbout } from "../../dashboard/requestFields.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
 import { encodeSelections } from "../../filters/selections.ts";
 import { readTabs } from "../../layouts/grid/tabs.ts";
 import { readLayout } from "../../layouts/slots/layoutTypes.ts";
-import { writeLocations } from "../../location/Locations.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { type WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
@@ -120,13 +118,14 @@ function fieldsFor(
     resource: "dashboard",
     action: "update",
     subAction: "offlineSync",
-    ...clientFields(app),
-    id: copy.id,
     widgetIds: JSON.stringify(copy.widgets?.map(({ id }) => id) ?? []),
-    ...stateFields(statesOf(copy) ?? []),
-    widgets: encodeParameters(parameters),
-    locationSelections: writeLocations(copy.locationSelections ?? []),
-    ...encodeSelections(selectionsOf(copy), app.features),
+    ...fieldsAbout(app, {
+      names: { id: copy.id },
+      steps: parameters,
+      choices: encodeSelections(selectionsOf(copy), app.features),
+      looks: statesOf(copy) ?? [],
+      places: copy.locationSelections ?? [],
+    }),
   };
 }
 
