@@ -44,6 +44,7 @@ import { encodeParameters, type SavedName, type Steps } from "./historyState.ts"
 import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields } from "./requestFields.ts";
+import { continueTrail, type Trail } from "./trail.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -76,6 +77,7 @@ export class Dashboard implements LayoutHost {
   readonly openedId: string | undefined;
   /** The server's handle of the open dashboard. */
   sid: string | undefined;
+  trail: Trail;
   parameters: WidgetParameters;
   widgets: readonly Widget[];
   filters: readonly Filter[];
@@ -94,6 +96,7 @@ export class Dashboard implements LayoutHost {
     this.interaction = new Interaction(app, this);
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
+    this.trail = opening.trail ?? [];
     this.parameters = this.#makeParameters(opening.parameters);
     this.filters = [];
     const hasCollections = this.features.hasFeature("privateCollections");
@@ -249,7 +252,9 @@ export class Dashboard implements LayoutHost {
   /** The server has kept the dashboard as it is now, under other names or in its own place. */
   takeSaved(names: Names): void {
     this.rename(names);
-    if (names.id !== undefined) this.entry.markSaved(names.id);
+    if (names.id === undefined) return;
+    this.trail = [];
+    this.entry.markSaved(names.id);
   }
 
   /** It was saved under an id of its own. The handle still stands for what was opened. */
@@ -277,7 +282,11 @@ export class Dashboard implements LayoutHost {
 
   /** Without a widget, the change is one of the whole dashboard. */
   async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
+    const steps = this.entry.sinceSaved;
     const answer = await applyUpdate(this, this.#updates, widget, update);
+    if (answer.ok) {
+      this.trail = continueTrail(this, { widgetId: widget?.id, ...update.fields }, steps);
+    }
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);
     void this.#handle.check(!answer.ok && answer.reason === "server");

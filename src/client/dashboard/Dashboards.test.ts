@@ -463,7 +463,9 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const { app, dashboard: sales, server } = await openSample("Sales Overview", { dataSet });
     const [widget] = sales.widgets;
     if (!widget) throw new Error("There are no widgets.");
-    await sales.update(widget, { downLevel: { hostCode: "R-1" } });
+    await sales.update(widget, {
+      downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" },
+    });
     app.dashboards.explore(widget);
     await expect.poll(() => app.dashboards.current).not.toBe(sales);
     const explored = app.dashboards.current;

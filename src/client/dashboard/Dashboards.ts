@@ -26,6 +26,7 @@ import {
   readReference,
 } from "./references.ts";
 import { choicesBeside, fieldsAbout } from "./requestFields.ts";
+import { beginTrail, retrace } from "./trail.ts";
 
 interface OpenOptions {
   /** The address does not name the dashboard yet: it becomes a new entry of the history. */
@@ -82,17 +83,18 @@ export class Dashboards {
    * What the user had done there follows what had led there, which is part of the dashboard itself.
    */
   async #exploreAnew(reference: string, before: DashboardState, spawn: Spawn): Promise<void> {
-    const { connection, pages, routes, texts } = this.#app;
-    // What the user returns to is filtered already.
-    const fields = {
-      ...fieldsToBegin(this.#app, { id: reference }, spawn),
-      useGlobalFilterSet: false,
-    };
-    const answer = readDashboard(await connection.requestData(fields, pages.expect()));
+    const { connection, features, locations, pages, routes } = this.#app;
+    const { trail = beginTrail(this.#app, { id: reference }, spawn), widgetState: looks } = before;
+    const choices = selectionsOf(spawn, features) ?? selectionFields([], features);
+    const options = pages.expect();
+    const answer = await retrace(
+      this.#app,
+      trail,
+      { choices, looks, places: locations.applied },
+      (fields) => connection.requestData(fields, options),
+    );
     if (!answer.ok) return this.#refuse(answer, answer.message);
-    const { errorMessage, sid } = answer.data ?? {};
-    if (!sid) return this.#refuse(answer, errorMessage || texts.UNEXPECTED_UNKNOWN_ERROR);
-    routes.replaceState({ ...before, sid });
+    routes.replaceState({ ...before, sid: answer.sid });
     return this.showDashboard(reference, { spawn, isMadeAnew: true });
   }
 
@@ -232,6 +234,9 @@ export class Dashboards {
           : (spawn?.parameters ?? []),
         selections: before.dbParams ?? selectionsOf(spawn, this.#app.features),
         states: before.widgetState,
+        // Another handle knows nothing of what was done under this one.
+        trail:
+          (response.sid === before.sid && before.trail) || beginTrail(this.#app, wanted, spawn),
         inFront: before.widgetState ? undefined : wanted.showWidget,
         saved: before.saved,
         draft: before.draft,

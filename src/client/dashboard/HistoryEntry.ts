@@ -63,7 +63,7 @@ export class HistoryEntry {
     clearTimeout(this.#typing);
     this.#typing = undefined;
     const { routes } = this.#app;
-    const { closed, editor, interaction, sid, steps, widgetStates } = this.#dashboard;
+    const { closed, editor, interaction, sid, steps, trail, widgetStates } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#page) return;
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
@@ -71,6 +71,7 @@ export class HistoryEntry {
       ...steps,
       widgetState: widgetStates,
       ...(sid !== undefined && { sid }),
+      ...(trail.length > 0 && { trail }),
       ...(saved && { saved }),
       ...(editor.unfinished && { draft: editor.unfinished }),
       ...(notes && { notes }),

@@ -6,6 +6,7 @@ import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
 import type { SavedState } from "./historyState.ts";
+import type { Trail } from "./trail.ts";
 
 /** What is known of a dashboard before the server describes it. */
 export interface Opening {
@@ -16,6 +17,8 @@ export interface Opening {
   readonly selections?: RequestFields | undefined;
   /** How the user left the widgets; if that is not known, the server tells. */
   readonly states?: readonly WidgetState[] | undefined;
+  /** What led to it, where that is more than its id. */
+  readonly trail?: Trail | undefined;
   /** The widget that a link has named. */
   readonly inFront?: number | undefined;
   /** The notification that led here. */

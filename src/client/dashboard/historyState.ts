@@ -5,6 +5,7 @@ import { lengthenSelections } from "../filters/WrittenSelections.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { DownLevel, WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
+import type { Trail } from "./trail.ts";
 
 /** What the history remembers of a dashboard, so that going back finds it as it was left. */
 export interface DashboardState {
@@ -17,7 +18,9 @@ export interface DashboardState {
    * The server's handle. It also stands for what only the server knows, such as the columns of a
    * grid, and for the dashboard as it was before it was saved.
    */
-  readonly sid?: string;
+  readonly sid?: string | undefined;
+  /** What leads to another handle of the same. */
+  readonly trail?: Trail;
   readonly saved?: SavedState;
   /** A layout that its user has not finished. */
   readonly draft?: string;

@@ -2,6 +2,7 @@ import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import type { Dashboard } from "./Dashboard.ts";
 import { type DashboardState, decodeParameters } from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
 import { fieldsAbout } from "./requestFields.ts";
@@ -23,7 +24,7 @@ export function fieldsToBegin(app: App, wanted: DashboardToOpen, spawn?: Spawn):
     action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
     ...(spawn && { widgetId: spawn.widgetId ?? null }),
     ...fieldsAbout(app, {
-      names: { ...(spawn?.widgetId !== undefined && handleOf(app, wanted)), ...named },
+      names: { sid: sourceOf(app, wanted, spawn)?.sid, ...named },
       steps: spawn?.parameters ?? [],
       choices: selectionsToBegin(app, named, spawn),
       looks: undefined,
@@ -33,12 +34,18 @@ export function fieldsToBegin(app: App, wanted: DashboardToOpen, spawn?: Spawn):
 }
 
 /**
- * Of the open dashboard, the server also knows what only its handle stands for. One that was saved
- * since is no longer what the handle stands for.
+ * The open dashboard, if the widget to explore is one of its own. The server also knows what only its
+ * handle stands for, which is no longer what was saved since.
  */
-function handleOf({ dashboards: { current } }: App, { id }: DashboardToOpen): RequestFields {
-  const isMeant = current?.description.id === id && !current?.entry.isSaved;
-  return isMeant ? { sid: current?.sid } : {};
+export function sourceOf(
+  { dashboards: { current } }: App,
+  { id }: DashboardToOpen,
+  spawn: Spawn | undefined,
+): Dashboard | undefined {
+  if (spawn?.widgetId === undefined || current?.description.id !== id) return undefined;
+  // What is explored already has the id of the dashboard that it came from.
+  const isMeant = !current?.entry.isSaved && current?.description.currentMode !== "explore";
+  return isMeant ? current : undefined;
 }
 
 /** Servers of any kind take what a widget brings along by the same name. */

@@ -11,7 +11,7 @@ import { encodeParameters } from "./historyState.ts";
  * All that a server must be told of a dashboard with each request about it, as it keeps next to nothing
  * in between. Whoever asks has to know every part, or to say that there is none.
  */
-interface Told {
+export interface Told {
   /** By which the server finds the dashboard, and what else a link says of it. */
   readonly names: RequestFields;
   /** What its user did to the widgets. */

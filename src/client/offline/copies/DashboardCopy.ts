@@ -6,6 +6,8 @@ import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { DashboardResponse, WidgetState } from "../../dashboard/DashboardResponse.ts";
 import type { Opening } from "../../dashboard/Opening.ts";
+import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
+import { TRAIL_TO_NEW, type Trail } from "../../dashboard/trail.ts";
 import { encodeSelections, writeSelections } from "../../filters/selections.ts";
 import type { WholeFilter } from "../../widgets/Filter.ts";
 import { withoutFigures } from "../../widgets/figures.ts";
@@ -25,7 +27,7 @@ export function describeCopy(
   answer: DashboardResponse,
   filters: readonly WholeFilter[],
 ): DashboardCopy {
-  const { description, entry, features } = dashboard;
+  const { description, entry, features, trail } = dashboard;
   const { dashboardInfo, filterList, preferences } = answer;
   return {
     ...description,
@@ -43,6 +45,7 @@ export function describeCopy(
       widgets: Object.fromEntries(entry.sinceSaved.map((each) => [each.id, each])),
     },
     locationSelections: app.locations.applied,
+    ...(trail.length > 0 && { trail }),
     savedFrom: app.entrance.server.key,
     ...describeSession(app),
   };
@@ -102,6 +105,12 @@ export function parametersOf({ appliedParameters }: DashboardCopy): readonly Wid
   return entries.filter(
     (entry): entry is WidgetParameter => typeof toObject(entry).id === "number",
   );
+}
+
+/** What leads to it at the server, apart from its id. Earlier clients did not keep that. */
+export function trailOf({ id, trail }: DashboardCopy): Trail {
+  if (Array.isArray(trail)) return trail;
+  return id === NEW_DASHBOARD_ID ? TRAIL_TO_NEW : [];
 }
 
 export function selectionsOf({ appliedParameters }: DashboardCopy): object {

@@ -273,22 +273,6 @@ test.each([
   ]);
 });
 
-test("what was explored stays what it is: a sync brings its figures alone", async () => {
-  const { app, look, read, save, sync } = await startOffline();
-  await app.dashboards.spawnDashboard(`${IDS.overview}/2`);
-  const explored = app.dashboards.current;
-  if (!explored) throw new Error("The widget did not open.");
-  await save(explored, "Cellar", "One");
-  const saved = await look("Cellar");
-  const [before] = await read(saved);
-  await sync(saved);
-  expect(app.messages.box).toBeUndefined();
-  const [{ layout, savedAt, widgets }] = await read(saved);
-  expect(widgets.map(({ id }: JsonObject) => id)).toEqual([2]);
-  expect(layout).toEqual(before.layout);
-  expect(savedAt).not.toBe(before.savedAt);
-});
-
 test("an explored copy is not looked for at the server when a session begins anew", async () => {
   const { app, look, save, server, updates } = await startOffline();
   await app.dashboards.spawnDashboard(`${IDS.overview}/2`);

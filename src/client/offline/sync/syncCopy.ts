@@ -2,28 +2,19 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { Answer, RequestFields } from "../../connection/Connection.ts";
-import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
-import { fieldsAbout } from "../../dashboard/requestFields.ts";
+import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
-import { encodeSelections } from "../../filters/selections.ts";
 import { readTabs } from "../../layouts/grid/tabs.ts";
 import { readLayout } from "../../layouts/slots/layoutTypes.ts";
 import { Widget } from "../../widgets/Widget.ts";
-import { type WidgetParameter, WidgetParameters } from "../../widgets/WidgetParameters.ts";
+import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
-import {
-  type DashboardCopy,
-  describeSession,
-  parametersOf,
-  selectionsOf,
-  statesOf,
-} from "../copies/DashboardCopy.ts";
+import { type DashboardCopy, describeSession, parametersOf } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture } from "../copies/fetchPicture.ts";
-import { otherForm } from "../saving/askForAll.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
+import { askForCopy, type CopyAnswers } from "./askForCopy.ts";
 import { renewWidgets } from "./renewWidgets.ts";
 
 /** The device had no room for the new figures, or the copy keeps its old ones for another reason. */
@@ -39,18 +30,9 @@ export async function syncCopy(
   try {
     const copy = await store.readDashboard(id);
     if (!copy || !isFromHere(app, copy)) return "failed";
-    const ask = async (parameters: readonly WidgetParameter[]) => {
-      const fields = fieldsFor(app, copy, parameters);
-      const answer = readDashboard(await request(app, fields, signal));
-      const { data } = answer.ok ? answer : { data: null };
-      return data?.widgets?.length && !data.errorMessage ? data : undefined;
-    };
-    // An answer brings a chart or a grid, and a copy has both.
-    const answer = await ask(parametersOf(copy));
-    const others = answer && (await ask(turnedParametersOf(copy)));
-    const part = others && partFor(copy, answer);
-    if (!part) return "failed";
-    const revise = await renew(app, id, copy, part, others.widgets ?? []);
+    const answers = await askForCopy(app, copy, signal);
+    if (!answers) return "failed";
+    const revise = await renew(app, id, copy, answers);
     if (signal.aborted) return "failed";
     return await store.revise(revise).then(
       () => "done",
@@ -65,68 +47,9 @@ export async function syncCopy(
   }
 }
 
-/** Whoever syncs a shelf of dashboards waits longer than some sessions last: it is asked once more then. */
-async function request(
-  app: App,
-  fields: RequestFields,
-  signal: AbortSignal,
-): Promise<Answer<unknown>> {
-  const { closed, connection, entrance } = app;
-  const options = { signal, mask: "", isQuiet: true };
-  const answer = await connection.requestData(fields, options);
-  if (answer.ok || answer.reason !== "session") return answer;
-  await entrance.guard.check();
-  return closed.aborted ? answer : connection.requestData(fields, options);
-}
-
 /** A test server often knows the same dashboards by the same ids, but with other figures. */
 function isFromHere(app: App, { savedFrom }: DashboardCopy): boolean {
   return savedFrom === undefined || savedFrom === app.entrance.server.key;
-}
-
-/**
- * What somebody explores has the id of the dashboard that it came from, and the server sends that one.
- * It tells only figures then, and none of a widget that was made into another one.
- */
-function partFor(copy: DashboardCopy, answer: DashboardResponse): DashboardResponse | undefined {
-  if (copy.currentMode !== "explore") return answer;
-  const keyOf = ({ id, type, title }: JsonObject) => `${id} ${type} ${title}`.toLowerCase();
-  const explored = (copy.widgets ?? []).filter((widget) => !isFilterWidget(widget));
-  const keys = new Set(explored.map(keyOf));
-  const widgets = (answer.widgets ?? []).filter((widget) => keys.has(keyOf(widget)));
-  return widgets.length === keys.size ? { widgets } : undefined;
-}
-
-/** Each widget in the form that its user does not see at first. */
-function turnedParametersOf(copy: DashboardCopy): readonly WidgetParameter[] {
-  const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
-  for (const widget of copy.widgets ?? []) {
-    const id = Number(widget.id);
-    const mode = otherForm(new Widget(widget));
-    if (mode) parameters.set(id, { ...parameters.get(id), id, mode });
-  }
-  return [...parameters.values()];
-}
-
-/** Asks for all widgets of this dashboard, as its user had left it. */
-function fieldsFor(
-  app: App,
-  copy: DashboardCopy,
-  parameters: readonly WidgetParameter[],
-): RequestFields {
-  return {
-    resource: "dashboard",
-    action: "update",
-    subAction: "offlineSync",
-    widgetIds: JSON.stringify(copy.widgets?.map(({ id }) => id) ?? []),
-    ...fieldsAbout(app, {
-      names: { id: copy.id },
-      steps: parameters,
-      choices: encodeSelections(selectionsOf(copy), app.features),
-      looks: statesOf(copy) ?? [],
-      places: copy.locationSelections ?? [],
-    }),
-  };
 }
 
 /** Gives what puts the answers into the place of the old figures. */
@@ -134,8 +57,7 @@ async function renew(
   app: App,
   id: string,
   copy: DashboardCopy,
-  answer: DashboardResponse,
-  others: readonly JsonObject[],
+  { shown: answer, turned: others }: CopyAnswers,
 ): Promise<Parameters<OfflineStore["revise"]>[0]> {
   const parameters = new WidgetParameters(parametersOf(copy));
   const before = withoutRemoved(copy.widgets ?? [], answer, others);

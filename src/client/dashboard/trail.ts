@@ -1,0 +1,94 @@
+import type { App } from "../app/App.ts";
+import type { Answer, Failure, RequestFields } from "../connection/Connection.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import { readDashboard } from "./DashboardResponse.ts";
+import { type Spawn, sourceOf } from "./openingFields.ts";
+import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
+import { fieldsAbout, type Told } from "./requestFields.ts";
+
+/** A question after which the server keeps something that no later one repeats. */
+interface Deed {
+  readonly fields: RequestFields;
+  /** What the user had done to the widgets by then. */
+  readonly steps: readonly WidgetParameter[];
+}
+
+/**
+ * What led to an open dashboard and is no part of the one that its id names: the server keeps it under
+ * the handle alone. Asked again in this order, it leads to another handle of the same.
+ */
+export type Trail = readonly Deed[];
+
+/** To something new. */
+export const TRAIL_TO_NEW: Trail = [spawnFrom(NEW_DASHBOARD_ID)];
+
+/** Changes of a widget that the server is told of once. */
+const KEPT = ["applyGridSetup", "switchAnalysisType", "switchGridType"];
+
+/** Empty for a dashboard that is just what its id names. */
+export function beginTrail(app: App, wanted: DashboardToOpen, spawn?: Spawn): Trail {
+  if (spawn) return [...(sourceOf(app, wanted, spawn)?.trail ?? []), spawnFrom(wanted.id, spawn)];
+  return wanted.sharedDashboardFile ? [openBy(fieldsToName(wanted))] : [];
+}
+
+/** The trail once the server has taken a change of a widget. */
+export function continueTrail(
+  { description: { id }, trail }: Dashboard,
+  change: RequestFields,
+  steps: Deed["steps"],
+): Trail {
+  const said = `${change.subAction} ${change.batchDashboardActionParams}`;
+  if (!KEPT.some((name) => said.includes(name))) return trail;
+  const begun = trail.length > 0 ? trail : [openBy({ id })];
+  return [...begun, { fields: { action: "update", ...change }, steps }];
+}
+
+/** By which the server knows what stands at the end of a trail; nothing new without one. */
+interface Found {
+  readonly ok: true;
+  readonly id?: string | undefined;
+  readonly sid?: string | undefined;
+}
+
+/** Has the server go the whole way again. */
+export async function retrace(
+  app: App,
+  trail: Trail,
+  { looks, ...told }: Pick<Told, "choices" | "looks" | "places">,
+  ask: (fields: RequestFields) => Promise<Answer<unknown>>,
+): Promise<Found | Failure> {
+  let found: Found = { ok: true };
+  for (const { fields, steps } of trail) {
+    const { id, sid } = found;
+    const isChange = fields.action === "update";
+    const about = fieldsAbout(app, {
+      ...told,
+      names: { ...(sid && { id, sid }), ...fields },
+      steps,
+      looks: isChange ? looks : undefined,
+    });
+    const answer = readDashboard(await ask({ resource: "dashboard", ...about }));
+    if (!answer.ok) return answer;
+    const { data } = answer;
+    // Beside what was asked for, it is but a remark.
+    const isRefused = data?.errorMessage && !(isChange && data.widgets?.length);
+    if (!data?.sid || isRefused) {
+      const message = data?.errorMessage || app.texts.UNEXPECTED_UNKNOWN_ERROR;
+      return { ok: false, reason: "server", status: 200, message, data };
+    }
+    found = { ok: true, id: data.id ?? id, sid: data.sid };
+  }
+  return found;
+}
+
+function spawnFrom(id: string | undefined, spawn?: Spawn): Deed {
+  const widgetId = spawn?.widgetId ?? null;
+  const fields = { action: "spawn", id, widgetId, useGlobalFilterSet: false };
+  return { fields, steps: spawn?.parameters ?? [] };
+}
+
+/** What is chosen in its filters comes with the question. */
+function openBy(names: RequestFields): Deed {
+  return { fields: { action: "open", ...names, useGlobalFilterSet: false }, steps: [] };
+}

@@ -1,0 +1,103 @@
+import { compareStructural } from "mobx";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import type { App } from "../../app/App.ts";
+import type { Answer, RequestFields } from "../../connection/Connection.ts";
+import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
+import { fieldsAbout } from "../../dashboard/requestFields.ts";
+import { retrace } from "../../dashboard/trail.ts";
+import { isFilterWidget } from "../../filters/readFilters.ts";
+import { encodeSelections } from "../../filters/selections.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
+import { typeOf } from "../../widgets/widgetTypes.ts";
+import {
+  type DashboardCopy,
+  parametersOf,
+  selectionsOf,
+  statesOf,
+  trailOf,
+} from "../copies/DashboardCopy.ts";
+import { otherForm } from "../saving/askForAll.ts";
+
+/** An answer brings a chart or a grid, and a copy has both. */
+export interface CopyAnswers {
+  /** The dashboard with its widgets as they show. */
+  readonly shown: DashboardResponse;
+  /** The widgets in their other form. */
+  readonly turned: readonly JsonObject[];
+}
+
+/**
+ * Asks for all widgets of a kept dashboard as its user had left it. Nothing if the server can't tell
+ * just these.
+ */
+export async function askForCopy(
+  app: App,
+  copy: DashboardCopy,
+  signal: AbortSignal,
+): Promise<CopyAnswers | undefined> {
+  const { locationSelections: places = [], widgets = [] } = copy;
+  const choices = encodeSelections(selectionsOf(copy), app.features);
+  const told = { choices, looks: statesOf(copy) ?? [], places };
+  const send = (fields: RequestFields) => request(app, fields, signal);
+  const found = await retrace(app, trailOf(copy), told, send);
+  if (!found.ok) return undefined;
+  const ask = async (steps: readonly WidgetParameter[]) => {
+    const fields = {
+      resource: "dashboard",
+      action: "update",
+      subAction: "offlineSync",
+      widgetIds: JSON.stringify(widgets.map(({ id }) => id)),
+      ...fieldsAbout(app, { ...told, names: { id: found.id ?? copy.id, sid: found.sid }, steps }),
+    };
+    const answer = readDashboard(await send(fields));
+    const { data } = answer.ok ? answer : { data: null };
+    return data?.widgets?.length && !data.errorMessage ? data : undefined;
+  };
+  const shown = await ask(parametersOf(copy));
+  if (!shown || !isSameAnalysis(copy, shown)) return undefined;
+  const turned = await ask(turnedParametersOf(copy));
+  return turned?.widgets && { shown, turned: turned.widgets };
+}
+
+/** Whoever syncs a shelf of dashboards waits longer than some sessions last: it is asked once more then. */
+async function request(
+  app: App,
+  fields: RequestFields,
+  signal: AbortSignal,
+): Promise<Answer<unknown>> {
+  const { closed, connection, entrance } = app;
+  const options = { signal, mask: "", isQuiet: true };
+  const answer = await connection.requestData(fields, options);
+  if (answer.ok || answer.reason !== "session") return answer;
+  await entrance.guard.check();
+  return closed.aborted ? answer : connection.requestData(fields, options);
+}
+
+/** Each widget in the form that its user does not see at first. */
+function turnedParametersOf(copy: DashboardCopy): readonly WidgetParameter[] {
+  const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
+  for (const widget of copy.widgets ?? []) {
+    const id = Number(widget.id);
+    const mode = otherForm(new Widget(widget));
+    if (mode) parameters.set(id, { ...parameters.get(id), id, mode });
+  }
+  return [...parameters.values()];
+}
+
+/**
+ * What somebody explores has the id of the dashboard that it came from. A server that can't lead there
+ * once more may send that one, whose figures say nothing of what was explored.
+ */
+function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean {
+  if (copy.currentMode !== "explore") return true;
+  if (trailOf(copy).length === 0) return answer.currentMode === "explore";
+  return compareStructural(typesIn(copy), typesIn(answer));
+}
+
+/** By id. Texts and pictures are left out of some answers. */
+function typesIn({ widgets = [] }: DashboardResponse): object {
+  const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));
+  const withFigures = records.filter((widget) => !typeOf(widget).isSelfContained);
+  return Object.fromEntries(withFigures.map(({ id, kind }) => [id, kind]));
+}

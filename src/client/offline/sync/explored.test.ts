@@ -1,0 +1,217 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { format } from "../../../shared/text/texts.ts";
+import type { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
+import { WidgetMenu } from "../../interaction/widget/WidgetMenu.ts";
+import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
+import { WidgetTypePicker } from "../../widget-dialogs/types/WidgetTypePicker.ts";
+import { IDS, startOffline } from "../offlineFixture.ts";
+
+/** A widget of the overview that stands as a grid there. */
+const GRID = 6;
+const INTO_REGION = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
+
+async function startExploring(dataSet = 0) {
+  const started = await startOffline(dataSet);
+  const { app, look, read, save, sync } = started;
+
+  /** Goes where the address leads to something to explore. */
+  const explore = async (go: () => unknown): Promise<Dashboard> => {
+    const before = app.dashboards.current;
+    go();
+    await expect.poll(() => app.dashboards.current).not.toBe(before);
+    await settle();
+    const { current } = app.dashboards;
+    if (current?.description.currentMode !== "explore")
+      throw new Error("There is nothing to explore.");
+    return current;
+  };
+
+  const setDates = async (dashboard: Dashboard, id: number, range: string) => {
+    const dialog = new DateDialog(app, dashboard, widgetOf(dashboard, id));
+    await settle();
+    dialog.opened?.menu.thisRange?.preset.open();
+    const picker = dialog.panel.page as ListPicker;
+    const option = picker.data.find(({ text }) => text === range);
+    if (option) picker.choose(option);
+    await settle();
+    await dialog.panel.apply();
+  };
+
+  const turnInto = async (dashboard: Dashboard, id: number, name: string) => {
+    const picker = new WidgetTypePicker(app, dashboard, widgetOf(dashboard, id));
+    const type = picker.types.find(({ displayName }) => displayName === name);
+    if (type) await picker.choose(type);
+    expect(widgetOf(dashboard, id).kind).toBe(type?.kind);
+  };
+
+  const show = (dashboard: Dashboard, id: number, mode: "chart" | "grid") =>
+    new WidgetMenu(app, dashboard, widgetOf(dashboard, id)).onItemTapped(mode);
+
+  /** What the device keeps of it before and after a sync. */
+  const keepAndSync = async (dashboard: Dashboard) => {
+    await save(dashboard, "Cellar", "One");
+    const saved = await look("Cellar");
+    const [before] = await read(saved);
+    await sync(saved);
+    const [after] = await read(saved);
+    return { before, after };
+  };
+  return { ...started, explore, setDates, turnInto, show, keepAndSync };
+}
+
+const shownIn = ({ widgets }: { readonly widgets: readonly JsonObject[] }) =>
+  widgets.map(({ id, type, title, chart, swapGrid, properties }) => [
+    id,
+    type,
+    title,
+    chart,
+    swapGrid,
+    properties,
+  ]);
+
+type Started = Awaited<ReturnType<typeof startExploring>>;
+
+/** One widget of a dashboard whose user has gone into a region there. */
+async function exploreRegion({ app, explore, open }: Started): Promise<Dashboard> {
+  const source = await open();
+  const widget = widgetOf(source, 1);
+  await source.update(widget, { downLevel: INTO_REGION });
+  return explore(() => app.dashboards.explore(widget));
+}
+
+const exploreNew = ({ app, explore }: Started) =>
+  explore(() => app.routes.go(`spawndashboard/${NEW_DASHBOARD_ID}`));
+
+const exploreSaved = ({ app, explore }: Started) =>
+  explore(() => app.dashboards.showDashboard("&dashboard=Explore Mode", { alreadyOpened: true }));
+
+test.each([
+  ["a widget", exploreRegion, DATA_SET.standard],
+  ["a widget at a server that says little", exploreRegion, DATA_SET.strict],
+  ["something new", exploreNew, DATA_SET.standard],
+  ["a dashboard that was saved for it", exploreSaved, DATA_SET.standard],
+])("whoever explores %s has the same analysis after a sync, with new figures", async (...row) => {
+  const [, begin, dataSet] = row;
+  const started = await startExploring(dataSet);
+  const { app, keepAndSync, server, setDates, show, turnInto } = started;
+  const explored = await begin(started);
+  await setDates(explored, 1, "Last 30 days");
+  await turnInto(explored, 1, "Mix");
+  await show(explored, 1, "grid");
+  const { after, before } = await keepAndSync(explored);
+  expect(app.messages.box).toBeUndefined();
+  expect(after.savedAt > before.savedAt).toBe(true);
+  expect(after.layout).toEqual(before.layout);
+  expect(shownIn(after)).toEqual(shownIn(before));
+  expect(server.refusals).toEqual([]);
+});
+
+test("a reload forgets nothing of what was made of a widget, nor does a restart of the server", async () => {
+  const started = await startExploring();
+  const { app, explore, keepAndSync, server, turnInto } = started;
+  const explored = await exploreRegion(started);
+  await turnInto(explored, 1, "Mix");
+  await explore(() => app.routes.run());
+  server.restart();
+  app.session.resume();
+  const anew = await explore(() => app.routes.run());
+  expect(widgetOf(anew, 1).kind).toBe("mix");
+  const { after, before } = await keepAndSync(anew);
+  expect(after.savedAt > before.savedAt).toBe(true);
+  expect(shownIn(after)).toEqual(shownIn(before));
+});
+
+/** Has the grid compare its first measure with the year before. */
+async function addColumn(dashboard: Dashboard): Promise<void> {
+  const gridSetup = JSON.stringify({
+    addedOrRemovedMeasures: [{ dataIndex: "diff_1", addedColumnType: "diff" }],
+    measureExpansion: null,
+  });
+  const fields = { subAction: "applyGridSetup", gridSetup };
+  const { swapGrid } = widgetOf(dashboard, GRID);
+  await dashboard.update(widgetOf(dashboard, GRID), { fields });
+  expect(widgetOf(dashboard, GRID).swapGrid).not.toEqual(swapGrid);
+}
+
+/** Keeps it at the server under another name, with all that was done to it. */
+async function saveAs({ app }: Started, dashboard: Dashboard): Promise<void> {
+  app.catalogue.saveAs(dashboard);
+  const { saving } = app.catalogue;
+  await saving?.list("/Private/");
+  saving?.setText("Mine");
+  await saving?.save();
+  expect(dashboard.title).toBe("Mine");
+}
+
+test.each(["a dashboard", "one that was saved before", "a widget that was explored then"])(
+  "a column that was added to a grid stays in the copy of %s",
+  async (kind) => {
+    const started = await startExploring();
+    const { app, explore, keepAndSync, open } = started;
+    const source = await open();
+    const grid = widgetOf(source, GRID);
+    await source.update(grid, { downLevel: INTO_REGION });
+    if (kind === "one that was saved before") await saveAs(started, source);
+    await addColumn(source);
+    const isExplored = kind === "a widget that was explored then";
+    const kept = isExplored ? await explore(() => app.dashboards.explore(grid)) : source;
+    const { after, before } = await keepAndSync(kept);
+    expect(after.savedAt > before.savedAt).toBe(true);
+    expect(shownIn(after)).toEqual(shownIn(before));
+  },
+);
+
+test("a dashboard that somebody has shared is synced as it was shared", async () => {
+  const { app, keepAndSync, open } = await startExploring();
+  const source = await open();
+  await source.update(widgetOf(source, 1), { downLevel: INTO_REGION });
+  const layout = JSON.stringify(source.description.layout);
+  const answer = await source.keep<{ message: string }>({ action: "share", layout });
+  app.routes.go(`dashboards/${answer.ok && answer.data?.message}`);
+  await expect.poll(() => app.dashboards.current).not.toBe(source);
+  const { current } = app.dashboards;
+  if (!current) throw new Error("The link did not open.");
+  const { after, before } = await keepAndSync(current);
+  expect(after.savedAt > before.savedAt).toBe(true);
+  expect(shownIn(after)).toEqual(shownIn(before));
+});
+
+test.each([
+  ["refuses to explore", { errorMessage: "Not you." }],
+  ["forgets what it explores, and tells of its source", { id: IDS.overview, sid: "gone" }],
+])("where the server %s, the copy stays as it is, and its user reads so", async (_, body) => {
+  const started = await startExploring();
+  const { app, look, read, save, server, sync } = started;
+  await save(await exploreRegion(started), "Cellar", "One");
+  const saved = await look("Cellar");
+  const before = await read(saved);
+  server.fail("dashboard/spawn", { status: 200, body });
+  await sync(saved);
+  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1));
+  expect(await read(saved)).toEqual(before);
+});
+
+test.each([
+  ["of a widget stays as it is: nobody knows what had led there", exploreRegion, false],
+  ["that began with nothing is synced", exploreNew, true],
+])("an analysis from an earlier client %s", async (_, begin, isSynced) => {
+  const started = await startExploring();
+  const { app, device, look, read, save, sync } = started;
+  await save(await begin(started), "Cellar", "One");
+  const saved = await look("Cellar");
+  const [{ trail, ...before }] = await read(saved);
+  expect(trail).toHaveLength(1);
+  await device.store.setItem(`offline-dashboards/${before.internalId}`, JSON.stringify(before));
+  await sync(saved);
+  const [after] = await read(saved);
+  expect([after.savedAt > before.savedAt, app.messages.box === undefined]).toEqual([
+    isSynced,
+    isSynced,
+  ]);
+  expect(shownIn(after)).toEqual(shownIn(before));
+});
