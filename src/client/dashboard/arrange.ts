@@ -92,7 +92,7 @@ function pinLinks(widget: Widget, { isContentExpanded, isExpanded }: WidgetState
 }
 
 /** The dashboard is laid out for each width of the screen anew, not in fixed slots. */
-function isDynamic({ isExploreView, preferences }: DashboardDescription): boolean {
+export function isDynamic({ isExploreView, preferences }: DashboardDescription): boolean {
   const isForPhones = readBreakpoints(preferences?.breakpointConfigs)?.some(
     ({ name, enabledForMobile }) => name === "mobile" && enabledForMobile,
   );

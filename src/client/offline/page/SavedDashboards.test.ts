@@ -186,6 +186,21 @@ test("a copy is as old as its figures, and keeps the texts and pictures that no 
   });
 });
 
+test("a widget that has left the dashboard leaves the copy, and takes its old date along", async () => {
+  const { look, open, read, save, server, sync } = await startOffline();
+  await save(await open(IDS.storeDay), "Cellar", "Mine");
+  const saved = await look("Cellar");
+  const [before] = await read(saved);
+  const removed = before.widgets.find(({ chart }: JsonObject) => chart);
+  const widgets = before.widgets.filter((widget: JsonObject) => widget !== removed);
+  server.fail("dashboard/update", { status: 200, body: { widgets }, times: 2 });
+  await sync(saved);
+  const [after] = await read(saved);
+  const idsOf = (list: readonly JsonObject[]) => list.map(({ id }) => id);
+  expect(idsOf(after.widgets)).toEqual(idsOf(widgets));
+  expect(after.savedAt > before.savedAt).toBe(true);
+});
+
 test("of many dashboards, each is kept as soon as it has come, and a line that breaks takes none back", async () => {
   const { app, device, look, open, read, save, server, sync } = await startOffline();
   const dashboard = await open(IDS.quarter);

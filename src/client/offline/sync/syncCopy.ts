@@ -2,10 +2,6 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
-import { isFilterWidget } from "../../filters/readFilters.ts";
-import { readTabs } from "../../layouts/grid/tabs.ts";
-import { readLayout } from "../../layouts/slots/layoutTypes.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
@@ -16,6 +12,7 @@ import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 import { askForCopy, type CopyAnswers } from "./askForCopy.ts";
 import { renewWidgets } from "./renewWidgets.ts";
+import { withoutRemoved } from "./withoutRemoved.ts";
 
 /** The device had no room for the new figures, or the copy keeps its old ones for another reason. */
 type Outcome = "done" | "full" | "failed";
@@ -57,20 +54,24 @@ async function renew(
   app: App,
   id: string,
   copy: DashboardCopy,
-  { shown: answer, turned: others }: CopyAnswers,
+  { shown, turned }: CopyAnswers,
 ): Promise<Parameters<OfflineStore["revise"]>[0]> {
   const parameters = new WidgetParameters(parametersOf(copy));
-  const before = withoutRemoved(copy.widgets ?? [], answer, others);
-  const widgets = renewWidgets(before, answer.widgets ?? [], others, parameters);
+  const description = {
+    ...copy,
+    ...shown,
+    preferences: { ...copy.preferences, ...shown.preferences },
+  };
+  const told = shown.widgets ?? [];
+  const before = withoutRemoved(copy.widgets ?? [], description, [...told, ...turned]);
+  const widgets = renewWidgets(before, told, turned, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = describeSession(app);
   // A copy is as old as the oldest of its figures.
   const hasOld = before.some((widget) => hasFigures(widget) && widgets.includes(widget));
   const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
   const fresh = {
-    ...copy,
-    ...answer,
-    preferences: { ...copy.preferences, ...answer.preferences },
+    ...description,
     widgets,
     appliedParameters: {
       ...toObject(copy.appliedParameters),
@@ -80,7 +81,7 @@ async function renew(
     savedAt,
   };
   const [{ imageUrl, pictures }, files] = await Promise.all([
-    fetchPicture(app, answer.imageUrl),
+    fetchPicture(app, shown.imageUrl),
     fetchFiles(app, fresh, readMap(readText)(copy.files)),
   ]);
   // Under the old address, there is a picture until the new one has come.
@@ -100,28 +101,6 @@ async function renew(
       pictures,
     };
   };
-}
-
-/**
- * Without the widgets that have left the dashboard: no answer has them, and nothing there names them.
- * An answer that tells of no places says nothing about that.
- */
-function withoutRemoved(
-  kept: readonly JsonObject[],
-  { layout, widgets = [] }: DashboardResponse,
-  others: readonly JsonObject[],
-): readonly JsonObject[] {
-  const placed = readLayout(layout ?? {}).slots.flat();
-  if (placed.length === 0) return kept;
-  const told = [...widgets, ...others];
-  const unplaced = new Map(kept.map((widget) => [Number(widget.id), new Widget(widget)]));
-  const inTabs = told.flatMap((widget) => readTabs(new Widget(widget), unplaced));
-  const ids = new Set([
-    ...placed,
-    ...told.map(({ id }) => Number(id)),
-    ...inTabs.flatMap((tab) => tab.widgets.map(({ id }) => id)),
-  ]);
-  return kept.filter((widget) => isFilterWidget(widget) || ids.has(Number(widget.id)));
 }
 
 /** Texts and pictures don't age. */

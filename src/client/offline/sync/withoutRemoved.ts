@@ -1,0 +1,33 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { isDynamic } from "../../dashboard/arrange.ts";
+import type { DashboardDescription } from "../../dashboard/DashboardResponse.ts";
+import { isFilterWidget } from "../../filters/readFilters.ts";
+import { readTabs } from "../../layouts/grid/tabs.ts";
+import { readLayout } from "../../layouts/slots/layoutTypes.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import { typeOf } from "../../widgets/widgetTypes.ts";
+
+/**
+ * The widgets of a copy without those that have left the dashboard: the server tells nothing of them,
+ * nor of a place for them. Some servers leave out texts and pictures that are still there.
+ */
+export function withoutRemoved(
+  kept: readonly JsonObject[],
+  description: DashboardDescription,
+  answered: readonly JsonObject[],
+): readonly JsonObject[] {
+  const told = answered.map((widget) => new Widget(widget));
+  const unplaced = new Map(kept.map((widget) => [Number(widget.id), new Widget(widget)]));
+  const inTabs = told.flatMap((widget) => readTabs(widget, unplaced)).flatMap((tab) => tab.widgets);
+  const known = new Set([...told, ...inTabs].map(({ id }) => id));
+  const slots = readLayout(description.layout ?? {}).slots.flat();
+  // On a free grid the widgets themselves say where they stand. Its slots may be those of years ago.
+  const isPlaced = (widget: Widget) =>
+    isDynamic(description)
+      ? typeOf(widget).isSelfContained && !told.some(({ kind }) => kind === widget.kind)
+      : slots.includes(widget.id);
+  return kept.filter((given) => {
+    const widget = new Widget(given);
+    return isFilterWidget(given) || known.has(widget.id) || isPlaced(widget);
+  });
+}
