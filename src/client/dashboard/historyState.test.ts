@@ -13,6 +13,11 @@ test.each([
     { clearSavedDownlevels: true },
   ],
   ["a cleared path", { clearSavedDownlevels: true, downLevels: [later] }, {}],
+  [
+    "a path that was cleared before saving",
+    { clearSavedDownlevels: true, downLevels: [into, deeper, later] },
+    {},
+  ],
   ["another mode", { mode: "grid", downLevels: [into, deeper] }, { downLevels: [] }],
 ] as const)("what leads from a saved widget to the present one: %s", (_, present, expected) => {
   const untouched = { id: 2, downLevels: [into] };
