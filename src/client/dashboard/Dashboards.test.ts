@@ -279,6 +279,30 @@ test("a widget is explored with all that was done to it", async () => {
   expect(app.dashboards.current?.title).toBe("Explore");
 });
 
+test.each(["the address", "a tap"])(
+  "a link that %s follows can lead to a widget to explore, also after a reload",
+  async (way) => {
+    const { app, server } = await startClient();
+    const id = "5a3e0000-0000-4000-a000-000000000000";
+    const downLevels = [{ keyId: 1, dimensionId: 1, hostCode: "R-2" }];
+    const spawnedWidgetParams = { 1: { id: 1, downLevels } };
+    const link = { id, spawnedWidgetId: "1", spawnedWidgetParams };
+    const reference = encodeURIComponent(JSON.stringify(link));
+    if (way === "a tap") await app.dashboards.showDashboard(reference, { alreadyOpened: true });
+    else app.routes.go(`dashboards/${reference}`);
+    await expect.poll(() => app.dashboards.current).toBeDefined();
+    const before = app.dashboards.current;
+    server.restart();
+    app.routes.run();
+    await expect.poll(() => app.dashboards.current).not.toBe(before);
+    for (const opened of [before, app.dashboards.current]) {
+      expect(opened?.description.currentMode).toBe("explore");
+      expect(opened?.widgets.map((widget) => widget.id)).toEqual([1]);
+      expect(JSON.stringify(opened?.widgets[0]?.viewerPath)).toContain("R-2");
+    }
+  },
+);
+
 test("an explored dashboard that the server has forgotten is made anew, and not taken for its source", async () => {
   const { app, prepare, updates } = await startDashboards();
   const explored = { currentMode: "explore", name: "" };

@@ -18,7 +18,7 @@ import {
   withoutHandle,
 } from "./historyState.ts";
 import type { Opening } from "./Opening.ts";
-import { fieldsToBegin, fieldsToReturn, type Spawn } from "./openingFields.ts";
+import { fieldsToBegin, fieldsToReturn, readSpawn, type Spawn, spawnIn } from "./openingFields.ts";
 import {
   type DashboardToOpen,
   fieldsToName,
@@ -58,23 +58,32 @@ export class Dashboards {
     if (!wanted) return routes.go(`dashboards/${reference}`);
 
     const before = options.alreadyOpened ? {} : this.#readState();
-    const answer = await this.#askFor(wanted, before, options.spawn);
+    const { spawn = spawnIn(wanted) } = options;
+    const answer = await this.#askFor(wanted, before, spawn);
     if (!answer) return;
-    const refusal = this.#refusalIn(answer, before, options.spawn);
+    const refusal = this.#refusalIn(answer, before, spawn);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
-      const dashboard = this.#make(wanted, response, before, options.spawn);
+      const dashboard = this.#make(wanted, response, before, spawn);
       if (!dashboard) return this.#refuse(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
-      this.#name(response.id ?? reference, options);
+      // What is explored has the id of the dashboard that it comes from.
+      this.#name(spawn ? reference : (response.id ?? reference), options);
       return this.#show(dashboard, response, before);
     }
     const isAnswered = answer.ok || answer.reason === "server";
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
-    if (options.spawn && !options.isMadeAnew) {
-      return this.#exploreAnew(reference, before, options.spawn);
-    }
-    // The server may have forgotten the handle, but hardly the dashboard.
-    routes.replaceState(options.spawn ? {} : withoutHandle(before));
+    return this.#showAnew(reference, before, spawn, options);
+  }
+
+  /** The server may have forgotten the handle, but hardly the dashboard. */
+  #showAnew(
+    reference: string,
+    before: DashboardState,
+    spawn: Spawn | undefined,
+    options: OpenOptions,
+  ): Promise<void> {
+    if (spawn && !options.isMadeAnew) return this.#exploreAnew(reference, before, spawn);
+    this.#app.routes.replaceState(spawn ? {} : withoutHandle(before));
     return this.showDashboard(reference, options);
   }
 
@@ -84,7 +93,10 @@ export class Dashboards {
    */
   async #exploreAnew(reference: string, before: DashboardState, spawn: Spawn): Promise<void> {
     const { connection, features, locations, pages, routes } = this.#app;
-    const { trail = beginTrail(this.#app, { id: reference }, spawn), widgetState: looks } = before;
+    const {
+      trail = beginTrail(this.#app, readReference(reference) ?? {}, spawn),
+      widgetState: looks,
+    } = before;
     const choices = selectionsOf(spawn, features) ?? selectionFields([], features);
     const options = pages.expect();
     const answer = await retrace(
@@ -113,14 +125,9 @@ export class Dashboards {
   /** Runs the route `spawndashboard/<id>/<widget>/<parameters>/<selections>/<filters>`. */
   async spawnDashboard(route: string): Promise<void> {
     const [id = "", widgetId, parameters, , workspaceFilters] = route.split("/");
-    const source = Number(widgetId ?? -1);
-    await this.showDashboard(id, {
-      spawn: {
-        ...(source >= 0 && { widgetId: source }),
-        parameters: Object.values(decodeJson(parameters ?? "") ?? {}).filter(isParameter),
-        workspaceFilters: decodeJson(workspaceFilters ?? "") ?? undefined,
-      },
-    });
+    const filters = decodeJson(workspaceFilters ?? "") ?? undefined;
+    const spawn = readSpawn(widgetId, decodeJson(parameters ?? ""), filters);
+    await this.showDashboard(id, { spawn });
   }
 
   /** Opens what is on show once more, as its user has left it. If that fails, it stays. */
@@ -315,8 +322,4 @@ function selectionsOf(
 
 function byId(parameters: readonly WidgetParameter[]) {
   return Object.fromEntries(parameters.map((each) => [each.id, each]));
-}
-
-function isParameter(value: unknown): value is WidgetParameter {
-  return typeof (value as WidgetParameter | null)?.id === "number";
 }

@@ -1,3 +1,4 @@
+import { toObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
@@ -13,6 +14,29 @@ export interface Spawn {
   readonly parameters: readonly WidgetParameter[];
   /** The filters of the dashboard that the widget comes from. */
   readonly workspaceFilters?: unknown;
+}
+
+/** Reads what an address says of something to explore. Without a widget, the number is below 0. */
+export function readSpawn(
+  widgetId: unknown,
+  parameters: unknown,
+  workspaceFilters?: unknown,
+): Spawn {
+  const source = Number(widgetId ?? -1);
+  return {
+    ...(source >= 0 && { widgetId: source }),
+    parameters: Object.values(toObject(parameters)).filter(isParameter),
+    workspaceFilters,
+  };
+}
+
+/** An encoded address can say that its dashboard is to be explored. */
+export function spawnIn({ spawnedWidgetId, spawnedWidgetParams }: DashboardToOpen) {
+  return spawnedWidgetId ? readSpawn(spawnedWidgetId, spawnedWidgetParams) : undefined;
+}
+
+function isParameter(value: unknown): value is WidgetParameter {
+  return typeof toObject(value).id === "number";
 }
 
 /** Asks for a dashboard as it was saved, or for a new one. */

@@ -9,6 +9,10 @@ export interface DashboardToOpen extends JsonObject {
   readonly showWidget?: number;
   readonly widgetMode?: string;
   readonly isWidgetMaximized?: boolean;
+  /** It is to be explored, from this widget on or, below 0, whole. */
+  readonly spawnedWidgetId?: number | string;
+  /** What was done to its widgets, by their ids. */
+  readonly spawnedWidgetParams?: JsonObject;
   /** The message that led to the dashboard. */
   readonly widgetAlert?: JsonObject;
 }
