@@ -48,8 +48,11 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
     await popup?.move();
     expect([app.messages.box?.message, popup?.panel.isOpen]).toEqual([refusal, true]);
   }
+  app.messages.closeBox();
   popup?.setNewName(" Roof ");
-  await popup?.move();
+  // A second tap comes before the device has made the folder.
+  await Promise.all([popup?.move(), popup?.move()]);
+  expect(app.messages.box).toBeUndefined();
   expect(namesIn(saved.folders)).toEqual({
     Cellar: [],
     Attic: ["Two"],
