@@ -193,6 +193,14 @@ test("a single sign-on is renewed over a slow line, and after a look back at the
   await finish();
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
   expect(openWindow).toHaveBeenCalledTimes(2);
+
+  // A server that answers at once has the window opened, and no second one follows.
+  server.delay("keepAlive", 0);
+  await vi.advanceTimersByTimeAsync(6000);
+  server.expireSessions();
+  void entrance.guard.reconnect();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(openWindow).toHaveBeenCalledTimes(3);
 });
 
 test("a server that starts anew and signs nobody in for a while gets its users back", async () => {

@@ -156,7 +156,8 @@ export class SessionGuard {
     const { device, server, texts } = this.#parts;
     if (server.entry.lastLoginType !== "federated") return () => {};
     const timer = setTimeout(() => {
-      this.#window = device.openSignInWindow(texts.LOADING);
+      // A renewal has opened its own.
+      if (!this.#renewal) this.#window = device.openSignInWindow(texts.LOADING);
     }, TAP_MEMORY_MS);
     return () => {
       clearTimeout(timer);
