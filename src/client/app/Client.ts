@@ -59,7 +59,7 @@ export class Client {
     // The link that the page was opened with is still there when it starts anew.
     if (await applyManagedSettings(this.entrance)) return;
     const link = this.#takeLink();
-    await this.login.start(signal);
+    await this.login.start();
     await this.#openLink(link);
   }
 

@@ -7,6 +7,7 @@ import { Features } from "./Features.ts";
 import { HttpClient } from "./HttpClient.ts";
 import { Server } from "./Server.ts";
 import { ServerTheme } from "./ServerTheme.ts";
+import { AutomaticSignIn } from "./session/AutomaticSignIn.ts";
 import { BiometricGate } from "./session/BiometricGate.ts";
 import { CredentialStore } from "./session/Credentials.ts";
 import { Session } from "./session/Session.ts";
@@ -32,6 +33,7 @@ export class Entrance {
   readonly credentials: CredentialStore;
   readonly biometrics: BiometricGate;
   readonly session: Session;
+  readonly automaticSignIn: AutomaticSignIn;
   readonly guard: SessionGuard;
   /** Hands the log of this device to support. Whoever keeps the log registers here. */
   sendLog: () => Promise<LogDelivery> = async () => "failed";
@@ -51,6 +53,7 @@ export class Entrance {
     this.credentials = new CredentialStore(device.secrets);
     this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);
     this.session = new Session(this);
+    this.automaticSignIn = new AutomaticSignIn(this);
     this.guard = new SessionGuard(this);
   }
 

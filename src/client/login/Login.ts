@@ -13,8 +13,6 @@ import { describeRefusal } from "./refusal.ts";
 const OFFLINE_PATIENCE_MS = 4000;
 /** Says whether to keep somebody signed in whose sign-in takes the page along. */
 const REMEMBER_KEY = "rememberMe";
-/** A server that has failed is asked this often whether it is back. */
-const RETRY_INTERVAL_MS = 5000;
 
 export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 
@@ -51,6 +49,7 @@ export class Login {
     });
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.viewport.events.on("login", this.#tryAgain);
+    entrance.guard.events.on("retry", this.#tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
     // In another tab, somebody else may have signed in meanwhile.
     entrance.device.life.on("resume", () => void this.#recall());
@@ -61,10 +60,8 @@ export class Login {
   }
 
   /** From the start of the client to the first page for the user. */
-  async start(signal?: AbortSignal): Promise<void> {
+  async start(): Promise<void> {
     const { device, server, user } = this.#entrance;
-    const timer = setInterval(this.#tryAgain, RETRY_INTERVAL_MS);
-    signal?.addEventListener("abort", () => clearInterval(timer), { once: true });
     const isFirstLogin = this.#takeFirstLogin();
     const window = device.takeSignInWindow();
     this.rememberMe = window ? device.pageTexts.getItem(REMEMBER_KEY) === "true" : user.rememberMe;
@@ -289,7 +286,7 @@ export class Login {
 
   async #signInAutomatically(waiting?: Waiting): Promise<SignIn> {
     if (!this.canBeAutomatic) return { ok: false };
-    const { guard, server } = this.#entrance;
+    const { automaticSignIn, server } = this.#entrance;
     if (this.#wasOffline) {
       await within(OFFLINE_PATIENCE_MS, server.connected);
       if (server.status === "asking") return { ok: false };
@@ -298,7 +295,7 @@ export class Login {
     await this.#policy;
     if (server.status === "silent" || this.isRefused || !this.canRemember) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
-    return this.#conclude(await guard.signInAgain(waiting));
+    return this.#conclude(await automaticSignIn.begin(waiting));
   }
 
   #conclude(signIn: SignIn): SignIn {

@@ -1,0 +1,106 @@
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { Device, SignInWindow } from "../../device/Device.ts";
+import type { Server } from "../Server.ts";
+import type { UserStore } from "../User.ts";
+import type { CredentialStore, Credentials } from "./Credentials.ts";
+import type { Session, SignIn, Waiting } from "./Session.ts";
+
+/** Some browsers open a window within a second of a tap, and then no more. */
+const TAP_MEMORY_MS = 700;
+
+interface Parts {
+  readonly credentials: CredentialStore;
+  readonly device: Device;
+  readonly server: Server;
+  readonly session: Session;
+  readonly store: UserStore;
+  readonly texts: Texts;
+}
+
+/** Signs in again in the way that worked last for this server and data set, with nothing to type. */
+export class AutomaticSignIn {
+  readonly #parts: Parts;
+  /** Gives the window that a tap has opened. None while the user has asked for no session. */
+  #takeWindow: (() => SignInWindow | undefined) | undefined;
+
+  constructor(parts: Parts) {
+    this.#parts = parts;
+  }
+
+  async begin(waiting: Waiting = {}): Promise<SignIn> {
+    const { credentials, server, session } = this.#parts;
+    const { lastLoginType, loginFederationSupport = "" } = server.entry;
+    if (lastLoginType === "federated") return this.#signInFederated();
+    // Where both ways exist and neither was taken yet, a stored password is not to be tried.
+    if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
+    const stored = await this.#storedCredentials();
+    if (!stored) return { ok: false };
+    const signIn = await session.signIn(stored, { ...waiting, isAutomatic: true });
+    if (!signIn.ok && signIn.failure?.status === 401) {
+      await credentials.markRefused(server.key, stored);
+    }
+    return signIn;
+  }
+
+  /** There is something to sign in with. */
+  async isPossible(): Promise<boolean> {
+    const { server, store } = this.#parts;
+    const isFederated = server.entry.lastLoginType === "federated";
+    if (isFederated) return store.user.userCredentialsStored;
+    return (await this.#storedCredentials()) !== undefined;
+  }
+
+  /**
+   * Does what a tap has asked for. A window is opened in time for a sign-in that may follow, in case
+   * the server's word on the session comes too late to open one.
+   */
+  async withinTap(work: () => Promise<void>): Promise<void> {
+    let opened: SignInWindow | undefined;
+    const isFederated = this.#parts.server.entry.lastLoginType === "federated";
+    const timer = setTimeout(() => {
+      if (isFederated) opened = this.#openWindow();
+    }, TAP_MEMORY_MS);
+    this.#takeWindow = () => {
+      clearTimeout(timer);
+      const taken = opened ?? this.#openWindow();
+      opened = undefined;
+      return taken;
+    };
+    try {
+      await work();
+    } finally {
+      this.#takeWindow = undefined;
+      clearTimeout(timer);
+      opened?.close();
+    }
+  }
+
+  /**
+   * Whoever closes the window is asked how to go on, and may still come back from it. So is the user
+   * without whose tap no window opens.
+   */
+  async #signInFederated(): Promise<SignIn> {
+    const isWanted = this.#takeWindow !== undefined;
+    const window = this.#takeWindow ? this.#takeWindow() : this.#openWindow();
+    if (!window || (window.takesPage && !isWanted)) return { ok: false };
+    return Promise.race([
+      this.#parts.session.signInFederated(window, { isAutomatic: true }),
+      window.left.then((): SignIn => ({ ok: false })),
+    ]);
+  }
+
+  #openWindow(): SignInWindow | undefined {
+    const { device, texts } = this.#parts;
+    return device.openSignInWindow(texts.LOADING);
+  }
+
+  /** In another tab, somebody else may have signed in or had the password forgotten. */
+  async #storedCredentials(): Promise<Credentials | undefined> {
+    const { credentials, server, store } = this.#parts;
+    const { userCredentialsStored, userName } = store.user;
+    const stored = await credentials.read(server.key);
+    const isOther = stored?.userName !== userName;
+    const isUsable = userCredentialsStored && !isOther;
+    return isUsable && !stored?.isRefused ? stored : undefined;
+  }
+}
