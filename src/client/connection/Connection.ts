@@ -36,6 +36,11 @@ export interface RequestOptions {
   readonly disallowReconnect?: boolean;
   /** After the session was renewed for this request, the user is not told to try again. */
   readonly isQuiet?: boolean;
+  /**
+   * It changes nothing at the server. If the client was in the background meanwhile and no answer came,
+   * it is asked again by itself.
+   */
+  readonly isRepeatable?: boolean;
   /** The server may say anything with its good status, such as "OK". */
   readonly isStatusEnough?: boolean;
 }
@@ -210,6 +215,7 @@ export class Connection {
       ...(hasBody && { body: json === undefined ? withFile(form, file) : JSON.stringify(json) }),
       timeoutMs,
       signals,
+      isRepeatable: options.isRepeatable,
     };
     const answer = await this.http.send(request);
     if (!signals.some((each) => each?.aborted) && !inAddress) this.onExchange({ request, answer });

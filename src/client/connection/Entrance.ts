@@ -7,6 +7,7 @@ import { Features } from "./Features.ts";
 import { HttpClient } from "./HttpClient.ts";
 import { Server } from "./Server.ts";
 import { ServerTheme } from "./ServerTheme.ts";
+import { Sleep } from "./Sleep.ts";
 import { AutomaticSignIn } from "./session/AutomaticSignIn.ts";
 import { BiometricGate } from "./session/BiometricGate.ts";
 import { CredentialStore } from "./session/Credentials.ts";
@@ -44,7 +45,7 @@ export class Entrance {
     this.texts = texts;
     this.store = new UserStore(device);
     this.messages = new Messages(() => texts);
-    const http = new HttpClient((request) => device.fetch(request));
+    const http = new HttpClient((request) => device.fetch(request), new Sleep(device.life));
     const { address } = device.page;
     this.connection = new Connection(http, texts, this.mask, this.messages, address);
     const theme = new ServerTheme(http, address);

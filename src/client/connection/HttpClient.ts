@@ -1,5 +1,6 @@
 import { encodeBytes } from "../../shared/core/base64.ts";
 import { log } from "../../shared/core/log.ts";
+import { Sleep } from "./Sleep.ts";
 
 const REQUEST_TIMEOUT_MS = 240_000;
 
@@ -11,6 +12,8 @@ export interface HttpRequest {
   readonly timeoutMs?: number | undefined;
   /** Any of these ends the exchange. */
   readonly signals?: readonly (AbortSignal | undefined)[];
+  /** It changes nothing at the server, which may be asked again. What is got never does. */
+  readonly isRepeatable?: boolean | undefined;
 }
 
 /** What came back; without any answer the status is 0. */
@@ -64,14 +67,28 @@ class Patience {
 /** The client's one way to a server. An exchange always ends, and never by throwing. */
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
+  readonly #sleep: Sleep;
   /** The one server that gets cookies: many others refuse requests that come with them. */
   cookieOrigin = "";
 
-  constructor(fetch: (request: Request) => Promise<Response>) {
+  constructor(fetch: (request: Request) => Promise<Response>, sleep = new Sleep()) {
     this.#fetch = fetch;
+    this.#sleep = sleep;
   }
 
+  /** Asks again where the answer may have been lost only because the client was in the background. */
   async send(request: HttpRequest): Promise<HttpAnswer> {
+    const { method = "GET", signals, isRepeatable = method === "GET" } = request;
+    for (;;) {
+      const isLostInSleep = this.#sleep.watch();
+      const answer = await this.#sendOnce(request);
+      const isGivenUp = signals?.some((signal) => signal?.aborted);
+      if (answer.status !== 0 || !isRepeatable || isGivenUp || !isLostInSleep()) return answer;
+      await this.#sleep.over();
+    }
+  }
+
+  async #sendOnce(request: HttpRequest): Promise<HttpAnswer> {
     const patience = new Patience(request.timeoutMs, request.signals);
     try {
       const response = await this.#ask(request, patience.signal);

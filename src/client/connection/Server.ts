@@ -14,6 +14,7 @@ const SETTINGS_TIMEOUT_MS = 10_000;
 const SETTINGS_REQUEST = {
   timeoutMs: SETTINGS_TIMEOUT_MS,
   disallowReconnect: true,
+  isRepeatable: true,
   mask: false,
 } as const;
 

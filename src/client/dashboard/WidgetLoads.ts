@@ -111,7 +111,8 @@ export class WidgetLoads {
   ): Promise<readonly Widget[]> {
     for (const widget of widgets) this.#states.set(widget, "loading");
     // A renewed session fetches by itself what is missing.
-    const answer = await this.#dashboard.refresh(fields, { mask: false, isQuiet: true });
+    const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
+    const answer = await this.#dashboard.refresh(fields, options);
     if (answer.ok) return this.#take(widgets, answer);
     // One that the server can't work out must not take the others with it.
     if (answer.reason === "server" && widgets.length > 1) return widgets;

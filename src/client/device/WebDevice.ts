@@ -27,8 +27,6 @@ const TABLET_WIDTH_PX = 600;
 const WINDOW_CHECK_MS = 200;
 /** So many checks in a row must find the window closed: its last word may still be on the way. */
 const WINDOW_CHECKS = 5;
-/** An iPhone that brings the client back lets no request through for a moment. */
-const WAKING_MS = 1500;
 /** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
 const SIGN_IN_CHANNEL = "orvane-signed-in";
 /** Where the client's own page was when it left for an identity service. `signed-in.html` leads back there. */
@@ -171,13 +169,8 @@ function replaceEntry(state: HistoryState | null, hash: string): void {
 
 function browserLife(): Device["life"] {
   const life: Device["life"] = new Events();
-  let waking: ReturnType<typeof setTimeout> | undefined;
   document.addEventListener("visibilitychange", () => {
-    clearTimeout(waking);
-    if (document.hidden) life.fireEvent("pause");
-    // Elsewhere, a session that has ended is to be renewed before the user's first tap.
-    else if (isOnIphone()) waking = setTimeout(() => life.fireEvent("resume"), WAKING_MS);
-    else life.fireEvent("resume");
+    life.fireEvent(document.hidden ? "pause" : "resume");
   });
   return life;
 }
@@ -292,11 +285,6 @@ function openSignInWindow(text: string): SignInWindow | undefined {
       return returnBy(channel, signal);
     },
   };
-}
-
-/** Or on an iPad. Only their browsers say whether they were started from the home screen. */
-function isOnIphone(): boolean {
-  return "standalone" in navigator;
 }
 
 /** On iPhones and iPads, an app on the home screen has no window beside its own that it could talk to. */

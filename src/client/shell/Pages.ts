@@ -57,7 +57,12 @@ export class Pages {
       this.#coming.end();
       this.turnBack();
     };
-    return { signal: this.#coming.next(), isQuiet: this.#app.routes.isAwaited, onCancel };
+    return {
+      signal: this.#coming.next(),
+      isQuiet: this.#app.routes.isAwaited,
+      isRepeatable: true,
+      onCancel,
+    };
   }
 
   show(page: PageName): void {

@@ -47,6 +47,7 @@ export class KeepAlive {
       headers: { instanceId },
       body: new URLSearchParams({ testSession: "true" }),
       timeoutMs: KEEP_ALIVE_TIMEOUT_MS,
+      isRepeatable: true,
     });
     if (answer.isOk) return "alive";
     return answer.status === 403 ? "unknown" : "silent";

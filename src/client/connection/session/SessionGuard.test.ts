@@ -40,6 +40,46 @@ test("the session is kept alive every half minute, but not in the background", a
   expect(count("keepAlive")).toBe(3);
 });
 
+test("who comes back in the morning finds a new session, though no request gets through at first", async () => {
+  const { count, device, entrance, server } = await start();
+  device.life.fireEvent("pause");
+  await vi.advanceTimersByTimeAsync(8 * 3_600_000);
+  server.expireSessions();
+  server.goDark();
+  device.life.fireEvent("resume");
+  await vi.advanceTimersByTimeAsync(1500);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(500);
+  expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
+  expect(count("authentication/login")).toBe(1);
+});
+
+test("who comes back without a line is asked how to go on soon after", async () => {
+  const { device, entrance, server } = await start();
+  device.life.fireEvent("pause");
+  server.goDark();
+  device.life.fireEvent("resume");
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+});
+
+test("a dashboard that was lost while its user looked at another app comes with the client", async () => {
+  const { app, count, device, entrance, server } = await start();
+  server.goDark();
+  device.life.fireEvent("pause");
+  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  const change = entrance.connection.requestData({ resource: "user", action: "changePassword" });
+  await vi.advanceTimersByTimeAsync(60_000);
+  // What changes something may have arrived, and is not sent twice.
+  expect(await change).toMatchObject({ reason: "network" });
+  server.goLight();
+  device.life.fireEvent("resume");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([app.pages.shown, entrance.messages.box]).toEqual(["dashboardView", undefined]);
+  expect(app.dashboards.current?.widgets.some(({ isLoaded }) => isLoaded)).toBe(true);
+  expect(count("user/changePassword")).toBe(1);
+});
+
 test("an expired session is renewed in silence", async () => {
   const { count, entrance, server } = await start();
   server.expireSessions();

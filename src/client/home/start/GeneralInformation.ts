@@ -26,7 +26,7 @@ export class GeneralInformation {
     if (!this.isAllowed) return;
     const answer = await this.#app.dashboards.ask(
       { resource: "kman", infoType: "general" },
-      { mask: false, disallowReconnect: true, isQuiet: true },
+      { mask: false, disallowReconnect: true, isQuiet: true, isRepeatable: true },
     );
     if (!answer.ok && answer.reason === "replaced") return;
     this.hasFailed = !answer.ok;
