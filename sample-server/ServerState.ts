@@ -23,6 +23,12 @@ export interface Session {
   readonly user: User;
 }
 
+interface Ticket {
+  readonly federatedId: string;
+  /** The sign-in that it is for. */
+  readonly request: string;
+}
+
 /** A dashboard with the fields of the last request about it. */
 interface Opened {
   readonly dashboard: OpenedDashboard;
@@ -33,8 +39,10 @@ interface Opened {
 export class ServerState {
   readonly dataSets = makeDataSets();
   readonly sessions = new Map<string, Session>();
-  /** Who may sign in with which one-time password of the identity service. */
-  readonly oneTimePasswords = new Map<string, string>();
+  /** What the identity service has given out, by its one-time passwords. */
+  readonly tickets = new Map<string, Ticket>();
+  /** Names the single sign-on that was asked for last. */
+  signInRequest = "";
   /** Whether a device without a server address is told this one. */
   readonly offersManagedSettings: boolean;
   /** By `sid`. */

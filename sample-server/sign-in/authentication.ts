@@ -35,7 +35,9 @@ function signIn(call: Call): unknown {
 
 function findObstacle(call: Call, dataSet: DataSet, user: User): Response | undefined {
   if (call.fields.federatedUserInfo !== undefined) {
-    return acceptsTicket(call) ? undefined : refuse(401, "This sign-in is no longer valid.");
+    return acceptsTicket(call, dataSet)
+      ? undefined
+      : refuse(401, "This sign-in is no longer valid.");
   }
   if (dataSet.styleSettings.loginFederationSupport === "federatedonly") {
     return refuse(401, "Please use single sign-on.");
@@ -49,15 +51,19 @@ function refuseUser(error: string): Response {
   return Response.json({ error }, { status: 401 });
 }
 
-/** A one-time password works once, and only together with the identity that it was made for. */
-function acceptsTicket({ state, fields, base }: Call): boolean {
+/**
+ * A one-time password works once, and only together with the identity that it was made for. A strict
+ * server has forgotten the sign-in that it is for once it was asked for another.
+ */
+function acceptsTicket({ state, fields, base }: Call, { isStrict }: DataSet): boolean {
   const oneTimePassword = fields.password ?? "";
-  const federatedId = state.oneTimePasswords.get(oneTimePassword);
-  state.oneTimePasswords.delete(oneTimePassword);
+  const ticket = state.tickets.get(oneTimePassword);
+  state.tickets.delete(oneTimePassword);
   const identity = toFields(parse(fields.federatedUserInfo));
   return (
-    federatedId !== undefined &&
-    identity.federatedId === federatedId &&
+    ticket !== undefined &&
+    !(isStrict && ticket.request !== state.signInRequest) &&
+    identity.federatedId === ticket.federatedId &&
     identity.authenticationServiceBaseUrl === `${base}/identity`
   );
 }
@@ -70,6 +76,7 @@ function startSingleSignOn(call: Call): unknown {
   // The page of the client that hands the user's return on. Its host is written as people do.
   const client = call.request.headers.origin ?? new URL(base).origin;
   const callbackUrl = `${client.toUpperCase()}/signed-in.html`;
+  call.state.signInRequest = crypto.randomUUID();
   return {
     singleSignOnParams: {
       orvaneAuthenticationServiceUrl: encodeURIComponent(`${base}/identity/sign-in`),
@@ -83,7 +90,7 @@ function startSingleSignOn(call: Call): unknown {
       persistenceLocation: new URL(base).hostname,
       persistencePort: Number(new URL(base).port || 80),
       requestIdKeyName: "request",
-      id: crypto.randomUUID(),
+      id: call.state.signInRequest,
     },
   };
 }
