@@ -87,6 +87,8 @@ export class Connection {
   instanceId = "";
   /** Ends what is asked now, once its session is given up or its server left. */
   #leaving = new AbortController();
+  /** Somebody looks whether the session has ended while the client slept. What is asked now waits for that. */
+  sessionCheck: Promise<unknown> | undefined;
   onSessionLost: (lost: LostSession) => void = () => undefined;
   /** A request got no answer at all. */
   onSilence: () => void = () => undefined;
@@ -148,9 +150,12 @@ export class Connection {
     const { onCancel = () => waiting.abort() } = options;
     const release = mask === false ? undefined : this.#mask.show(mask, onCancel);
     try {
-      const { instanceId } = this;
       const left = this.#leaving.signal;
       const signals = [options.signal, left, waiting.signal];
+      if (this.sessionCheck && !options.disallowReconnect) {
+        await Promise.race([this.sessionCheck, ended(waiting.signal)]);
+      }
+      const { instanceId } = this;
       const answer = await this.#send(this.#complete(fields, options), options, signals);
       if (options.signal?.aborted) return failure("replaced", answer, "");
       if (left.aborted) return failure("session", answer, "");
@@ -241,6 +246,10 @@ export class Connection {
     const sent = answer.text === "" ? {} : (data ?? null);
     return { ...failure("server", answer, this.describeError(sent)), data: sent };
   }
+}
+
+function ended(signal: AbortSignal): Promise<unknown> {
+  return new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
 }
 
 function isPage(text: string): boolean {

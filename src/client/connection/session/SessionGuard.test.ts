@@ -41,17 +41,19 @@ test("the session is kept alive every half minute, but not in the background", a
 });
 
 test("who comes back in the morning finds a new session, though no request gets through at first", async () => {
-  const { count, device, entrance, server } = await start();
+  const { ask, count, device, entrance, server } = await start();
   device.life.fireEvent("pause");
   await vi.advanceTimersByTimeAsync(8 * 3_600_000);
   server.expireSessions();
   server.goDark();
   device.life.fireEvent("resume");
+  const first = ask();
   await vi.advanceTimersByTimeAsync(1500);
   server.goLight();
   await vi.advanceTimersByTimeAsync(500);
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
   expect(count("authentication/login")).toBe(1);
+  expect(await first).toMatchObject({ ok: true });
 });
 
 test("who comes back without a line is asked how to go on soon after", async () => {

@@ -1,4 +1,5 @@
 import { Events } from "../../../shared/core/Events.ts";
+import { within } from "../../../shared/core/inTime.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { LoadMask } from "../../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
@@ -13,6 +14,8 @@ import type { Session, SignIn, Waiting } from "./Session.ts";
 
 /** Without a line, the server is asked this often whether it is back. */
 const RETRY_INTERVAL_MS = 5000;
+/** Nobody who comes back to the client waits longer until his or her session was looked after. */
+const WAKING_PATIENCE_MS = 4000;
 
 interface GuardParts {
   readonly automaticSignIn: AutomaticSignIn;
@@ -70,7 +73,13 @@ export class SessionGuard {
     device.life.on("pause", () => {
       this.#isSuspended = true;
     });
-    device.life.on("resume", () => void this.#onResume());
+    device.life.on("resume", () => {
+      const check = within(WAKING_PATIENCE_MS, this.#onResume());
+      connection.sessionCheck = check;
+      void check.finally(() => {
+        if (connection.sessionCheck === check) connection.sessionCheck = undefined;
+      });
+    });
   }
 
   /** The user is being asked how to go on. If the connection comes back first, all goes on by itself. */
