@@ -1,4 +1,8 @@
 // The identity service sends the user here. The client waits for the address, and checks it.
+const { href, pathname } = location;
+/** Browsers keep no more steps, and then their number tells nothing. */
+const MOST_STEPS = 50;
+const PATIENCE_MS = 2000;
 let channel = "orvane-signed-in";
 let left = null;
 try {
@@ -7,16 +11,29 @@ try {
 } catch {
   // A browser that keeps nothing for this page has kept no name of its own for the window.
 }
-if (left) {
-  // The client's own page had left for the service. It starts anew where it was.
-  sessionStorage.setItem("orvane-returned", location.href);
+// What it says signs somebody in, so it must not stay in the history.
+history.replaceState(null, "", pathname);
+if (left) comeBack();
+else {
+  new BroadcastChannel(channel).postMessage(href);
+  window.close();
+  // An installed client that the system has ended meanwhile knows of no sign-in, and begins anew.
+  if (matchMedia("(display-mode: standalone)").matches) location.replace("./");
+}
+
+/** The client's own page had left for the service. It goes on where it was, past the service's pages. */
+function comeBack() {
+  // There is no window to close.
+  document.documentElement.hidden = true;
+  sessionStorage.removeItem("orvane-left");
+  sessionStorage.setItem("orvane-returned", href);
+  if (history.length >= MOST_STEPS) return startHere();
+  history.go(left.position - history.length);
+  // A service can add steps that don't count, or take some away.
+  setTimeout(startHere, PATIENCE_MS);
+}
+
+function startHere() {
   history.replaceState(left.state, "", left.address);
   location.reload();
-} else {
-  new BroadcastChannel(channel).postMessage(location.href);
-  // What it says signs somebody in, so it must not stay in the history.
-  history.replaceState(null, "", location.pathname);
-  window.close();
-  // An app on the home screen that the system has ended meanwhile knows of no sign-in, and begins anew.
-  if (navigator.standalone) location.replace("./");
 }

@@ -39,8 +39,8 @@ export interface Device {
    * the device lets nothing open, as most do without a tap of the user's.
    */
   openSignInWindow(text: string): SignInWindow | undefined;
-  /** The client's own page is back from an identity service. Gives the window that it was, once. */
-  takeSignInWindow(): SignInWindow | undefined;
+  /** The address at which the client's own page has come back from an identity service, once. */
+  takeReturn(): string | undefined;
   /** Opens an address outside of the client, with no way back into it. */
   openLink(address: string): void;
   /** Puts a file where the user finds downloads. */
@@ -221,8 +221,8 @@ export interface ManagedSettings {
 
 export interface SignInWindow {
   /**
-   * The client's own page leaves for the service, and starts anew when it is back. All that is open
-   * and not kept goes with it, so the user must have asked for this.
+   * The client's own page leaves for the service, and mostly starts anew when it is back. So the user
+   * must have asked for this.
    */
   readonly takesPage?: boolean;
   /**

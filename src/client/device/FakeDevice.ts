@@ -90,11 +90,10 @@ export class FakeDevice implements Device {
     return { left, visit: (address) => this.signInAt(address), close: () => {} };
   }
 
-  takeSignInWindow(): SignInWindow | undefined {
+  takeReturn(): string | undefined {
     const { signedInAt } = this;
-    if (signedInAt === undefined) return undefined;
     this.signedInAt = undefined;
-    return { left: new Promise(() => {}), visit: async () => signedInAt, close: () => {} };
+    return signedInAt;
   }
 
   openLink(address: string): void {

@@ -27,9 +27,10 @@ const TABLET_WIDTH_PX = 600;
 const WINDOW_CHECK_MS = 200;
 /** So many checks in a row must find the window closed: its last word may still be on the way. */
 const WINDOW_CHECKS = 5;
+const LEAVING_TIMEOUT_MS = 15_000;
 /** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
 const SIGN_IN_CHANNEL = "orvane-signed-in";
-/** Where the client's own page was when it left for an identity service. `signed-in.html` leads back there. */
+/** How `signed-in.html` leads back to where the client's own page has left for an identity service. */
 const LEFT_KEY = "orvane-left";
 /** The address at which it has come back from there. */
 const RETURN_KEY = "orvane-returned";
@@ -73,8 +74,8 @@ export function webDevice(): Device {
     position: navigator.geolocation && { locate },
     openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
     managedSettings: readManagedSettings(texts),
-    openSignInWindow: isOnHomeScreen() ? leaveForSignIn : openSignInWindow,
-    takeSignInWindow,
+    openSignInWindow: isInstalled() ? leaveForSignIn : openSignInWindow,
+    takeReturn,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
     },
@@ -287,37 +288,58 @@ function openSignInWindow(text: string): SignInWindow | undefined {
   };
 }
 
-/** On iPhones and iPads, an app on the home screen has no window beside its own that it could talk to. */
-function isOnHomeScreen(): boolean {
-  return (navigator as { standalone?: boolean }).standalone === true;
+/**
+ * An installed client has no window beside its own that it could talk to: an iPhone opens none, and an
+ * Android phone may put the client to sleep behind it.
+ */
+function isInstalled(): boolean {
+  return matchMedia("(display-mode: standalone)").matches;
 }
 
 function leaveForSignIn(): SignInWindow {
+  let leave = () => {};
+  const left = new Promise<void>((resolve) => {
+    leave = resolve;
+  });
   return {
     takesPage: true,
-    // Browsers may keep the page for the way back, on which nobody has signed in.
-    left: new Promise((resolve) => {
-      addEventListener("pageshow", ({ persisted }) => persisted && resolve());
-    }),
+    left,
     close: () => {},
-    visit: async (address, signal) => {
-      const place = { address: location.href, state: history.state };
-      sessionStorage.setItem(LEFT_KEY, JSON.stringify(place));
-      location.assign(address);
-      return new Promise((resolve) => {
+    visit: (address, signal) =>
+      new Promise((resolve) => {
         signal.addEventListener("abort", () => resolve(undefined), { once: true });
-      });
-    },
+        // Browsers may keep the page for the way back, on which nobody need have signed in.
+        const comeBack = ({ persisted }: PageTransitionEvent) => {
+          if (!persisted) return;
+          const returned = takeReturn();
+          if (returned === undefined) leave();
+          else resolve(returned);
+        };
+        addEventListener("pageshow", comeBack, { signal });
+        sessionStorage.setItem(LEFT_KEY, JSON.stringify(notePlace()));
+        location.replace(address);
+        // Where the service can't be reached, some browsers just stay.
+        setTimeout(leave, LEAVING_TIMEOUT_MS);
+      }),
   };
 }
 
-function takeSignInWindow(): SignInWindow | undefined {
+/**
+ * What leads back to the entry of the history on show. A copy of it, which the service's page replaces,
+ * is the last one of all, so that their number tells where this one stands.
+ */
+function notePlace(): object {
+  const { state } = history;
+  history.pushState(state, "");
+  return { position: history.length - 1, address: location.href, state: { ...state, page: 0 } };
+}
+
+function takeReturn(): string | undefined {
   try {
-    const returned = sessionStorage.getItem(RETURN_KEY);
-    // Nobody else is to be led in by an address that comes later.
+    const returned = sessionStorage.getItem(RETURN_KEY) ?? undefined;
+    // Nobody is to be led in by an address that comes later.
     for (const key of [LEFT_KEY, RETURN_KEY]) sessionStorage.removeItem(key);
-    if (returned === null) return undefined;
-    return { left: new Promise(() => {}), close: () => {}, visit: async () => returned };
+    return returned;
   } catch {
     return undefined;
   }

@@ -458,33 +458,42 @@ test("single sign-on accepts only the agreed return address", async () => {
   expect(entrance.server.entry.lastLoginType).toBe("federated");
 });
 
-test("a single sign-on for which the client's own page leaves goes on when it is back", async () => {
-  const { device, login, server, signInPage } = await openLogin(DATA_SET.singleSignOn);
-  const leave = vi.fn(() => new Promise<undefined>(() => {}));
-  device.openSignInWindow = () => ({
-    takesPage: true,
-    left: new Promise(() => {}),
-    visit: leave,
-    close: () => {},
-  });
-  login.rememberMe = false;
-  void login.sSOLoginButtonTapped();
-  await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
-  const [address = ""] = leave.mock.lastCall ?? [];
-  device.signedInAt = await signInPage(address);
-  const { client: later } = await openClient({ device, server });
-  await later.entered;
-  expect(later.entrance.viewport.active).toBe("home");
-  expect(later.entrance.user.rememberMe).toBe(false);
-  // Nobody is led away unasked.
-  server.expireSessions();
-  await later.entrance.guard.check();
-  expect(leave).toHaveBeenCalledOnce();
-  const { messages } = later.entrance;
-  await vi.waitFor(() => expect(messages.box?.title).toBe(later.entrance.texts.LOST_CONNECTION));
-  messages.closeBox("reconnect");
-  await vi.waitFor(() => expect(leave).toHaveBeenCalledTimes(2));
-});
+test.each(["kept", "not kept"])(
+  "a single sign-on for which the client's own page leaves goes on when it is back, %s",
+  async (choice) => {
+    const { device, login, server, signInPage } = await openLogin(DATA_SET.singleSignOn);
+    server.changeDataSet(DATA_SET.singleSignOn, { isStrict: true });
+    const leave = vi.fn(() => new Promise<undefined>(() => {}));
+    device.openSignInWindow = () => ({
+      takesPage: true,
+      left: new Promise(() => {}),
+      visit: leave,
+      close: () => {},
+    });
+    const comeBack = async () => {
+      const [address = ""] = leave.mock.lastCall ?? [];
+      device.signedInAt = await signInPage(address);
+      const { client: later } = await openClient({ device, server });
+      await later.entered;
+      expect(later.entrance.viewport.active).toBe("home");
+      expect(later.entrance.user.rememberMe).toBe(choice === "kept");
+      return later;
+    };
+    login.rememberMe = choice === "kept";
+    void login.sSOLoginButtonTapped();
+    await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
+    const later = await comeBack();
+    // Nobody is led away unasked.
+    server.expireSessions();
+    await later.entrance.guard.check();
+    expect(leave).toHaveBeenCalledOnce();
+    const { messages } = later.entrance;
+    await vi.waitFor(() => expect(messages.box?.title).toBe(later.entrance.texts.LOST_CONNECTION));
+    messages.closeBox("reconnect");
+    await vi.waitFor(() => expect(leave).toHaveBeenCalledTimes(2));
+    await comeBack();
+  },
+);
 
 test("back leads to no address of who has logged out", async () => {
   const { app, device } = await startClient();

@@ -6,7 +6,6 @@ import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
 import type { SignIn, Waiting } from "../connection/session/Session.ts";
-import type { SignInWindow } from "../device/Device.ts";
 import { describeRefusal } from "./refusal.ts";
 
 /** Who was looking at what is on the device waits for the server's first answer no longer than this. */
@@ -63,14 +62,14 @@ export class Login {
   async start(): Promise<void> {
     const { device, server, user } = this.#entrance;
     const isFirstLogin = this.#takeFirstLogin();
-    const window = device.takeSignInWindow();
-    this.rememberMe = window ? device.pageTexts.getItem(REMEMBER_KEY) === "true" : user.rememberMe;
+    const returned = device.takeReturn();
+    this.rememberMe = this.#takeChoice() ?? user.rememberMe;
     this.address = user.serverURL;
     if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
     const signIn: SignIn = isFirstLogin
       ? { ok: false }
-      : await this.#wait(window ? this.#signInBy(window) : this.#signInAutomatically());
+      : await this.#wait(returned ? this.#finishSignIn(returned) : this.#signInAutomatically());
     if (signIn.ok) return;
     this.#showFirstPage();
     this.#isStartHeld = isForNow(signIn);
@@ -201,6 +200,15 @@ export class Login {
     else viewport.goOffline();
   }
 
+  /** Whether to stay signed in, as the user chose before a sign-in that has taken the page along. */
+  #takeChoice(): boolean | undefined {
+    const { pageTexts } = this.#entrance.device;
+    const chosen = pageTexts.getItem(REMEMBER_KEY);
+    if (!chosen) return undefined;
+    this.#write(REMEMBER_KEY, "", pageTexts);
+    return chosen === "true";
+  }
+
   /** Everything is drawn anew in the chosen language. */
   onLanguageChanged(language: string): void {
     if (language === this.#entrance.language) return;
@@ -278,10 +286,10 @@ export class Login {
   }
 
   /** Goes on with the sign-in for which the client's own page had left. */
-  async #signInBy(window: SignInWindow): Promise<SignIn> {
+  async #finishSignIn(returned: string): Promise<SignIn> {
     await this.#entrance.server.connected;
     await this.#policy;
-    return this.#conclude(await this.#entrance.session.signInFederated(window));
+    return this.#conclude(await this.#entrance.session.finishFederated(returned));
   }
 
   async #signInAutomatically(waiting?: Waiting): Promise<SignIn> {

@@ -12,13 +12,8 @@ import type { Features } from "../Features.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
+import { IdentityService, type Vouched } from "./IdentityService.ts";
 import { type LoginResponse, readLoginResponse } from "./LoginResponse.ts";
-import {
-  type Federation,
-  readReturnAddress,
-  readSingleSignOnParams,
-  signInAddress,
-} from "./SingleSignOn.ts";
 import { Visit } from "./Visit.ts";
 
 const LOGIN_TIMEOUT_MS = 180_000;
@@ -71,11 +66,13 @@ export class Session {
   /** Of who is signed in, or may come back after a lost connection. */
   visit: Visit | undefined;
   readonly #parts: SessionParts;
+  readonly #identityService: IdentityService;
   /** The sign-in under way. It is dropped when the user leaves the place for which it began. */
   readonly #signingIn = new Latest();
 
   constructor(parts: SessionParts) {
     this.#parts = parts;
+    this.#identityService = new IdentityService(parts);
     observeFields(this);
     parts.server.events.on("left", () => {
       this.#end();
@@ -110,23 +107,14 @@ export class Session {
   async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignIn> {
     const signal = this.#signingIn.next();
     signal.addEventListener("abort", () => window.close(), { once: true });
-    const federation = await this.#askIdentityService(window, signal);
+    const vouched = await this.#identityService.visit(window, signal, this.giveUp);
     window.close();
-    if (signal.aborted || !federation) return { ok: false };
-    if ("ok" in federation) return federation;
-    const { userName, oneTimePassword, federatedId, issuerBaseUrl } = federation;
-    const credentials = { userName, password: oneTimePassword };
-    const signIn = await this.#authenticate(credentials, signal, undefined, {
-      federatedUserInfo: JSON.stringify({
-        federatedId,
-        authenticationServiceBaseUrl: issuerBaseUrl,
-      }),
-    });
-    if (!signIn.ok) return signIn;
-    if (!options.isAutomatic) await this.#keep(undefined);
-    if (signal.aborted) return { ok: false };
-    this.#begin(signIn.response, "federated", userName || federatedId);
-    return signIn;
+    return this.#signInVouched(vouched, signal, options);
+  }
+
+  /** Goes on with a sign-in for which the client's own page had left: it is back at this address. */
+  async finishFederated(returned: string): Promise<SignIn> {
+    return this.#signInVouched(this.#identityService.comeBack(returned), this.#signingIn.next());
   }
 
   /** The user no longer wants to be signed in by what has begun. */
@@ -219,29 +207,26 @@ export class Session {
     return isObject(notice) && notice.name === name;
   }
 
-  /** Gives what the service vouches for, why it could not be asked, or nothing. */
-  async #askIdentityService(
-    window: SignInWindow,
+  async #signInVouched(
+    vouched: Vouched,
     signal: AbortSignal,
-  ): Promise<Federation | (SignIn & { ok: false }) | undefined> {
-    const { connection, device, server, texts } = this.#parts;
-    const answer = await connection.requestData(
-      { resource: "authentication", isSSO: true, serverIndex: server.index },
-      { disallowReconnect: true, signal, onCancel: this.giveUp },
-    );
-    if (!answer.ok) return { ok: false, failure: answer };
-    const failure = connection.noServer();
-    const params = readSingleSignOnParams(answer.data);
-    if (!params) return { ok: false, failure };
-    try {
-      const returned = await window.visit(signInAddress(params), signal);
-      if (returned === undefined) return undefined;
-      const federation = readReturnAddress(returned, params, device.app.trustedIssuers);
-      return federation ?? { ok: false, failure: { ...failure, message: texts.IDENTITY_REFUSED } };
-    } catch (error) {
-      log.warn("The identity service could not be asked", error);
-      return { ok: false, failure };
-    }
+    options: SignInOptions = {},
+  ): Promise<SignIn> {
+    if (signal.aborted) return { ok: false };
+    if (!vouched.ok) return vouched;
+    const { userName, oneTimePassword, federatedId, issuerBaseUrl } = vouched;
+    const credentials = { userName, password: oneTimePassword };
+    const signIn = await this.#authenticate(credentials, signal, undefined, {
+      federatedUserInfo: JSON.stringify({
+        federatedId,
+        authenticationServiceBaseUrl: issuerBaseUrl,
+      }),
+    });
+    if (!signIn.ok) return signIn;
+    if (!options.isAutomatic) await this.#keep(undefined);
+    if (signal.aborted) return { ok: false };
+    this.#begin(signIn.response, "federated", userName || federatedId);
+    return signIn;
   }
 
   async #authenticate(

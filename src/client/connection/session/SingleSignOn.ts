@@ -65,6 +65,11 @@ export function signInAddress(params: SingleSignOnParams): string {
   return address.href;
 }
 
+/** Who turns back from the service comes without an identity. */
+export function hasSignedIn(returned: string): boolean {
+  return new URL(returned).searchParams.has("federatedId");
+}
+
 /**
  * Undefined unless the address is the agreed one and names the service that was asked, or one that
  * is trusted as well.
@@ -74,6 +79,7 @@ export function readReturnAddress(
   params: SingleSignOnParams,
   trustedIssuers: readonly string[],
 ): Federation | undefined {
+  if (!URL.canParse(params.callbackUrl)) return undefined;
   const address = new URL(returned);
   const agreed = new URL(params.callbackUrl);
   if (address.origin !== agreed.origin || address.pathname !== agreed.pathname) return undefined;

@@ -1,0 +1,81 @@
+import { isObject, parseJson } from "../../../shared/core/json.ts";
+import { log } from "../../../shared/core/log.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
+import type { Device, SignInWindow } from "../../device/Device.ts";
+import type { Connection, Failure } from "../Connection.ts";
+import type { Server } from "../Server.ts";
+import {
+  type Federation,
+  hasSignedIn,
+  readReturnAddress,
+  readSingleSignOnParams,
+  type SingleSignOnParams,
+  signInAddress,
+} from "./SingleSignOn.ts";
+
+/** What was agreed with the server about a sign-in for which the client's own page has left. */
+const AGREED_KEY = "singleSignOn";
+
+interface Parts {
+  readonly connection: Connection;
+  readonly device: Device;
+  readonly server: Server;
+  readonly texts: Texts;
+}
+
+/** Without a failure, the user has turned back from the service. */
+type Refusal = { readonly ok: false; readonly failure?: Failure };
+export type Vouched = ({ readonly ok: true } & Federation) | Refusal;
+
+/** The company's service that knows its people, and vouches for them at the dashboard server. */
+export class IdentityService {
+  readonly #parts: Parts;
+
+  constructor(parts: Parts) {
+    this.#parts = parts;
+  }
+
+  /** Lets the user sign in there. */
+  async visit(window: SignInWindow, signal: AbortSignal, onCancel: () => void): Promise<Vouched> {
+    const { connection, server } = this.#parts;
+    const answer = await connection.requestData(
+      { resource: "authentication", isSSO: true, serverIndex: server.index },
+      { disallowReconnect: true, signal, onCancel },
+    );
+    if (!answer.ok) return { ok: false, failure: answer };
+    const params = readSingleSignOnParams(answer.data);
+    if (!params) return { ok: false, failure: connection.noServer() };
+    try {
+      const address = signInAddress(params);
+      if (window.takesPage) this.#note(params);
+      const returned = await window.visit(address, signal);
+      return returned === undefined ? { ok: false } : this.#read(returned, params);
+    } catch (error) {
+      log.warn("The identity service could not be asked", error);
+      return { ok: false, failure: connection.noServer() };
+    }
+  }
+
+  /** The client's own page had left for the service, and has come back at this address. */
+  comeBack(returned: string): Vouched {
+    const { device, server } = this.#parts;
+    const agreed = parseJson(device.pageTexts.getItem(AGREED_KEY) ?? "");
+    const isOwn = isObject(agreed) && agreed.place === server.key;
+    return this.#read(returned, isOwn ? readSingleSignOnParams(agreed) : undefined);
+  }
+
+  /** A server need not know it any more once it is asked for another sign-in. */
+  #note(singleSignOnParams: SingleSignOnParams): void {
+    const { device, server } = this.#parts;
+    device.pageTexts.setItem(AGREED_KEY, JSON.stringify({ place: server.key, singleSignOnParams }));
+  }
+
+  #read(returned: string, agreed: SingleSignOnParams | undefined): Vouched {
+    const { connection, device, texts } = this.#parts;
+    if (!hasSignedIn(returned)) return { ok: false };
+    const federation = agreed && readReturnAddress(returned, agreed, device.app.trustedIssuers);
+    if (federation) return { ok: true, ...federation };
+    const message = texts.IDENTITY_REFUSED;
+    return { ok: false, failure: { ...connection.noServer(), status: 403, message } };
+  }
+}

@@ -1,0 +1,144 @@
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { DATA_SET } from "../sample-server/dataSets.ts";
+import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { homeScreen } from "./homeScreen.ts";
+import { signIn } from "./signIn.ts";
+
+let built: BuiltClient;
+
+beforeAll(async () => {
+  built = await buildClient();
+});
+afterAll(() => built?.close());
+
+const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
+const tap = (page: Page, name: string) => page.getByRole("button", { name }).tap();
+const ask = async (page: Page, handle: string, data = {}) =>
+  void (await page.request.post(`${built.address}server/__test/${handle}`, { data }));
+
+/** The client from an iPhone's home screen. */
+async function openInstalled(dataSet: number): Promise<Page> {
+  const page = await built.newPage({ isMobile: true });
+  await ask(page, "changeDataSet", { index: dataSet, isStrict: true });
+  onTestFinished(() => ask(page, "reset"));
+  await page.addInitScript(homeScreen);
+  await page.addInitScript(
+    ([serverURL, serverIndex]) => {
+      Reflect.set(globalThis, "disableHelpAutoLaunch", true);
+      sessionStorage.setItem("place", JSON.stringify({ serverURL, serverIndex }));
+    },
+    [`${built.address}server`, dataSet] as const,
+  );
+  await page.reload();
+  return page;
+}
+
+/** The user looks at another app, or comes back from there. */
+async function turn(page: Page, { isAway }: { isAway: boolean }): Promise<void> {
+  await page.evaluate((value) => {
+    Object.defineProperty(document, "hidden", { value, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange", { bubbles: true }));
+  }, isAway);
+}
+
+/** At the identity service. */
+async function signInAtService(page: Page): Promise<void> {
+  await page.getByLabel("User name").fill("demo");
+  await page.getByLabel("Password").fill("demo");
+  await tap(page, "Sign in");
+}
+
+/** The address at which a stranger would come back, who has signed in at the service as well. */
+async function signInElsewhere({ request }: Page): Promise<string> {
+  const form = { resource: "authentication", isSSO: "true", serverIndex: DATA_SET.singleSignOn };
+  const answer = await request.post(`${built.address}server/mobile.ashx`, { form });
+  const { singleSignOnParams } = await answer.json();
+  const query = new URLSearchParams({
+    dataSet: singleSignOnParams.dataSetId,
+    request: singleSignOnParams.id,
+    returnTo: singleSignOnParams.callbackUrl,
+  });
+  const service = decodeURIComponent(singleSignOnParams.orvaneAuthenticationServiceUrl);
+  const returned = await request.post(`${service}?${query}`, {
+    form: { person: "demo", secret: "demo" },
+    maxRedirects: 0,
+  });
+  return returned.headers().location ?? "";
+}
+
+test("an installed client signs in at the identity service in its own window", async () => {
+  const page = await openInstalled(DATA_SET.singleSignOn);
+  const isAtService = () => page.getByLabel("User name").waitFor();
+  const isSignInShown = () => page.getByRole("button", { name: "SSO Login" }).waitFor();
+
+  await tap(page, "SSO Login");
+  await isAtService();
+  await page.goBack();
+  await isSignInShown();
+  // Nobody has left for this one any more.
+  await page.goto(await signInElsewhere(page));
+  await isSignInShown();
+  expect(new URL(page.url()).search).toBe("");
+
+  await tap(page, "SSO Login");
+  await page.getByRole("link", { name: "Cancel" }).tap();
+  await isSignInShown();
+  expect(await page.getByRole("alert").count()).toBe(0);
+
+  await tap(page, "SSO Login");
+  await isAtService();
+  const other = new URL(await signInElsewhere(page));
+  other.searchParams.set("issuerBaseUrl", "https://evil.example.com/identity");
+  await page.goto(other.href);
+  await page.getByText("The answer of the identity service was not accepted").waitFor();
+
+  await tap(page, "SSO Login");
+  await signInAtService(page);
+  await isShown(page, "Home");
+  await tap(page, "Sales Overview");
+  await isShown(page, "Sales Overview");
+  await page.goBack();
+  await isShown(page, "Home");
+});
+
+test("a session that ends amid work is renewed when its user wants it, and all is there again", async () => {
+  const page = await openInstalled(DATA_SET.singleSignOn);
+  await tap(page, "SSO Login");
+  await signInAtService(page);
+  await tap(page, "Sales Overview");
+  const writeComment = async () => {
+    await tap(page, "Menu: Dashboard");
+    await tap(page, "Knowledge Manager");
+    await tap(page, "Add: Comments");
+  };
+  await writeComment();
+  await page.getByRole("textbox").fill("Figures of Ireland are late");
+
+  await ask(page, "expireSessions");
+  await turn(page, { isAway: true });
+  await turn(page, { isAway: false });
+  await tap(page, "Reconnect");
+  await signInAtService(page);
+  await isShown(page, "Sales Overview");
+  await writeComment();
+  expect(await page.getByRole("textbox").inputValue()).toBe("Figures of Ireland are late");
+  await tap(page, "Save");
+  await tap(page, "Done");
+  // What the service has shown is no step on the way back.
+  await page.goBack();
+  await isShown(page, "Home");
+});
+
+test("who comes back in the morning goes on at once", async () => {
+  const page = await openInstalled(DATA_SET.standard);
+  await signIn(page);
+  await isShown(page, "Home");
+  await turn(page, { isAway: true });
+  await ask(page, "expireSessions");
+  await turn(page, { isAway: false });
+  // Nothing gets through yet.
+  await tap(page, "Sales Overview");
+  await page.locator(".orvane-chart svg").first().waitFor();
+  expect(await page.getByRole("alertdialog").count()).toBe(0);
+});
