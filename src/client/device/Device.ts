@@ -16,6 +16,8 @@ export interface Device {
   readonly pageTexts: TextStorage;
   /** Another page of the client on this device, such as a browser's tab, has written a text. */
   readonly textChanges: Events<{ changed: [key: string] }>;
+  /** Works while no other page of the client does what has this name, as far as the device can tell. */
+  inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
   /** Larger values by key, and values that outlive the texts. */
   readonly store: AsyncStore;
   /** Absent where the device can't keep a secret: then secrets live no longer than the page. */

@@ -61,9 +61,12 @@ export class FakeDevice implements Device {
   /** The address at which the client's own page is back from an identity service. */
   signedInAt: string | undefined;
   readonly fetch: Fetch;
+  /** All pages share it. */
+  readonly #turns: { last: Promise<unknown> };
 
   constructor(fetch: Fetch, sibling?: FakeDevice) {
     this.fetch = fetch;
+    this.#turns = sibling ? sibling.#turns : { last: Promise.resolve() };
     this.texts = new FakeTexts(sibling?.texts);
     this.store = sibling?.store ?? fakeStore();
     this.secrets = sibling ? sibling.secrets : fakeSecrets();
@@ -76,6 +79,12 @@ export class FakeDevice implements Device {
   /** The same device with a page of its own, as a browser's second tab has. */
   openTab(): FakeDevice {
     return new FakeDevice(this.fetch, this);
+  }
+
+  async inTurn<Result>(_name: string, work: () => Promise<Result>): Promise<Result> {
+    const turn = this.#turns.last.then(work);
+    this.#turns.last = turn.catch(() => undefined);
+    return turn;
   }
 
   readonly managedSettings: ManagedSettings = {

@@ -19,6 +19,7 @@ import { describeBrowser } from "./describeBrowser.ts";
 import type { HistoryState } from "./HistoryState.ts";
 import { findOlderTexts } from "./olderStorage.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
+import { inTurn } from "./turns.ts";
 import { webPush } from "./webPush.ts";
 import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
 
@@ -63,6 +64,7 @@ export function webDevice(): Device {
     texts,
     pageTexts: textStorage(() => sessionStorage),
     textChanges: textChanges(),
+    inTurn,
     store,
     secrets: globalThis.isSecureContext ? sealedSecrets(store) : undefined,
     page: browserPage(),

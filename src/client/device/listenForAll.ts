@@ -1,6 +1,7 @@
 import { log } from "../../shared/core/log.ts";
 import type { Listening } from "./Device.ts";
 import { visibility } from "./seen.ts";
+import { canTakeTurns } from "./turns.ts";
 
 /**
  * Browsers open few lines to one server, and a stream keeps its line for itself: with one for each
@@ -24,15 +25,6 @@ export async function listenForAll(
     if (!signal.aborted) log.warn("The tabs can't take turns", error);
   } finally {
     tabs.close();
-  }
-}
-
-/** Locks are missing on plain http pages, and refused to those that may keep nothing. */
-async function canTakeTurns(): Promise<boolean> {
-  try {
-    return (await navigator.locks?.query()) !== undefined;
-  } catch {
-    return false;
   }
 }
 

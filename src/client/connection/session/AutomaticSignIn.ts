@@ -28,11 +28,17 @@ export class AutomaticSignIn {
   }
 
   async begin(waiting: Waiting = {}): Promise<SignIn> {
-    const { credentials, server, session } = this.#parts;
+    const { device, server } = this.#parts;
     const { lastLoginType, loginFederationSupport = "" } = server.entry;
     if (lastLoginType === "federated") return this.#signInFederated();
     // Where both ways exist and neither was taken yet, a stored password is not to be tried.
     if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
+    // One that is refused is known to the others before they would send it.
+    return device.inTurn(`sign-in ${server.key}`, () => this.#signInByPassword(waiting));
+  }
+
+  async #signInByPassword(waiting: Waiting): Promise<SignIn> {
+    const { credentials, server, session } = this.#parts;
     const stored = await this.#storedCredentials();
     if (!stored) return { ok: false };
     const signIn = await session.signIn(stored, { ...waiting, isAutomatic: true });

@@ -295,6 +295,36 @@ test("credentials that were cleared in one tab do not come back from the other",
   expect(user.userCredentialsStored).toBe(false);
 });
 
+test("a password that was changed elsewhere is refused once, whatever tabs and starts do", async () => {
+  const { client, device, other, server } = await startTwoTabs();
+  const third = await openClient({ device: device.openTab(), server });
+  const tabs = [client, other, third.client];
+  const { app } = await startClient({ server });
+  Object.assign(app.home.settings.password, {
+    oldPassword: "demo",
+    newPassword: "new",
+    newPasswordRepeated: "new",
+  });
+  await app.home.settings.password.submit();
+  server.expireSessions();
+  server.forgetRequests();
+  await Promise.all(tabs.map(({ entrance }) => entrance.guard.check()));
+  const starts = [];
+  for (const tab of [device, device, device.openTab(), device.openTab()]) {
+    starts.push(await openClient({ device: tab, server }));
+  }
+  const sent = () =>
+    server.requestsFor("authentication/login").map(({ fields }) => fields.password);
+  expect(sent()).toEqual(["demo"]);
+
+  // One tap lets its user in with the new one, and then nobody has to type anything.
+  const [start] = starts;
+  expect(start?.client.entrance.viewport.active).toBe("login");
+  if (start) await signIn(start.client, "demo", "new");
+  await openClient({ device: device.openTab(), server });
+  expect(sent()).toEqual(["demo", "new", "new"]);
+});
+
 test("a password that was changed in one tab serves the other, and a refused one is sent once", async () => {
   const { app, other, server } = await startTwoTabs();
   Object.assign(app.home.settings.password, {
