@@ -1,5 +1,6 @@
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
+import type { Failure } from "../Connection.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
@@ -41,6 +42,7 @@ export class AutomaticSignIn {
     const { credentials, server, session } = this.#parts;
     const stored = await this.#storedCredentials();
     if (!stored) return { ok: false };
+    if (stored.isRefused) return { ok: false, failure: this.#refusal };
     const signIn = await session.signIn(stored, { ...waiting, isAutomatic: true });
     if (!signIn.ok && signIn.failure?.status === 401) {
       await credentials.markRefused(server.key, stored);
@@ -53,7 +55,20 @@ export class AutomaticSignIn {
     const { server, store } = this.#parts;
     const isFederated = server.entry.lastLoginType === "federated";
     if (isFederated) return store.user.userCredentialsStored;
-    return (await this.#storedCredentials()) !== undefined;
+    const stored = await this.#storedCredentials();
+    return stored !== undefined && !stored.isRefused;
+  }
+
+  /** What the server has said of the stored password already. */
+  get #refusal(): Failure {
+    const message = this.#parts.texts.INVALID_LOGIN;
+    return {
+      ok: false,
+      reason: "server",
+      status: 401,
+      message,
+      data: { errorMessage: message },
+    };
   }
 
   /**
@@ -105,8 +120,6 @@ export class AutomaticSignIn {
     const { credentials, server, store } = this.#parts;
     const { userCredentialsStored, userName } = store.user;
     const stored = await credentials.read(server.key);
-    const isOther = stored?.userName !== userName;
-    const isUsable = userCredentialsStored && !isOther;
-    return isUsable && !stored?.isRefused ? stored : undefined;
+    return userCredentialsStored && stored?.userName === userName ? stored : undefined;
   }
 }

@@ -318,8 +318,8 @@ test("a password that was changed elsewhere is refused once, whatever tabs and s
   expect(sent()).toEqual(["demo"]);
 
   // One tap lets its user in with the new one, and then nobody has to type anything.
-  const [start] = starts;
-  expect(start?.client.entrance.viewport.active).toBe("login");
+  const start = starts.at(-1);
+  expect(start?.client.login.isPasswordRefused).toBe(true);
   if (start) await signIn(start.client, "demo", "new");
   await openClient({ device: device.openTab(), server });
   expect(sent()).toEqual(["demo", "new", "new"]);
