@@ -177,11 +177,14 @@ export class UserStore {
     }
   }
 
-  /** Support wants to know who was where, and when. */
+  /** The record for support, which wants to know who was where, and when. */
+  describe(): JsonObject {
+    return without(this.user.toSaved(), ["choices"]);
+  }
+
   #tellChanges(): void {
     const changed = TOLD.filter((name) => this.user[name] !== this.#known[name]);
-    if (changed.length === 0) return;
-    log.trace("User record updated", changed, without(this.user.toSaved(), ["choices"]));
+    if (changed.length > 0) log.trace("User record updated", changed, this.describe());
   }
 
   /** The next start leads to where this page stands, whatever others have saved meanwhile. */

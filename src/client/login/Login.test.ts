@@ -191,6 +191,30 @@ test.each([
   expect(entrance.viewport.active).toBe("login");
 });
 
+test("support reads who was refused where", async () => {
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  const { signIn } = await openLogin();
+  await signIn("demo", "wrong & secret");
+  expect(warn).toHaveBeenCalledWith(
+    "Failed login",
+    expect.objectContaining({ serverURL: SERVER, serverIndex: 0 }),
+  );
+  expect(JSON.stringify(warn.mock.calls)).not.toContain("secret");
+  warn.mockRestore();
+});
+
+test("who has a stored password that the device can't open any more reads why it is asked for", async () => {
+  const { device, server } = await startClient();
+  if (device.secrets) device.secrets.get = () => Promise.reject(new Error("The key is gone"));
+  const { client } = await openClient({ device, server });
+  const { login } = client;
+  await login.loginButtonTapped();
+  expect(login.refusal).toMatch(/^Issue retrieving encrypted credentials/);
+  Object.assign(login, { userName: "demo", password: "demo" });
+  await login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+});
+
 test("a refusal that the server explains is told in its words", async () => {
   const { login, server, signIn } = await openLogin();
   server.fail("authentication/login", { status: 401, body: { errorMessage: "Closed today" } });

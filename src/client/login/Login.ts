@@ -13,6 +13,9 @@ const OFFLINE_PATIENCE_MS = 4000;
 /** Says whether to keep somebody signed in whose sign-in takes the page along. */
 const REMEMBER_KEY = "rememberMe";
 
+const LOCKED_CREDENTIALS =
+  "Issue retrieving encrypted credentials. Re-typing the username and password may work but it may not be remembered";
+
 export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 
 /** The sign-in page, and behind it the page on which the user chooses the server. */
@@ -178,7 +181,9 @@ export class Login {
     this.userName = this.userName.trim();
     const credentials = await this.#credentials();
     if (!credentials) {
-      this.refusal = texts.USERNAME_AND_PASSWORD_REQUIRED;
+      const isLocked = this.password === "" && this.#entrance.credentials.isLocked;
+      if (isLocked) this.userName = "";
+      this.refusal = isLocked ? LOCKED_CREDENTIALS : texts.USERNAME_AND_PASSWORD_REQUIRED;
       return;
     }
     if (await biometrics.pass()) this.#conclude(await this.#wait(session.signIn(credentials)));
@@ -307,8 +312,12 @@ export class Login {
   }
 
   #conclude(signIn: SignIn): SignIn {
+    const { store, texts } = this.#entrance;
     if (signIn.ok) this.#keepChoices();
-    else if (signIn.failure) this.refusal = describeRefusal(signIn.failure, this.#entrance.texts);
+    else if (signIn.failure) {
+      log.warn("Failed login", store.describe());
+      this.refusal = describeRefusal(signIn.failure, texts);
+    }
     return signIn;
   }
 
@@ -321,8 +330,7 @@ export class Login {
 
   async #credentials(): Promise<Credentials | undefined> {
     const { userName, password } = this;
-    if (userName === "") return undefined;
-    if (password !== "") return { userName, password };
+    if (password !== "") return userName === "" ? undefined : { userName, password };
     const stored = await this.#readStored();
     return stored?.userName === userName ? stored : undefined;
   }

@@ -25,6 +25,8 @@ export class CredentialStore {
   readonly #secrets: SecretStore | undefined;
   /** Only what could not be stored: another page of the client may have changed what was. */
   #unstored: string | undefined;
+  /** The device could not open what it keeps when it was asked last. */
+  isLocked = false;
 
   constructor(secrets: SecretStore | undefined) {
     this.#secrets = secrets;
@@ -32,9 +34,12 @@ export class CredentialStore {
 
   async read(owner: string): Promise<Credentials | undefined> {
     try {
-      return readCredentials((await this.#readAll())[owner]);
+      const all = await this.#readAll();
+      this.isLocked = false;
+      return readCredentials(all[owner]);
     } catch (error) {
       log.error("Credentials could not be retrieved!", error);
+      this.isLocked = true;
       return undefined;
     }
   }
