@@ -29,6 +29,25 @@ test.each([
   expect(await clientOn(pausesMs).fetchFile(address, TIMEOUT_MS)).toBe(file);
 });
 
+test("only the dashboard server gets cookies", async () => {
+  const sent: Request["credentials"][] = [];
+  const client = new HttpClient(async ({ credentials }) => {
+    sent.push(credentials);
+    return new Response("a");
+  });
+  client.cookieOrigin = "https://dashboards.example.com";
+  for (const host of [
+    "dashboards.example.com",
+    "maps.example.com",
+    "dashboards.example.com:8443",
+  ]) {
+    await client.send({ address: `https://${host}/` });
+    await client.fetchFile(`https://${host}/photo.png`, TIMEOUT_MS);
+  }
+  const others = Array(4).fill("same-origin");
+  expect(sent).toEqual(["include", "include", ...others]);
+});
+
 test("a file that was given up before it was asked for doesn't come", async () => {
   const client = new HttpClient(async ({ signal }) => {
     signal.throwIfAborted();

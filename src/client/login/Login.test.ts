@@ -340,6 +340,7 @@ test("without a place for secrets the password lives as long as the page", async
   expect(client.entrance.session.isLoggedIn).toBe(true);
   const again = await openClient({ device, server });
   expect(again.client.entrance.viewport.active).toBe("login");
+  expect(again.client.login.userName).toBe("demo");
 });
 
 test("a password that no longer works at the start is asked for anew", async () => {
@@ -569,6 +570,14 @@ test("a prescribed user takes the place of the one before", async () => {
   device.managed = { serverUrl: SERVER, serverIndex: 0, username: "ines", password: "ines" };
   const { client } = await openClient({ device, server });
   expect(client.entrance.session.response?.userInfo?.username).toBe("ines");
+});
+
+test("a name that is prescribed without a password waits at the sign-in page", async () => {
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  device.managed = { serverUrl: SERVER, username: "ines" };
+  const { client } = await openClient({ device, server });
+  expect(client.login.userName).toBe("ines");
 });
 
 test("the prescribed language starts the page anew, once", async () => {

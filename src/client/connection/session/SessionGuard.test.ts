@@ -115,6 +115,17 @@ test("what is said late of a lost session does not end the new one", async () =>
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
+test("a request that learns late of a lost session doesn't renew the next one", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.delay("user", 5000, 1);
+  const late = ask();
+  server.expireSessions();
+  await entrance.guard.check();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(await late).toMatchObject({ reason: "session" });
+  expect([count("authentication/login"), entrance.messages.box]).toEqual([1, undefined]);
+});
+
 test("a dark server is asked four times, then the user; with its return all goes on", async () => {
   const { count, entrance, server } = await start();
   server.goDark();
