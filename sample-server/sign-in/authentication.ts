@@ -110,7 +110,7 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
   return {
     instanceId,
     apiVersion: dataSet.apiVersion,
-    // Some versions of the engine send their number as one.
+    // A number is shown as well as a text.
     engineVersion: 5.4,
     features: dataSet.features,
     userInfo: { username: user.name },

@@ -41,7 +41,7 @@ export class Server {
   settings: StyleSettings | undefined;
   /** The settings are the data set's own, not what stands in for them. */
   hasOwnSettings = false;
-  /** The help site answers. Not every server has one. */
+  /** There is a help site, and it answers. */
   hasHelp = false;
   /** Settles when the server visited last is ready to be signed in to, or can't be. */
   connected = Promise.resolve();
@@ -230,7 +230,7 @@ export class Server {
     return readStyleSettings({ biometricLogin, loginFederationSupport, preventRootedDevices });
   }
 
-  /** Servers that can't tell a data set's settings may still have one file for all of them. */
+  /** Where a data set's settings can't be had, one file may stand in for those of all. */
   async #readConfigurationFile(signal: AbortSignal): Promise<StyleSettings> {
     const address = `${this.#connection.baseUrl}/MobileConfig.json`;
     const answer = await this.#connection.http.send({

@@ -12,7 +12,7 @@ import {
 import type { FeatureFlags } from "../Features.ts";
 import { readWidgetTypeConfigs, type WidgetTypeConfigs } from "../WidgetTypeConfigs.ts";
 
-/** What the server tells at sign-in. Old servers leave most of it out. */
+/** What the server tells at sign-in. All but the key may be missing. */
 export interface LoginResponse {
   /** The key of the session. */
   readonly instanceId: string;
@@ -103,7 +103,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     features: readFlags,
     userInfo: readObject({ username: readWord }),
     serverConfig: readObject<ServerConfig>({
-      // Some servers say yes by a number.
+      // It may be a 1 or a 0.
       verboseLogging: (given) => Boolean(given),
       alwaysShowGridTotalsAndAverages: readFlag,
       alerts: readObject({ unreadCountPollingIntervalSeconds: readAmount }),

@@ -157,7 +157,7 @@ export class Session {
     this.events.fireEvent("renewed", this.response);
   }
 
-  /** Names a visit. Old servers do not tell who has signed in. */
+  /** Names a visit. Without `userInfo`, the answer does not tell who has signed in. */
   nameOf({ userInfo }: LoginResponse, givenName: string): string {
     return `${userInfo?.username ?? givenName} ${this.#parts.server.key}`;
   }

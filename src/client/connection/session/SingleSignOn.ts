@@ -18,7 +18,7 @@ export interface SingleSignOnParams {
   readonly id: string;
 }
 
-/** Servers leave out what their service needs no word of. */
+/** What the service needs no word of may be missing. */
 const readPart: Reader<string> = (given) => readWord(given) ?? "";
 const readAnswer = readObject<{ readonly singleSignOnParams: SingleSignOnParams }>({
   singleSignOnParams: readObject<SingleSignOnParams>({
