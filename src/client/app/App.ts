@@ -34,7 +34,8 @@ export class App {
   readonly features: Features;
   readonly session: Session;
   readonly viewport: Viewport;
-  readonly layers = new FloatingLayers();
+  /** A topic of the help is read before what it is about. */
+  readonly layers = new FloatingLayers(() => this.home.help.topic !== undefined);
   readonly routes: Routes;
   readonly pages: Pages;
   readonly filters: Filters;
@@ -180,9 +181,6 @@ export class App {
    */
   readonly #leavePage = (): void => {
     this.layers.closeAll();
-    // Help hides what it is about. That would come back over the sign-in, unseen, and block it.
-    this.dashboards.current?.interaction.card?.panel.leave();
-    this.locations.openPanel?.panel.leave();
     this.home.help.closeTopic();
   };
 }

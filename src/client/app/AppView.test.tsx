@@ -105,6 +105,21 @@ test("nothing stays open behind the sign-in, where it would keep that from react
   await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
 });
 
+test("nor does what waits there until its help is read", async () => {
+  const { app } = await show();
+  app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  app.home.help.closeTopic();
+  app.dashboards.current?.interaction.openFilters();
+  app.locations.open();
+  await expect.poll(() => app.home.help.topic).toBeDefined();
+  app.viewport.show("login");
+  expect(app.home.help.topic).toBeUndefined();
+  await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
+  expect(app.dashboards.current?.interaction.openCard).toBeUndefined();
+  expect(app.locations.openPanel).toBeUndefined();
+});
+
 test("the back gesture leads out of a folder, and the card around it stays open", async () => {
   const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));

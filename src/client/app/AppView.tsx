@@ -51,9 +51,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         ))}
       </Cards>
       <MainMenu app={app} />
-      {locations.openPanel && home.help.topic === undefined && (
-        <LocationPanelView places={locations.openPanel} />
-      )}
+      {locations.openPanel && <LocationPanelView places={locations.openPanel} />}
       <EntryOptionsView options={app.catalogue.options} />
       {expiration && viewport.active === "home" && (
         <PasswordExpirationView expiration={expiration} />

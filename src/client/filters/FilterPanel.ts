@@ -50,7 +50,6 @@ export class FilterPanel implements PanelPage {
   readonly name = "filtersDialog";
   readonly context: FilterContext;
   readonly panel = new Panel(this);
-  readonly hasHelp = true;
   readonly #setting: Setting;
   readonly collections: CollectionPages;
   readonly saved: SavedTab;

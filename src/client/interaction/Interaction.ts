@@ -31,8 +31,6 @@ export interface InteractionCard {
   /** The one that it is about, and without which it has no meaning. */
   readonly widget?: Widget;
   readonly panel: Panel;
-  /** Help may open with it at the first visit, and is read before it. */
-  readonly hasHelp?: boolean;
 }
 
 /** The class of a card. */
@@ -94,23 +92,17 @@ export class Interaction {
    * what the toolbar is for.
    */
   get wayBack(): (() => void) | undefined {
-    if (this.#openCard) return this.#openCard.panel.goBack;
+    if (this.openCard) return this.openCard.panel.goBack;
     if (this.page === "spawnedWidgetView") return this.spawning.close;
     return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
   }
 
-  /** The open card, unless it waits until its help is read. */
-  get cardInView(): InteractionCard | undefined {
-    const isHelpOpen = this.#app.home.help.topic !== undefined;
-    return this.card?.hasHelp && isHelpOpen ? undefined : this.#openCard;
-  }
-
   /** The open card, if it is one of this kind. */
   cardOf<Card extends InteractionCard>(Kind: CardKind<Card>): Card | undefined {
-    return this.#openCard instanceof Kind ? this.#openCard : undefined;
+    return this.openCard instanceof Kind ? this.openCard : undefined;
   }
 
-  get #openCard(): InteractionCard | undefined {
+  get openCard(): InteractionCard | undefined {
     return this.card?.panel.isOpen ? this.card : undefined;
   }
 

@@ -19,6 +19,6 @@ type Props = { interaction: Interaction; views: CardViews };
 
 /** Whatever is open over the widgets of a dashboard. */
 export const InteractionView = observer(function InteractionView({ interaction, views }: Props) {
-  const { cardInView: card } = interaction;
+  const { openCard: card } = interaction;
   return card && views.map((draw) => draw(card)).find(Boolean);
 });

@@ -13,7 +13,6 @@ export class KnowledgePanel implements PanelPage {
   readonly #app: App;
   readonly name = "knowledgebar";
   readonly panel = new Panel(this);
-  readonly hasHelp = true;
   readonly knowledge: Knowledge;
   readonly memberTab: MemberTab;
   tab: KnowledgeTab;

@@ -18,6 +18,10 @@ const LayersContext = createContext<FloatingLayers | undefined>(undefined);
 /** All layers drawn inside are known to the given list. */
 export const FloatingLayersProvider = LayersContext.Provider;
 
+export function useFloatingLayers(): FloatingLayers | undefined {
+  return useContext(LayersContext);
+}
+
 type Props = {
   /** The layer's name for screen readers. */
   label: string;
@@ -31,11 +35,19 @@ type Props = {
   children: ReactNode;
 };
 
+/** Takes the place of a layer that waits. It is closed with the page all the same. */
+export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
+  const layers = useFloatingLayers();
+  const leave = useEffectEvent(onLeave);
+  useEffect(() => layers?.add((cause) => cause === "left" && leave()), [layers]);
+  return null;
+}
+
 /** A menu or panel over the page. It shows as long as it is drawn. */
 export function Floating(props: Props) {
   const { label, onClose, target, alignment = "tl-bl", edge, className, itemId, children } = props;
   const panel = useRef<HTMLDivElement>(null);
-  const layers = useContext(LayersContext);
+  const layers = useFloatingLayers();
   const close = useEffectEvent(onClose);
   useEffect(() => layers?.add((cause) => close(cause)), [layers]);
   useBeside(panel, target, alignment);

@@ -7,7 +7,17 @@ export type CloseCause = "dismissed" | "back" | "left";
 
 /** The menus and panels that float over the page, so that leaving a page or going back closes them. */
 export class FloatingLayers {
+  readonly #isCovered: () => boolean;
   #closers: readonly ((cause: CloseCause) => void)[] = [];
+
+  /** `isCovered` tells whether something else lies over the page, until which is closed panels wait. */
+  constructor(isCovered = () => false) {
+    this.#isCovered = isCovered;
+  }
+
+  get isCovered(): boolean {
+    return this.#isCovered();
+  }
 
   /** Takes note of an open layer until the returned function is called. */
   add(close: (cause: CloseCause) => void): () => void {

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { Card, Cards } from "../Cards.tsx";
 import { classNames } from "../classNames.ts";
-import { Floating } from "../floating/Floating.tsx";
+import { Floating, useFloatingLayers, WaitingLayer } from "../floating/Floating.tsx";
 import type { Alignment } from "../floating/place.ts";
 import type { Target } from "../floating/useBeside.ts";
 import { passFocus } from "../focus.ts";
@@ -29,7 +29,10 @@ type Props = {
 };
 
 export const PanelView = observer(function PanelView(props: Props) {
-  return props.panel.isOpen && <OpenPanel {...props} />;
+  const { panel } = props;
+  const layers = useFloatingLayers();
+  if (!panel.isOpen) return null;
+  return layers?.isCovered ? <WaitingLayer onLeave={panel.leave} /> : <OpenPanel {...props} />;
 });
 
 const OpenPanel = observer(function OpenPanel(props: Props) {
