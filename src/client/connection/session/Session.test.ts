@@ -1,6 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
+import type { App } from "../../app/App.ts";
 import type { Client } from "../../app/Client.ts";
 
 async function signIn(client: Client, name: string, password = name) {
@@ -19,6 +21,20 @@ async function startTwoTabs() {
   first.server.forgetRequests();
   return { ...first, other: second.client, otherDevice: device };
 }
+
+/** From "demo" to "new". */
+async function changePassword({ home }: App): Promise<void> {
+  const newPassword = "new";
+  Object.assign(home.settings.password, {
+    oldPassword: "demo",
+    newPassword,
+    newPasswordRepeated: newPassword,
+  });
+  await home.settings.password.submit();
+}
+
+const passwordsSentTo = (server: SampleServer) =>
+  server.requestsFor("authentication/login").map(({ fields }) => fields.password);
 
 const loseConnection = ({ entrance }: Client) => {
   entrance.session.logout({ isFromUser: false });
@@ -300,12 +316,7 @@ test("a password that was changed elsewhere is refused once, whatever tabs and s
   const third = await openClient({ device: device.openTab(), server });
   const tabs = [client, other, third.client];
   const { app } = await startClient({ server });
-  Object.assign(app.home.settings.password, {
-    oldPassword: "demo",
-    newPassword: "new",
-    newPasswordRepeated: "new",
-  });
-  await app.home.settings.password.submit();
+  await changePassword(app);
   server.expireSessions();
   server.forgetRequests();
   await Promise.all(tabs.map(({ entrance }) => entrance.guard.check()));
@@ -313,8 +324,7 @@ test("a password that was changed elsewhere is refused once, whatever tabs and s
   for (const tab of [device, device, device.openTab(), device.openTab()]) {
     starts.push(await openClient({ device: tab, server }));
   }
-  const sent = () =>
-    server.requestsFor("authentication/login").map(({ fields }) => fields.password);
+  const sent = () => passwordsSentTo(server);
   expect(sent()).toEqual(["demo"]);
 
   // One tap lets its user in with the new one, and then nobody has to type anything.
@@ -327,16 +337,10 @@ test("a password that was changed elsewhere is refused once, whatever tabs and s
 
 test("a password that was changed in one tab serves the other, and a refused one is sent once", async () => {
   const { app, other, server } = await startTwoTabs();
-  Object.assign(app.home.settings.password, {
-    oldPassword: "demo",
-    newPassword: "new",
-    newPasswordRepeated: "new",
-  });
-  await app.home.settings.password.submit();
+  await changePassword(app);
   server.expireSessions();
   await other.entrance.guard.check();
-  const sent = () =>
-    server.requestsFor("authentication/login").map(({ fields }) => fields.password);
+  const sent = () => passwordsSentTo(server);
   expect(sent()).toEqual(["new"]);
   expect(other.entrance.session.isLoggedIn).toBe(true);
 
