@@ -39,21 +39,38 @@ export function findCollection(collections: Collections, key: string): Collectio
   return found?.type === "collection" ? found : undefined;
 }
 
-/** Writes what is known of saved collections into what a client has selected, wherever that stands. */
+/** Collections by the names under which clients were told whether these leave their members out. */
+type Told = ReadonlySet<string>;
+
+/** All that is named in selections. */
+export function listTold(selections: unknown): Told {
+  const indexes = Object.keys(toFields(toFields(selections).dimension)).map(readIndex);
+  return new Set(indexes.flatMap((index) => (index ? [writeIndex(index)] : [])));
+}
+
+/**
+ * Writes what is known of saved collections into what a client has selected, wherever that stands.
+ * `told` are those by which the dashboard was filtered before.
+ */
 export function fillIn(
   collections: Collections,
   categories: readonly { readonly id: number; readonly name: string }[],
   text: string,
+  told: Told,
 ): string {
   const describe = ({ id, categoryId, isDynamic, name }: Collection) => {
     const category = categories.find((each) => each.id === categoryId)?.name;
     return { id, categoryId, isDynamic, name, category };
   };
-  const filled = JSON.stringify(parse(text), (_, value) =>
-    toFields(value).dimension instanceof Object
-      ? fillSelections(collections, describe, value)
-      : value,
-  );
+  let known = told;
+  const filled = JSON.stringify(parse(text), (name, value) => {
+    // Each widget has steps of its own, and each step tells of those that follow.
+    if (name === "downLevels") known = new Set();
+    if (!(toFields(value).dimension instanceof Object)) return value;
+    const before = known;
+    known = new Set([...before, ...listTold(value)]);
+    return fillSelections(collections, describe, value, before);
+  });
   return filled ?? text;
 }
 
@@ -61,6 +78,7 @@ function fillSelections(
   collections: Collections,
   describe: (collection: Collection) => object,
   value: unknown,
+  told: Told,
 ): unknown {
   const { dimension, isExcluded, ...others } = toFields(value);
   const found = Object.keys(toFields(dimension)).flatMap((key) => {
@@ -68,13 +86,20 @@ function fillSelections(
     return collection ? [{ key, collection }] : [];
   });
   if (found.length === 0) return value;
-  const byKey = <Value>(read: (collection: Collection) => Value) =>
-    Object.fromEntries(found.map(({ key, collection }) => [key, read(collection)]));
+  const byKey = <Value>(read: (collection: Collection, key: string) => Value) =>
+    Object.fromEntries(found.map(({ key, collection }) => [key, read(collection, key)]));
   const toCodes = ({ members }: Collection) => members.map(({ hostCode }) => hostCode);
+  const sent = toFields(isExcluded);
+  // The tree doesn't tell who is left out. So whoever takes a collection from there says no of each.
+  const isLeftOut = ({ isExclude }: Collection, key: string) => {
+    const index = readIndex(key);
+    const isKnown = index !== undefined && told.has(writeIndex(index));
+    return isKnown && key in sent ? sent[key] === true : isExclude || sent[key] === true;
+  };
   return {
     ...others,
     dimension: { ...toFields(dimension), ...byKey(toCodes) },
-    isExcluded: { ...toFields(isExcluded), ...byKey(({ isExclude }) => isExclude) },
+    isExcluded: { ...sent, ...byKey(isLeftOut) },
     collections: byKey(describe),
   };
 }

@@ -9,7 +9,7 @@ import {
 } from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields } from "../widgets/json.ts";
 import { type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
-import { fillIn, writeIndex } from "./indexes.ts";
+import { fillIn, listTold, writeIndex } from "./indexes.ts";
 import { listAll, listUsed } from "./keyDimensions.ts";
 import {
   type Category,
@@ -43,11 +43,15 @@ const nameUser = ({ session }: SignedInCall) => `${session.dataSet.id}/${session
 /** Selections name saved collections only by their index: here the members are written into them. */
 export function resolveCollections(call: SignedInCall): SignedInCall {
   const { fields, state } = call;
+  const opened = state.opened.get(fields.sid ?? "");
   const fill = (name: string) => {
     const text = fields[name];
     // Most requests know of no collection, and then need not be read twice.
     const hasSome = text !== undefined && /"(collection_|\d+ -?\d+ \d+ )/.test(text);
-    return hasSome && { [name]: fillIn(state.collections, listCategories(call), text) };
+    if (!hasSome) return undefined;
+    // Who opens a dashboard with selections was told of them in an earlier opening.
+    const told = listTold(parse(opened ? opened.fields.workspaceFilters : text));
+    return { [name]: fillIn(state.collections, listCategories(call), text, told) };
   };
   return { ...call, fields: { ...fields, ...fill("workspaceFilters"), ...fill("widgets") } };
 }

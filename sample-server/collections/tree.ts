@@ -83,7 +83,6 @@ export function describeEntry(dimension: Dimension, entry: Entry): object {
   return {
     ...common,
     collectionName: name,
-    isExclude: entry.isExclude,
     ...(entry.isDynamic && { isDynamic: true }),
     folderId: parentId,
     keyDimText: dimension.name,
