@@ -11,6 +11,7 @@ import {
   type AskServer,
   askByPages,
   askFromStart,
+  learnExclusion,
   offerOptions,
   toFilterMember,
   toMembers,
@@ -158,6 +159,8 @@ export class FilterChoice implements PanelPage {
   open(): void {
     const { header, list, load, show } = this.picker;
     show("available");
+    // Somebody may have saved others since.
+    if (this.filter.collection) this.picker.selection.forget();
     const wasSearched = list.text !== "";
     if (header.showSearchResults) header.clearSearch();
     const isKnown = this.isReadOnly && !this.filter.collection;
@@ -172,7 +175,12 @@ export class FilterChoice implements PanelPage {
   /** Back to how it was found. */
   drop(): void {
     this.picker.selection.drop();
-    if (this.picker.isExcluded !== undefined) this.picker.exclude(this.filter.isExcluded);
+    this.turn(this.filter.isExcluded);
+  }
+
+  /** Says whether the members are left out, where the server can be told. */
+  turn(isExcluded: boolean): void {
+    if (this.picker.isExcluded !== undefined) this.picker.exclude(isExcluded);
   }
 
   remove(): void {
@@ -204,8 +212,11 @@ export class FilterChoice implements PanelPage {
         },
       });
     }
-    const isAsked = filter.isOfMembers || filter.collection;
-    return isAsked ? askByPages(ask, filter, findWidgets) : offerOptions(filter);
+    if (!filter.isOfMembers && !filter.collection) return offerOptions(filter);
+    // The tree of collections doesn't tell who is left out; a filter in force does.
+    const isUnknown = this.isNew && filter.collection !== undefined;
+    const learn = isUnknown ? learnExclusion(ask, () => this.picker) : ask;
+    return askByPages(learn, filter, findWidgets);
   }
 }
 

@@ -159,7 +159,8 @@ export class FilterPanel implements PanelPage {
     const added = known ?? new FilterChoice(filter, this.#setting, true);
     const isReplaced = origin?.filter.type === "tempCollection";
     if (isReplaced) origin.remove();
-    else origin?.drop();
+    // Whether a collection is left out holds for it and for what was saved of it.
+    else if (!origin?.filter.collection) origin?.drop();
     if (known) return known;
     const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
     this.choices = this.choices.toSpliced(place, 0, added);
@@ -281,9 +282,10 @@ export class FilterPanel implements PanelPage {
     choice?: FilterChoice,
   ): Promise<Answer<unknown>> => {
     const { closed, features } = this.#dashboard;
-    // The server has yet to tell who is chosen in this one, as it was found.
+    // The server has yet to tell who is chosen in this one, as it was found. Who is in a collection, it
+    // tells of those that are named.
     const known = this.choices.filter(
-      (each) => each !== choice || !choice.picker.selection.isPartial,
+      (each) => each !== choice || choice.filter.collection || !choice.picker.selection.isPartial,
     );
     const filters = this.#edit(this.#filters, known);
     const chosen = !this.context.widget && selectionFields(filters, features);

@@ -1,7 +1,8 @@
-import { readAmount, readList, readObject, readWord } from "../../shared/core/readers.ts";
+import { readAmount, readFlag, readList, readObject, readWord } from "../../shared/core/readers.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { AskForMembers, Member, MemberQuestion } from "../member-picker/MemberList.ts";
+import type { MemberPicker } from "../member-picker/MemberPicker.ts";
 import {
   ALL_MEMBERS,
   type Filter,
@@ -53,6 +54,20 @@ export function askByPages(
       ok: true,
       data: { members, hasMore, ...(chosen && { selected: fromRecords(chosen) }) },
     };
+  };
+}
+
+const readExcluded = readObject({ excludeChecked: readFlag });
+
+/** The first answer also tells the picker whether the chosen members are left out. */
+export function learnExclusion(ask: AskServer, findPicker: () => MemberPicker): AskServer {
+  return async (fields, signal) => {
+    const answer = await ask(fields, signal);
+    const isExcluded = answer.ok && readExcluded(answer.data)?.excludeChecked;
+    const picker = findPicker();
+    // Later answers repeat it, which the user may have changed by then.
+    if (isExcluded && !signal.aborted && picker.selection.isPartial) picker.exclude(true);
+    return answer;
   };
 }
 

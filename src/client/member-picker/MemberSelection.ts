@@ -80,6 +80,13 @@ export class MemberSelection {
     this.isPartial = this.#isInitialPartial;
   }
 
+  /** The server tells anew who is chosen. */
+  forget(): void {
+    this.#initial = [];
+    this.#isInitialPartial = true;
+    this.drop();
+  }
+
   #edit(edit: Edit): void {
     this.#edits = [...this.#edits, edit];
     this.members = edit(this.members);

@@ -1,16 +1,13 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readFlag, readObject } from "../../../shared/core/readers.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { Filter } from "../../widgets/Filter.ts";
-import { type AskServer, askByPages, toFilterMember } from "../askForMembers.ts";
+import { askByPages, learnExclusion, toFilterMember } from "../askForMembers.ts";
 import type { CollectionPages } from "./CollectionPages.ts";
 import type { ChosenMembers } from "./collectionFilters.ts";
 import type { CollectionNode } from "./tree/CollectionNode.ts";
-
-const readExcluded = readObject({ excludeChecked: readFlag });
 
 /** The members of one key or dimension, of which a collection is made. */
 export class CollectionMembers implements PanelPage {
@@ -32,14 +29,7 @@ export class CollectionMembers implements PanelPage {
     this.#pages = pages;
     this.#node = node;
     this.#showsAll = showsAll;
-    const askAndLook: AskServer = async (fields, signal) => {
-      const answer = await ask(fields, signal);
-      const isExcluded = answer.ok && readExcluded(answer.data)?.excludeChecked;
-      const { picker } = this;
-      // Later answers repeat it, which the user may have changed by then.
-      if (isExcluded && !signal.aborted && picker.selection.isPartial) picker.exclude(true);
-      return answer;
-    };
+    const askAndLook = learnExclusion(ask, () => this.picker);
     this.picker = new MemberPicker(() => texts, {
       title: node.text,
       ask: askByPages(askAndLook, new Filter(node.fields), () => askingWidgets),

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
@@ -12,8 +13,8 @@ import type { TreeWalk } from "./tree/TreeWalk.ts";
 
 const PATH = "/Published/Samples/Own+Choices+of+Members";
 
-async function start() {
-  const started = await startClient();
+async function start(dataSet: number = DATA_SET.standard) {
+  const started = await startClient({ dataSet });
   const { app, server } = started;
   await app.dashboards.showDashboard(JSON.stringify({ path: PATH }), { alreadyOpened: true });
   const { current } = app.dashboards;
@@ -46,9 +47,17 @@ async function start() {
       for (const name of names) browser.open(find(browser.walk, name));
     };
     const select = (name: string) => browser.toggle(find(browser.walk, name));
+    /** Opens the page of the filter that is a collection. */
+    const openCollection = async () => {
+      const choice = filters.choices.find(({ filter }) => filter.collection);
+      if (!choice) throw new Error("No filter is a collection.");
+      filters.open(choice);
+      await settle();
+      return choice;
+    };
     const pills = () =>
       filters.choices.flatMap((choice) => (choice.isRemoved ? [] : (choice.pills ?? [])));
-    return { filters, browser, page, choose, goTo, select, pills };
+    return { filters, browser, page, choose, goTo, select, openCollection, pills };
   };
   /** The stores that the dashboard still shows. */
   const stores = () => {
@@ -252,18 +261,91 @@ test("a collection that is a filter can be saved under another name, with its me
   first.select("Ports");
   await first.browser.apply();
   await first.filters.panel.apply();
-  const { filters, page } = await openPanel();
-  const origin = filters.choices.find(({ filter }) => filter.collection);
-  if (!origin) throw new Error("The filter is not listed.");
-  filters.open(origin);
-  await settle();
-  await filters.collections.saveFilter(origin);
+  const { filters, openCollection, page } = await openPanel();
+  await filters.collections.saveFilter(await openCollection());
   page(SaveCollection).setName("Harbours");
   await page(SaveCollection).save();
   const names = paramsOf("addCollection")[0].selections.map(
     ({ description }: { description: string }) => description,
   );
   expect(names.sort()).toEqual(stores());
+});
+
+test.each([
+  ["Ports", "standard", 0],
+  ["Ports", "strict", DATA_SET.strict],
+  ["Not Rebuilt", "standard", 0],
+  ["Not Rebuilt", "strict", DATA_SET.strict],
+])(
+  "a filter by “%s” can be turned to all others, and back (%s server)",
+  async (name, _, dataSet) => {
+    const { openPanel, stores } = await start(dataSet);
+    const all = stores();
+    const { browser, filters, goTo, openCollection, select } = await openPanel();
+    goTo(...(name === "Ports" ? SHELF : ["Store", "Store", "Head Office", "Comparable"]));
+    select(name);
+    await browser.apply();
+    const { isExcluded, picker } = await openCollection();
+    const members = picker.selection.members.map((member) => member.name).sort();
+    const others = all.filter((store) => !members.includes(store));
+    expect([members.length, isExcluded]).toEqual(name === "Ports" ? [5, false] : [2, true]);
+    await filters.panel.apply();
+    expect(stores()).toEqual(isExcluded ? others : members);
+    for (const isTurned of [!isExcluded, isExcluded]) {
+      const again = await openPanel();
+      (await again.openCollection()).picker.exclude(isTurned);
+      await again.filters.panel.apply();
+      expect(stores()).toEqual(isTurned ? others : members);
+    }
+  },
+);
+
+test("a collection that is saved turned is applied so, also in its own place", async () => {
+  const { messages, openPanel, stores } = await start();
+  const all = stores();
+  const first = await openPanel();
+  first.goTo(...SHELF);
+  first.select("Ports");
+  await first.browser.apply();
+  await first.filters.panel.apply();
+  const members = stores();
+  for (const name of ["Ports", "Harbours"]) {
+    const { filters, openCollection, page } = await openPanel();
+    const choice = await openCollection();
+    choice.picker.exclude(true);
+    await filters.collections.saveFilter(choice);
+    const saving = page(SaveCollection);
+    saving.walk.back();
+    follow(saving.walk, "Brindle & Rowe");
+    saving.setName(name);
+    saving.applyAfterSaving(true);
+    const saved = saving.save();
+    await settle();
+    messages.closeBox("yes");
+    await saved;
+    await filters.panel.apply();
+    expect(stores()).toEqual(all.filter((store) => !members.includes(store)));
+  }
+});
+
+test("a collection shows its new members once others were saved in their place", async () => {
+  const { messages, openPanel } = await start();
+  const { browser, choose, goTo, openCollection, page, select } = await openPanel();
+  goTo(...SHELF);
+  select("Ports");
+  await browser.apply();
+  const { picker } = await openCollection();
+  await (await choose("Ghent")).save();
+  const saving = page(SaveCollection);
+  saving.walk.back();
+  follow(saving.walk, "Brindle & Rowe");
+  saving.setName("Ports");
+  const saved = saving.save();
+  await settle();
+  messages.closeBox("yes");
+  await saved;
+  await openCollection();
+  expect(picker.selection.members.map(({ name }) => name)).toEqual(["Ghent"]);
 });
 
 test.each([

@@ -30,7 +30,7 @@ export interface NodeFields {
   readonly keyDimText?: string;
   readonly identifier?: string;
   readonly isDynamic?: boolean;
-  /** Its members are left out. Many servers don't tell before it is applied. */
+  /** Its members are left out. The client knows that of those which it has saved itself. */
   readonly isExclude?: boolean;
   readonly filterTreeFilter?: unknown;
   /** It holds no others. */
@@ -38,7 +38,7 @@ export interface NodeFields {
   readonly children?: readonly NodeFields[];
 }
 
-export const readNode: Reader<NodeFields> = readObject<NodeFields>({
+export const readNode: Reader<NodeFields> = readObject<Omit<NodeFields, "isExclude">>({
   type: readText,
   text: readWord,
   engineId: readAmount,
@@ -50,7 +50,6 @@ export const readNode: Reader<NodeFields> = readObject<NodeFields>({
   keyDimText: readWord,
   identifier: readText,
   isDynamic: readFlag,
-  isExclude: readFlag,
   filterTreeFilter: (given) => given ?? undefined,
   leaf: readFlag,
   // Where something was deleted, some servers leave a gap.
