@@ -9,6 +9,7 @@ import {
   startsWithPath,
 } from "../data-grid/rows/paths.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
+import { FilterPanel } from "../filters/FilterPanel.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import { openingOf } from "./copies/DashboardCopy.ts";
@@ -56,6 +57,20 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
   expect(kept.map(({ chart, swapGrid }) => [chart, swapGrid].every(Boolean))).toEqual(
     kept.map(() => true),
   );
+});
+
+test("a copy says to which places it was narrowed, also to who has not signed in", async () => {
+  const started = await startOffline();
+  const places = [
+    { hostCode: "S-08", name: "Antwerp" },
+    { hostCode: "S-09", name: "Ghent" },
+  ];
+  started.app.locations.save(places);
+  await started.save(await started.open(), "Cellar", "Mine");
+  const { filterSummary, interaction } = await comeBackWithoutLine(started);
+  interaction.openFilters({});
+  const listed = interaction.cardOf(FilterPanel)?.places;
+  expect([filterSummary, listed?.places]).toEqual(["Locations (2)", places]);
 });
 
 /** What the cards of all widgets say. */
