@@ -3,7 +3,6 @@ import { expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
-import { LocationFilterPage } from "./panel/LocationFilters.ts";
 import { PlaceList } from "./panel/PlaceList.ts";
 
 const ANTWERP = { latitude: 51.2, longitude: 4.4 };
@@ -234,11 +233,13 @@ test("members of a filter narrow the next search, and are kept", async () => {
   const [region] = panel.filters.choices;
   if (!region) throw new Error("No filter is offered.");
   panel.openFilter(region);
+  app.pages.goBack();
+  expect([panel.panel.isOpen, panel.panel.page === panel]).toEqual([true, true]);
+  panel.openFilter(region);
   await expect.poll(() => region.picker.list.members.length).toBe(6);
   const ireland = region.picker.list.members.find(({ name }) => name === "Ireland");
   if (ireland) region.picker.toggle(ireland);
-  const { page } = panel.panel;
-  if ("choice" in page) panel.closeFilter(page as Parameters<typeof panel.closeFilter>[0]);
+  app.pages.goBack();
   expect(panel.filters.activeCount).toBe(1);
   await panel.showTab("locations");
   expect(names()).toEqual(["Dublin", "Cork", "Limerick", "Galway"]);
@@ -285,7 +286,7 @@ test("a filter for places that lets all pass again says so", async () => {
   if (!region) throw new Error("No filter is offered.");
   panel.openFilter(region);
   region.clear();
-  panel.closeFilter(new LocationFilterPage(region));
+  panel.closeFilter(region);
   expect(panel.filters.activeCount).toBe(0);
   await panel.showTab("locations");
   const { selections = "" } = server.requestsFor("location/getLocations").at(-1)?.fields ?? {};

@@ -102,7 +102,7 @@ export class Locations {
 
   /** What back does before it leaves the page. */
   get wayBack(): (() => void) | undefined {
-    return this.openPanel?.panel.dismiss;
+    return this.openPanel?.panel.goBack;
   }
 
   /** Lets the user choose places for all dashboards. */

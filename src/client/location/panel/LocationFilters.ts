@@ -10,16 +10,23 @@ import { Filter, type FilterMember } from "../../widgets/Filter.ts";
 /** The members of one filter, as a page of the panel. */
 export class LocationFilterPage implements PanelPage {
   readonly name = "filterCollection";
-  readonly onDismiss = "drop";
   readonly choice: FilterChoice;
+  readonly #leave: () => void;
 
-  constructor(choice: FilterChoice) {
+  constructor(choice: FilterChoice, leave: () => void) {
     this.choice = choice;
+    this.#leave = leave;
   }
 
   get isChanged(): boolean {
     return this.choice.isChanged;
   }
+
+  /** Whatever leads out, the filters come first, with what was chosen here. */
+  readonly onDismiss = async (): Promise<boolean> => {
+    this.#leave();
+    return false;
+  };
 
   drop(): void {
     this.choice.drop();

@@ -5,6 +5,7 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { LocationDistance, StoredLocation } from "../../connection/User.ts";
 import type { Position } from "../../device/Device.ts";
+import type { FilterChoice } from "../../filters/FilterChoice.ts";
 import { type Place, readFoundPlaces } from "../Place.ts";
 import { LocationFilterPage, LocationFilters } from "./LocationFilters.ts";
 import { PlaceList } from "./PlaceList.ts";
@@ -122,13 +123,13 @@ export class LocationPanel implements PanelPage {
     if (tab === "locations" && this.filters.isOutdated) await this.#search();
   }
 
-  openFilter(choice: LocationFilterPage["choice"]): void {
+  openFilter(choice: FilterChoice): void {
     choice.open();
-    this.panel.show(new LocationFilterPage(choice));
+    this.panel.show(new LocationFilterPage(choice, () => this.closeFilter(choice)));
   }
 
   /** Leaves the members of a filter, with what was chosen among them. */
-  closeFilter({ choice }: LocationFilterPage): void {
+  closeFilter(choice: FilterChoice): void {
     this.filters.keep(choice);
     this.panel.back();
   }

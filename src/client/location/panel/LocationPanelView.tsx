@@ -167,7 +167,7 @@ const Filters = observer(function Filters({ places }: Props) {
 const FilterMembers = observer(function FilterMembers(props: Props & { page: LocationFilterPage }) {
   const { page, places } = props;
   const texts = useTexts();
-  const leave = () => places.closeFilter(page);
+  const leave = () => places.closeFilter(page.choice);
   return (
     <MemberPickerView picker={page.choice.picker} onBack={leave}>
       <PanelBar>
