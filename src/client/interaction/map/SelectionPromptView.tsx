@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { Pills } from "../../../shared/ui/choices/Pills.tsx";
+import { AllPills } from "../../../shared/ui/choices/Pills.tsx";
 import type { Target } from "../../../shared/ui/floating/useBeside.ts";
 import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
@@ -78,7 +78,7 @@ const Row = observer(function Row({
       {isEmpty ? (
         <span>{collection ? collectionName : texts.NO_MEMBERS_IN_AREA}</span>
       ) : (
-        <Pills names={names} />
+        <AllPills names={names} />
       )}
       {(!isEmpty || collection) && (
         <div className="geo-selection-buttons">

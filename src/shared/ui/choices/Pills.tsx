@@ -1,4 +1,3 @@
-import { classNames } from "../classNames.ts";
 import { useTexts } from "../TextsContext.tsx";
 import "./pills.css";
 
@@ -18,18 +17,30 @@ const MANY = 20;
 /** Whom a filter lets through. */
 export function Pills({ names, isExcluded, count = names.length }: Props) {
   const texts = useTexts();
-  const isAll = names.length === 0;
-  const shown = isAll ? [texts.ALL_MEMBERS_NAME] : names.slice(0, MOST);
   return (
     <span className="pills">
       {isExcluded && <span className="pills-excluded">{texts.EXCLUDED}</span>}
-      {shown.map((name, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: two members can have the same name.
-        <span key={`${index}-${name}`} className={classNames("pill", isAll && "pill-all")}>
-          {name}
-        </span>
-      ))}
+      {names.length === 0 && <span className="pill pill-all">{texts.ALL_MEMBERS_NAME}</span>}
+      <Names names={names.slice(0, MOST)} />
       {count > MANY && <span className="pill">{texts.MORE_MEMBERS}</span>}
     </span>
   );
+}
+
+/** The same where nothing leads to more of them: each has its pill. */
+export function AllPills({ names }: Pick<Props, "names">) {
+  return (
+    <span className="pills">
+      <Names names={names} />
+    </span>
+  );
+}
+
+function Names({ names }: Pick<Props, "names">) {
+  return names.map((name, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: two members can have the same name.
+    <span key={`${index}-${name}`} className="pill">
+      {name}
+    </span>
+  ));
 }
