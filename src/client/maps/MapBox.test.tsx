@@ -57,6 +57,17 @@ test("layers without a known area leave the map where it is", async () => {
   expect(engine.getZoom()).toBe(1);
 });
 
+test.each([
+  ["beside the buttons", 24, true],
+  ["under them rather than at half the size", 32, false],
+])("what layers cover in the west lies %s", async (_, width, isBeside) => {
+  const { container, engine } = await draw([{ geoInfo: { wmsUrl, bbox: [40, 0, 50, width] } }]);
+  const zoom = container.querySelector(".leaflet-control-zoom")?.getBoundingClientRect();
+  const west = engine.latLngToContainerPoint([45, 0]);
+  const { left } = engine.getContainer().getBoundingClientRect();
+  expect([west.x >= (zoom?.right ?? 0) - left, engine.getZoom()]).toEqual([isBeside, 3]);
+});
+
 test("a single place is shown with what surrounds it", async () => {
   const { engine } = await draw([{ geoInfo: { wmsUrl, bbox: [51.2, 4.4, 51.2, 4.4] } }]);
   expect(engine.getCenter().lat).toBeCloseTo(51.2, 3);

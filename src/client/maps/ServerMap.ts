@@ -6,6 +6,8 @@ import { boundsOf, toMapLayer } from "./toMapLayer.ts";
 const RESIZE_MS = 300;
 /** The map comes no nearer by itself: a single place has no width, and needs its surroundings. */
 const NEAREST_ZOOM = 13;
+/** What the buttons cover, at the left. */
+const BUTTONS_PX = 54;
 
 interface MapButton {
   /** An icon as markup, from our own files. */
@@ -57,10 +59,7 @@ export class ServerMap {
     const layers = toMapLayer(configs);
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
-    if (bounds) {
-      const paddingBottomRight: L.PointTuple = [rightPx, 0];
-      this.engine.fitBounds(bounds, { animate: false, maxZoom: NEAREST_ZOOM, paddingBottomRight });
-    }
+    if (bounds) this.fit(bounds, { maxZoom: NEAREST_ZOOM, rightPx });
     this.onBlank(false);
     let isSeen = false;
     for (const layer of layers) {
@@ -71,6 +70,29 @@ export class ServerMap {
       layer.on("tileerror", () => this.onBlank(!isSeen));
       this.#layers.addLayer(layer);
     }
+  }
+
+  /** Shows a whole area, beside the buttons unless it would have to become smaller for them. */
+  fit(
+    bounds: L.LatLngBounds,
+    {
+      maxZoom,
+      marginPx = 0,
+      rightPx = 0,
+    }: { maxZoom: number; marginPx?: number; rightPx?: number },
+  ): void {
+    const { engine } = this;
+    const findZoom = (leftPx: number) => {
+      const covered = L.point(leftPx + marginPx + rightPx, 2 * marginPx);
+      return Math.min(engine.getBoundsZoom(bounds, false, covered), maxZoom);
+    };
+    const isRoomy = findZoom(BUTTONS_PX + marginPx) === findZoom(marginPx);
+    engine.fitBounds(bounds, {
+      animate: false,
+      maxZoom,
+      paddingTopLeft: [marginPx + (isRoomy ? BUTTONS_PX : 0), marginPx],
+      paddingBottomRight: [marginPx + rightPx, marginPx],
+    });
   }
 
   /** Adds a button below those for the zoom. Gives its element, for the looks of its states. */

@@ -10,6 +10,8 @@ import { PinLayer, type ShownPins } from "./PinLayer.ts";
 const STILL_PX = 8;
 const BEGINNING_ZOOM = 12;
 const FOOT_PX = 140;
+/** As far as a pin reaches from its place. */
+const PIN_PX = 32;
 
 interface Gestures {
   readonly onTap: (hostCode: string | undefined) => void;
@@ -73,8 +75,7 @@ export class PinMap implements DrawnMap {
     this.#state.isToFit = false;
     const places = [here, ...pins.map(({ position }) => position)].map(toLatLng);
     this.#isSettling = true;
-    const options = { animate: false, maxZoom: BEGINNING_ZOOM, padding: [32, 32] as L.PointTuple };
-    this.#map.engine.fitBounds(L.latLngBounds(places), options);
+    this.#map.fit(L.latLngBounds(places), { maxZoom: BEGINNING_ZOOM, marginPx: PIN_PX });
     this.#isSettling = false;
   }
 
