@@ -148,11 +148,16 @@ export class FilterChoice implements PanelPage {
     return isOfMembers && !isOld && this.#hasMembers && isAllowed;
   }
 
-  get canRemove(): boolean {
+  /** It can go from the dashboard, whoever is chosen. */
+  get isRemovable(): boolean {
     const { isOfDates, isOfPrices, permissions } = this.filter;
     const isChoice = isOfDates || isOfPrices;
-    const hasNone = !this.#hasMembers && !isChoice;
-    return permissions?.remove === true && hasNone && !this.#setting.isReadOnly;
+    return permissions?.remove === true && !isChoice && !this.#setting.isReadOnly;
+  }
+
+  /** In the list, members have to be cleared first. */
+  get canRemove(): boolean {
+    return this.isRemovable && !this.#hasMembers;
   }
 
   /** Lists the members anew: those of one filter can depend on what is chosen in another. */

@@ -143,10 +143,13 @@ test("a tap beside the open members applies them; Cancel sends nothing and forge
   expect(panel.isOpen).toBe(false);
 });
 
-test("without the right to clear a filter, its members can still be chosen", async () => {
-  const { openPanel } = await start({ filterList: [{ ...region, permissions: { edit: false } }] });
+test("without the right to clear a filter, its members can be chosen, and its page removes it", async () => {
+  const { openPanel } = await start({
+    filterList: [{ ...region, permissions: { edit: false, remove: true } }],
+  });
   const { find } = openPanel();
-  expect([find("Region").canOpen, find("Region").canClear]).toEqual([true, false]);
+  const { canClear, canOpen, canRemove, isRemovable } = find("Region");
+  expect([canOpen, canClear, canRemove, isRemovable]).toEqual([true, false, false, true]);
   choose(find("Region"), "South");
   expect(find("Region").pills).toEqual(["North", "South"]);
 });

@@ -157,7 +157,8 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
   const { filterType } = choice.filter;
   const texts = useTexts();
   const count = picker.selection.members.length;
-  if (choice.filter.type === "customGroup") return <ChoicesTitle>{picker.title}</ChoicesTitle>;
+  const isHeading = choice.filter.type === "customGroup";
+  if (isHeading && !canRemove) return <ChoicesTitle>{picker.title}</ChoicesTitle>;
   const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
   return (
     <FilterRow
@@ -195,14 +196,14 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
 
 /** The members of one filter. What is chosen here waits for the panel's own Apply. */
 const Members = observer(function Members({ filters, choice }: ChoiceProps) {
-  const { canClear, canRemove, clear, filter, isExcluded, picker, plainTitle } = choice;
+  const { canClear, clear, filter, isExcluded, isRemovable, picker, plainTitle } = choice;
   const texts = useTexts();
   return (
     <MemberPickerView
       picker={picker}
       subTitle={filter.collection && (isExcluded ? markExcluded(plainTitle, texts) : plainTitle)}
       foot={
-        (canClear || canRemove) && (
+        (canClear || isRemovable) && (
           <Button
             kind="text"
             data-item-id="clearOrRemoveBtn"
