@@ -53,12 +53,10 @@ export function setFields(set: SelectionSet, features: Features): RequestFields 
     const maps = writeChosen(set, { members: "filterSetSelections", isExcluded: "excludeMap" });
     return { ...maps, date, equiv };
   }
-  const byKey = Object.values(chosen).map((choice) => [choice.keyText, choice]);
-  const keyed = { ...set, chosen: Object.fromEntries(byKey) };
   const members = splitChosen(chosen, encode, { members: "dimension", isExcluded: undefined });
   return {
     selections: JSON.stringify({ ...members, date, equiv }),
-    ...writeChosen(keyed, { members: undefined, isExcluded: "excludeMap" }),
+    ...writeChosen(set, { members: undefined, isExcluded: "excludeMap" }),
     date: "",
     equiv: "",
   };
@@ -69,8 +67,13 @@ export function writeChosen(
   { chosen }: SelectionSet,
   names: ByPart<string | undefined>,
 ): RequestFields {
-  const maps = Object.entries(splitChosen(chosen, encode, names));
-  return Object.fromEntries(maps.map(([name, map]) => [name, JSON.stringify(map)]));
+  const byKeyText = Object.values(chosen).map((choice) => [choice.keyText, choice]);
+  const { isExcluded, members } = names;
+  const maps = {
+    ...splitChosen(chosen, encode, { members, isExcluded: undefined }),
+    ...splitChosen(Object.fromEntries(byKeyText), encode, { members: undefined, isExcluded }),
+  };
+  return Object.fromEntries(Object.entries(maps).map(([name, map]) => [name, JSON.stringify(map)]));
 }
 
 /** Each member is a JSON text within the JSON text for all. */

@@ -2,10 +2,12 @@ import { expect, test } from "vitest";
 import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
+import { Features } from "../../connection/Features.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import { Filter } from "../../widgets/Filter.ts";
+import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
-import { EMPTY_SET, readSelectionSet } from "../selectionSet.ts";
+import { EMPTY_SET, readSelectionSet, toSelectionSet } from "../selectionSet.ts";
+import { globalFields } from "./GlobalFilters.ts";
 import { describeSet, readFilterNames } from "./summary.ts";
 
 const OVERVIEW = "&dashboard=Sales+Overview";
@@ -346,4 +348,21 @@ test("the summary names filters as well as the server lets it", async () => {
       isExcluded: false,
     },
   ]);
+});
+
+test("who is left out goes by key and dimension, also where filters are known by their ids", () => {
+  const filter = new Filter({
+    id: 7,
+    type: "dimensionFilter",
+    dimFilterType: "exclude",
+    properties: { keyDim: { keyId: 1, dimensionId: 2 } },
+    selectedOptions: [{ value: "R-2" }],
+  });
+  const set = toSelectionSet([filter].filter(isWhole), new Features());
+  expect(globalFields(set, [filter])).toMatchObject({
+    globalFilterSetDimensions: JSON.stringify({
+      7: [JSON.stringify({ value: "R-2", name: "R-2" })],
+    }),
+    globalFilterExcludeMap: JSON.stringify({ "1 2": true }),
+  });
 });
