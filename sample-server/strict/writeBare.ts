@@ -22,6 +22,8 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   selectedMembers: writeMembers,
   "home/globalFilters": nameFilters,
   "dashboard/open": putFiltersAmongWidgets,
+  // Nobody has asked for filters where they are missing.
+  "location/getLocations": (found) => ({ filters: [], ...found }),
 };
 
 /** Says the same as a tidy answer, with no more than clients may count on. */

@@ -227,24 +227,28 @@ test("a text is searched in the list where the server can't do it, without losin
   expect(searches()).toHaveLength(2);
 });
 
-test("members of a filter narrow the next search, and are kept", async () => {
-  const { app, names, open } = await startAt(ANTWERP);
-  const panel = await open();
-  const [region] = panel.filters.choices;
-  if (!region) throw new Error("No filter is offered.");
-  panel.openFilter(region);
-  app.pages.goBack();
-  expect([panel.panel.isOpen, panel.panel.page === panel]).toEqual([true, true]);
-  panel.openFilter(region);
-  await expect.poll(() => region.picker.list.members.length).toBe(6);
-  const ireland = region.picker.list.members.find(({ name }) => name === "Ireland");
-  if (ireland) region.picker.toggle(ireland);
-  app.pages.goBack();
-  expect(panel.filters.activeCount).toBe(1);
-  await panel.showTab("locations");
-  expect(names()).toEqual(["Dublin", "Cork", "Limerick", "Galway"]);
-  expect(app.user.locationFilters).toEqual({ "1 1": [{ name: "Ireland", value: "R-1" }] });
-});
+test.each(["standard", "strict"] as const)(
+  "members of a filter narrow the next search, and are kept (%s server)",
+  async (kind) => {
+    const { app, names, open } = await startAt(ANTWERP, {}, DATA_SET[kind]);
+    const panel = await open();
+    const [region] = panel.filters.choices;
+    if (!region) throw new Error("No filter is offered.");
+    panel.openFilter(region);
+    app.pages.goBack();
+    expect([panel.panel.isOpen, panel.panel.page === panel]).toEqual([true, true]);
+    panel.openFilter(region);
+    await expect.poll(() => region.picker.list.members.length).toBe(6);
+    const ireland = region.picker.list.members.find(({ name }) => name === "Ireland");
+    if (ireland) region.picker.toggle(ireland);
+    app.pages.goBack();
+    expect(panel.filters.activeCount).toBe(1);
+    await panel.showTab("locations");
+    expect(names()).toEqual(["Dublin", "Cork", "Limerick", "Galway"]);
+    expect(app.user.locationFilters).toEqual({ "1 1": [IRELAND] });
+    expect(panel.filters.activeCount).toBe(1);
+  },
+);
 
 test.each([
   [

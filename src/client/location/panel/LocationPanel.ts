@@ -231,7 +231,8 @@ export class LocationPanel implements PanelPage {
     const { entrance, locations, user } = this.#app;
     const { filters, keyName, members = [], ...figures } = found;
     this.list.fill(members, figures, reach);
-    if (filters) this.filters.take(filters);
+    // An empty list says only that nobody has asked for them.
+    if (filters?.length) this.filters.take(filters);
     if (this.map) this.map.isToFit = !locations.hasFittedMap;
     locations.hasFittedMap = true;
     this.phase = "found";
