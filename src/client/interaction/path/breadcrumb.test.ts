@@ -50,6 +50,16 @@ test("a member without a name is named by its code, and a step without either is
   expect(steps.map(({ text }) => text)).toEqual(["S-00", "Excluded - S-00"]);
 });
 
+test("a collection whose members are left out says so", () => {
+  const collection = { id: 2, categoryId: 1 };
+  const steps = describe([
+    item("workspace", "Ports", { collection }),
+    item("workspace", "Ports", { collection, isExclude: true }),
+    item("workspace", "Not Ghent", { collection: null, isExclude: true }),
+  ]);
+  expect(steps.map(({ text }) => text)).toEqual(["Ports", "Excluded - Ports", "Not Ghent"]);
+});
+
 test("the menu follows the order of the rights, and what a linked widget does has none", () => {
   const permissions = { clearPath: true, remove: false, uplevelToHere: true, other: true };
   const [own, linked] = describe([

@@ -9,11 +9,12 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
  * their names stand in the summary of the widget.
  */
 export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
-  const textOf = ({ displayText, isExclude, members }: JsonObject) => {
-    // It says by itself which members are left out.
-    if (displayText) return String(displayText);
+  const textOf = ({ collection, displayText, isExclude, members }: JsonObject) => {
     const names = toObjects(members).map(({ name, value }) => name || value);
-    return isExclude ? markExcluded(names.join(", "), host.texts) : names.join(", ");
+    const text = String(displayText || names.join(", "));
+    // The server's own words say which members are left out, but for the name of a collection.
+    const isTold = displayText && !collection;
+    return isExclude && !isTold ? markExcluded(text, host.texts) : text;
   };
   if (host.features.hasFeature("filterBreadcrumbMemberNameFix")) return textOf;
   const summaries = widget.breadcrumbFilters ? undefined : widget.tooltipData?.filters;
