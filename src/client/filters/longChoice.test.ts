@@ -6,7 +6,9 @@ import { ChartContent } from "../chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { settle, widgetOf } from "../dashboard/dashboardFixture.ts";
 import { startOffline } from "../offline/offlineFixture.ts";
+import { Filter } from "../widgets/Filter.ts";
 import { FilterPanel } from "./FilterPanel.ts";
+import { keepWhole } from "./wholeChoices.ts";
 
 const LEFT_OUT = "S-01";
 const DEPARTMENTS = 8;
@@ -121,6 +123,19 @@ test.each(["standard", "strict", "older"] as const)(
     await check("in a copy that was renewed");
   },
 );
+
+test.each([
+  ["is completed from the one before", false],
+  ["is another one once it was turned to all others", true],
+])("a choice of which some members are listed %s", (_, isExclude) => {
+  const members = dimensions.store.members.map(({ hostCode }) => ({ value: hostCode }));
+  const about = { type: "filterWidget", group: "workspace", keyId: 1, dimId: -1 };
+  const before = new Filter({ ...about, members });
+  before.complete(members);
+  const listed = new Filter({ ...about, members: members.slice(0, 10), isExclude });
+  keepWhole([listed], [before], true);
+  expect(listed.chosen).toHaveLength(isExclude ? 10 : members.length);
+});
 
 test("a long choice that a dashboard was saved with outlives the handle, and a copy of it", async () => {
   const { app, check, current, restart, save } = await start(DATA_SET.strict);

@@ -97,3 +97,18 @@ test("a member is pinned by the space bar or its pin, and else gone to", async (
   await row.click();
   expect(onGoTo).toHaveBeenCalledWith(members[0]);
 });
+
+test("an empty list says whether there are no members, or none that was searched for", async () => {
+  const picker = await show({ ask: async () => ({ ok: true, data: { members: [] } }) });
+  await expect.element(page.getByText(texts.IDS_NO_APPLICABLE_ITEMS).first()).toBeVisible();
+  picker.header.onEnableSearch();
+  picker.header.searchText = "north";
+  picker.header.onEnableSearch();
+  await expect.element(page.getByText(texts.MEMBER_SEARCH_NO_RESULTS).first()).toBeVisible();
+});
+
+test("members that nobody can change can still be turned to all others", async () => {
+  const picker = await show({ isReadOnly: true, canTurn: true, isExcluded: false });
+  await page.getByRole("checkbox", { name: texts.EXCLUDE }).click();
+  expect(picker.isExcluded).toBe(true);
+});

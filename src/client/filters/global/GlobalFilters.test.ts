@@ -355,7 +355,7 @@ test("who is left out goes by key and dimension, also where filters are known by
     id: 7,
     type: "dimensionFilter",
     dimFilterType: "exclude",
-    properties: { keyDim: { keyId: 1, dimensionId: 2 } },
+    properties: { keyDim: { keyId: 1 } },
     selectedOptions: [{ value: "R-2" }],
   });
   const set = toSelectionSet([filter].filter(isWhole), new Features());
@@ -363,6 +363,6 @@ test("who is left out goes by key and dimension, also where filters are known by
     globalFilterSetDimensions: JSON.stringify({
       7: [JSON.stringify({ value: "R-2", name: "R-2" })],
     }),
-    globalFilterExcludeMap: JSON.stringify({ "1 2": true }),
+    globalFilterExcludeMap: JSON.stringify({ "1 -1": true }),
   });
 });
