@@ -44,7 +44,7 @@ export class FilterChoice implements PanelPage {
   constructor(filter: Filter, setting: Setting, isNew = false) {
     const { features, texts } = setting;
     const { collection, isOfMembers, isOld } = filter;
-    // Older servers are told nothing of it.
+    // Without keys for filters, no request can tell it.
     const canExclude =
       (isOfMembers || collection !== undefined) &&
       features.hasFeature("excludeFilters") &&

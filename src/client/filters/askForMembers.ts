@@ -162,7 +162,7 @@ interface ListRows {
   readonly onAllNamed: (name: string) => void;
 }
 
-/** The members of an older server's filter. Each page begins again from the first one. */
+/** The members of a filter without `privateCollections`: each page begins again from the first member. */
 export function askFromStart(
   ask: AskServer,
   { id }: Filter,

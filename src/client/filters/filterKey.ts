@@ -7,8 +7,8 @@ interface FilterKey {
 }
 
 /**
- * Newer servers name a collection of members by an identifier of this form. The third part is its
- * id, if it was saved.
+ * With `privateCollections`, a collection of members has an identifier of this form. The third part is
+ * its id, if it was saved.
  */
 const COLLECTION_INDEX = /^collection_(\d+|null)_(\d+|null)_(\d+|null)/;
 

@@ -82,7 +82,7 @@ function encode({ value, name }: FilterMember): string {
 }
 
 const readNamed = readObject<FilterMember>({ name: readWord, value: readWord, selected: readFlag });
-/** Sets that older clients have kept hold plain codes. */
+/** Sets that were kept without `globalFilterSets` can hold plain codes. */
 const readMember: Reader<FilterMember> = (given) => {
   const code = readWord(given);
   if (code === undefined) return readNamed(given);

@@ -90,7 +90,7 @@ export class MemberList {
     return page;
   }
 
-  /** Some servers begin again from the first member with each page. */
+  /** Without `privateCollections`, each page begins again from the first member. */
   readonly #isNew = ({ hostCode }: Member): boolean =>
     this.#known.size < this.#known.add(hostCode).size;
 }

@@ -39,7 +39,7 @@ const readAnswer = readObject({
   keyDimIdToGlobalFilterInfoMap: readNames,
 });
 
-/** Older servers give plain names, newer ones tell of collections, too. */
+/** One map has plain names, the other also those of collections. A server sends one of them. */
 export function readFilterNames(given: unknown): MapOf<FilterNames> {
   const { keyDimIdToNameMap, keyDimIdToGlobalFilterInfoMap } = readAnswer(given) ?? {};
   return keyDimIdToNameMap ?? keyDimIdToGlobalFilterInfoMap ?? {};

@@ -151,7 +151,7 @@ export class SavedSets {
     if (list && of === session.visit?.name) this.list = list;
   }
 
-  /** Older servers keep sets with their dashboard, and know them by their names. */
+  /** Without keys for filters, sets are kept with their dashboard, and known by their names. */
   #place(ids: { readonly [field: string]: number }) {
     const isKeyed = this.#app.features.hasFeature("globalFilterSets");
     return isKeyed ? ids : { dashboardId: this.#dashboardId };

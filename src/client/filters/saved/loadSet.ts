@@ -12,7 +12,7 @@ export function loadSet(
 ): readonly Filter[] {
   const keys = new Map(listKeyed(filters, features).map(([key, filter]) => [filter, key]));
   const known = new Set(keys.values());
-  // Older servers filter a dashboard by nothing but what it offers.
+  // Without collections, a dashboard is filtered by nothing but what it offers.
   const missing = features.hasFeature("privateCollections")
     ? Object.entries(set.chosen).filter(([key]) => !known.has(key))
     : [];

@@ -8,7 +8,7 @@ import {
 
 /** Selections that the user has kept under a name. */
 export interface SavedSet {
-  /** Older servers know a set by its name alone. */
+  /** Missing where the server gives a plain list of names, and for a set that it has just kept. */
   readonly id?: number;
   readonly name: string;
 }
@@ -28,7 +28,7 @@ export const readSavedSets: Reader<readonly SavedSet[]> = (given) => {
   return readSets(given) ?? sets ?? setNames;
 };
 
-/** What a server says of a set that it has just kept. Older ones say nothing. */
+/** What a server says of a set that it has just kept, which can be nothing at all. */
 export function readAnsweredId(answer: unknown): Pick<SavedSet, "id"> {
   return readObject<Pick<SavedSet, "id">>({ id: readId })(answer) ?? {};
 }

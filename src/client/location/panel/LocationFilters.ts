@@ -120,7 +120,7 @@ export class LocationFilters {
   }
 }
 
-/** Some servers only mark what is chosen. */
+/** What is chosen stands in a list of its own, or is marked among all. */
 function chosenIn({ options = [], selectedOptions }: Filter): readonly FilterMember[] {
   if (selectedOptions) return selectedOptions;
   return options.flatMap((option) => {

@@ -52,7 +52,7 @@ export const readNode: Reader<NodeFields> = readObject<Omit<NodeFields, "isExclu
   isDynamic: readFlag,
   filterTreeFilter: (given) => given ?? undefined,
   leaf: readFlag,
-  // Where something was deleted, some servers leave a gap.
+  // Null stands where something was deleted.
   children: (given) => readNodes(given),
 });
 
