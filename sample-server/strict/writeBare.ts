@@ -21,6 +21,7 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   availableMembers: writeMembers,
   selectedMembers: writeMembers,
   "home/globalFilters": nameFilters,
+  "collections/addCollection": leaveOutIdentifier,
   "dashboard/open": putFiltersAmongWidgets,
   // Nobody has asked for filters where they are missing.
   "location/getLocations": (found) => ({ filters: [], ...found }),
@@ -79,6 +80,11 @@ export function readKeys(text: string): string {
   return text
     .replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"')
     .replaceAll(/"(keyId|dimId|dimensionId)":"(-?\d+)"/g, '"$1":$2');
+}
+
+/** It comes with the tree, and with the filters of a dashboard. */
+function leaveOutIdentifier({ identifier: _, ...collection }: Fields): Fields {
+  return collection;
 }
 
 /** As older servers tell of filters while a dashboard opens. */

@@ -1,3 +1,5 @@
+import type { MapOf } from "../../shared/core/readers.ts";
+
 /** What the key of a filter in the server's maps says. */
 interface FilterKey {
   readonly keyId: number | undefined;
@@ -23,6 +25,22 @@ export function readFilterKey(key: string): FilterKey {
     dimId: toNumber(dimId),
     ...(isSaved && { collection: { id, ...(categoryId && { categoryId }) } }),
   };
+}
+
+/**
+ * The key by which a map holds what the given one names. A collection that was just saved is known by
+ * its ids, and by an identifier once the server has applied it.
+ */
+export function findKey(map: MapOf<unknown>, key: string): string | undefined {
+  if (Object.hasOwn(map, key)) return key;
+  const ids = writeIds(key);
+  return ids === undefined ? undefined : Object.keys(map).find((each) => writeIds(each) === ids);
+}
+
+/** Of a saved collection. */
+function writeIds(key: string): string | undefined {
+  const { keyId, dimId = -1, collection } = readFilterKey(key);
+  return collection && [keyId, dimId, collection.id].join(" ");
 }
 
 function toNumber(part: string | undefined): number | undefined {

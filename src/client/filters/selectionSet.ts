@@ -11,6 +11,7 @@ import {
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Filter, FilterMember, WholeChoice, WholeFilter } from "../widgets/Filter.ts";
+import { findKey } from "./filterKey.ts";
 import { type ByPart, chosenIn, listKeyed, splitChosen } from "./selections.ts";
 
 interface KeptChoice extends WholeChoice {
@@ -123,10 +124,12 @@ export function readSelectionSet(
 
 /** The first set, with what the second says of its own filters. */
 export function merge(set: SelectionSet, other: SelectionSet): SelectionSet {
-  return { ...set, chosen: { ...set.chosen, ...other.chosen } };
+  const renamed = Object.keys(other.chosen).filter((key) => !Object.hasOwn(set.chosen, key));
+  return { ...set, chosen: { ...without(set, renamed).chosen, ...other.chosen } };
 }
 
 export function without(set: SelectionSet, keys: readonly string[]): SelectionSet {
-  const left = Object.entries(set.chosen).filter(([key]) => !keys.includes(key));
+  const gone = keys.map((key) => findKey(set.chosen, key));
+  const left = Object.entries(set.chosen).filter(([key]) => !gone.includes(key));
   return { ...set, chosen: Object.fromEntries(left) };
 }

@@ -328,6 +328,28 @@ test("a collection that is saved turned is applied so, also in its own place", a
   }
 });
 
+test("a new collection stays locked once the server has a name of its own for it", async () => {
+  const { app, openPanel } = await start(DATA_SET.strict);
+  const { choose, filters, openCollection, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  page(SaveCollection).setName("Mine");
+  page(SaveCollection).applyAfterSaving(true);
+  await page(SaveCollection).save();
+  await filters.locks?.toggle((await openCollection()).filter);
+  await filters.panel.apply();
+
+  const again = await openPanel();
+  const { filter, picker } = await again.openCollection();
+  expect(again.filters.locks?.isLocked(filter)).toBe(true);
+  picker.exclude(true);
+  await again.filters.panel.apply();
+  const { global } = app.filters;
+  expect(global.rows).toMatchObject([{ collectionName: "Mine", isExcluded: true }]);
+  const last = await openPanel();
+  await last.filters.locks?.toggle((await last.openCollection()).filter);
+  expect(global.set?.chosen).toEqual({});
+});
+
 test("a collection shows its new members once others were saved in their place", async () => {
   const { messages, openPanel } = await start();
   const { browser, choose, goTo, openCollection, page, select } = await openPanel();

@@ -5,6 +5,7 @@ import type { App } from "../../app/App.ts";
 import type { Failure, RequestFields } from "../../connection/Connection.ts";
 import { type Filter, isWhole, type WholeFilter } from "../../widgets/Filter.ts";
 import { askFilterSets } from "../askFilterSets.ts";
+import { findKey } from "../filterKey.ts";
 import {
   EMPTY_SET,
   merge,
@@ -62,7 +63,8 @@ export class GlobalFilters {
 
   isLocked(filter: Filter): boolean {
     const [key] = this.#keysOf([filter]);
-    return this.isInUse && key !== undefined && Object.hasOwn(this.set?.chosen ?? {}, key);
+    const { chosen = {} } = this.set ?? {};
+    return this.isInUse && key !== undefined && findKey(chosen, key) !== undefined;
   }
 
   /** Gives the failure, if there is one; what was known before then stays. */

@@ -7,7 +7,7 @@ import {
 } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import { ALL_MEMBERS, type Chosen, type FilterMember } from "../../widgets/Filter.ts";
-import { readFilterKey } from "../filterKey.ts";
+import { findKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
 /** What people call a filter that is known by its key. */
@@ -51,7 +51,7 @@ export function describeSet(
   texts: Texts,
 ): readonly GlobalFilterRow[] {
   const rows = Object.entries(set.chosen).flatMap(([key, chosen]) =>
-    describeFilter(key, chosen, names[key] ?? {}),
+    describeFilter(key, chosen, names[findKey(names, key) ?? key] ?? {}),
   );
   return [
     ...rows,

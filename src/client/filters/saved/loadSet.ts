@@ -1,6 +1,6 @@
 import type { Features } from "../../connection/Features.ts";
 import { ALL_PASS, type Chosen, Filter } from "../../widgets/Filter.ts";
-import { readFilterKey } from "../filterKey.ts";
+import { findKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";
 
@@ -11,7 +11,7 @@ export function loadSet(
   features: Features,
 ): readonly Filter[] {
   const keys = new Map(listKeyed(filters, features).map(([key, filter]) => [filter, key]));
-  const known = new Set(keys.values());
+  const known = new Set([...keys.values()].map((key) => findKey(set.chosen, key)));
   // Without collections, a dashboard is filtered by nothing but what it offers.
   const missing = features.hasFeature("privateCollections")
     ? Object.entries(set.chosen).filter(([key]) => !known.has(key))
@@ -26,7 +26,7 @@ function load(filter: Filter, key: string | undefined, set: SelectionSet): Filte
   const { isOfDates, isOfPrices, isOld } = filter;
   if (isOfDates) return set.date === undefined ? filter : choose(filter, set.date);
   if (isOfPrices) return set.equiv || isOld ? choose(filter, set.equiv ?? "") : filter;
-  const chosen = key === undefined ? undefined : set.chosen[key];
+  const chosen = key === undefined ? undefined : set.chosen[findKey(set.chosen, key) ?? key];
   if (key === undefined || (!chosen && !isOld)) return filter;
   return filter.selecting(chosen ?? ALL_PASS);
 }
