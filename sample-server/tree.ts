@@ -1,4 +1,5 @@
 import { type Catalogue, depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
+import { resolveCollections } from "./collections/routes.ts";
 import { keepState } from "./dashboards/keepState.ts";
 import { noteAccess } from "./listing.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
@@ -7,7 +8,7 @@ import { type Fields, parse, toFields } from "./widgets/json.ts";
 /** What users change in the catalogue. */
 export const tree: SignedInRoutes = {
   "dashboard/tree": changeTree,
-  "dashboard/save": saveAs,
+  "dashboard/save": (call) => saveAs(resolveCollections(call)),
 };
 
 interface Change {

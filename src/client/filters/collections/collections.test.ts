@@ -328,6 +328,25 @@ test("a collection that is saved turned is applied so, also in its own place", a
   }
 });
 
+test("a saved dashboard is filtered by all but a collection, as it was when it was saved", async () => {
+  const { app, current, openPanel } = await start();
+  const { browser, filters, goTo, openCollection, select } = await openPanel();
+  goTo(...SHELF);
+  select("Ports");
+  await browser.apply();
+  (await openCollection()).picker.exclude(true);
+  await filters.panel.apply();
+  const { filterSummary } = current;
+  app.catalogue.saveAs(current);
+  const { saving } = app.catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  await saving?.list("/Private/");
+  saving?.setText("Inland");
+  await saving?.save();
+  await app.dashboards.showDashboard('{"path":"/Private/Inland"}', { alreadyOpened: true });
+  expect(app.dashboards.current).toMatchObject({ title: "Inland", filterSummary });
+});
+
 test("a new collection stays locked once the server has a name of its own for it", async () => {
   const { app, openPanel } = await start(DATA_SET.strict);
   const { choose, filters, openCollection, page } = await openPanel();
