@@ -36,7 +36,12 @@ import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParamet
 import type { DashboardLink } from "../widgets/WidgetProperties.ts";
 import { applyUpdate } from "./applyUpdate.ts";
 import { arrange, describeStates } from "./arrange.ts";
-import type { DashboardDescription, DashboardResponse, WidgetState } from "./DashboardResponse.ts";
+import type {
+  DashboardDescription,
+  DashboardResponse,
+  WidgetAnswer,
+  WidgetState,
+} from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HandleGuard } from "./HandleGuard.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
@@ -352,8 +357,8 @@ export class Dashboard implements LayoutHost {
   }
 
   /** An answer about one widget, with the members of its filters as the client names them. */
-  decode(answer: JsonObject): JsonObject {
-    const steps = this.parameters.getWidgetParameter(Number(answer.id), "downLevels");
+  decode(answer: WidgetAnswer): JsonObject {
+    const steps = this.parameters.getWidgetParameter(answer.id, "downLevels");
     return decodeFilters(answer, steps, this.filters);
   }
 

@@ -15,6 +15,11 @@ import type { PlaceState } from "../layouts/Layout.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { DashboardPreferences } from "../widgets/WidgetHost.ts";
 
+/** A widget in an answer. All that it says beside its id has readers elsewhere. */
+export interface WidgetAnswer extends JsonObject {
+  readonly id: number;
+}
+
 /** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
 export interface DashboardResponse {
   readonly id?: string;
@@ -32,7 +37,7 @@ export interface DashboardResponse {
   /** What the user may change of it. */
   readonly isBuilder?: boolean;
   readonly isAdvancedViewer?: boolean;
-  readonly widgets?: readonly JsonObject[];
+  readonly widgets?: readonly WidgetAnswer[];
   readonly filters?: readonly JsonObject[];
   readonly filterList?: readonly JsonObject[];
   readonly equivFilter?: {
@@ -105,7 +110,7 @@ const readResponse = readWithin<DashboardResponse>({
   isExploreView: readFlag,
   isBuilder: readFlag,
   isAdvancedViewer: readFlag,
-  widgets: readList(readJsonObject),
+  widgets: readList(readWithin<WidgetAnswer>({ id: readAmount }, "id")),
   filters: readList(readJsonObject),
   filterList: readList(readJsonObject),
   equivFilter: readObject({

@@ -13,7 +13,7 @@ import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
 import { AnswerOrder } from "./AnswerOrder.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
+import { type DashboardResponse, readDashboard, type WidgetAnswer } from "./DashboardResponse.ts";
 import { FilterOrder } from "./FilterOrder.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -167,7 +167,7 @@ export class Updates {
       if (this.#order.hear(question.order)) this.#takeHandle(response);
       this.#takeFilters(response, question);
       for (const widget of response.widgets ?? []) {
-        if (!isFilterWidget(widget)) this.#takeWidget(dashboard.decode(widget), question);
+        if (!isFilterWidget(widget)) this.#takeWidget(widget, question);
       }
     });
     this.outdateBefore(this.#order.trustedFrom);
@@ -200,11 +200,12 @@ export class Updates {
     this.#filters.noteAnswer(filters, told, order);
   }
 
-  #takeWidget(answer: JsonObject, { isLoad, order, merge, present, told }: Question): void {
-    const { parameters, widgets } = this.#dashboard;
-    const id = Number(answer.id);
+  #takeWidget(given: WidgetAnswer, { isLoad, order, merge, present, told }: Question): void {
+    const { decode, parameters, widgets } = this.#dashboard;
+    const { id } = given;
     const widget = widgets.find((each) => each.id === id);
     if (!widget) return;
+    const answer = decode(given);
     const isOld = !hasFigures(answer) && isOutOfDate(widget, answer);
     // Some servers say so of all widgets that they were not asked for. Nothing has changed in them.
     if (isOld && isLoad && widget.isLoaded && this.#shown.get(id) === present) return;

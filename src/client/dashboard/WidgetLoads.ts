@@ -124,7 +124,7 @@ export class WidgetLoads {
 
   /** Gives those that did not come, though others did: a server may take one widget at a time. */
   #take(widgets: readonly Widget[], { data, isNews }: Updated): readonly Widget[] {
-    const told = new Set(data.widgets?.filter(hasData).map(({ id }) => Number(id)));
+    const told = new Set(data.widgets?.filter(hasData).map(({ id }) => id));
     const left = widgets.filter(({ id }) => isNews(id) && told.size > 0 && !told.has(id));
     for (const widget of widgets) {
       if (!isNews(widget.id)) this.#giveUp(widget, "outdated");

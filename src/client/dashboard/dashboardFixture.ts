@@ -3,12 +3,12 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import type { DashboardResponse } from "./DashboardResponse.ts";
+import type { DashboardResponse, WidgetAnswer } from "./DashboardResponse.ts";
 
 export const ID = "10000000-0000-4000-8000-000000000001";
 export const OTHER_ID = "20000000-0000-4000-8000-000000000002";
 
-export const chart = (id: number, more: JsonObject = {}): JsonObject => ({
+export const chart = (id: number, more: JsonObject = {}): WidgetAnswer => ({
   id,
   type: "comparative",
   title: `Widget ${id}`,

@@ -45,7 +45,7 @@ test.each(["filterWidget", "dateWidget", "equivWidget"])(
   },
 );
 
-const asWidget = { type: "dimensionFilter", title: "Region" };
+const asWidget = { id: 7, type: "dimensionFilter", title: "Region" };
 const listed = { type: "dimensionFilter", title: "Store" };
 
 test.each<[string, boolean, DashboardResponse, string[]]>([

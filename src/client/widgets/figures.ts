@@ -19,7 +19,8 @@ export function hasFigures(answer: JsonObject): boolean {
 }
 
 /** The frame of a widget whose figures are over, which must not pass for the present ones. */
-export function withoutFigures(widget: JsonObject): JsonObject {
+export function withoutFigures<W extends JsonObject>(widget: W): W {
   const over = [...FIGURES, "chartDirty", "gridDirty"];
-  return Object.fromEntries(Object.entries(widget).filter(([name]) => !over.includes(name)));
+  const kept = Object.entries(widget).filter(([name]) => !over.includes(name));
+  return Object.fromEntries(kept) as W;
 }

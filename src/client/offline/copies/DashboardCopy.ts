@@ -4,7 +4,11 @@ import type { App } from "../../app/App.ts";
 import { Features } from "../../connection/Features.ts";
 import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import type { DashboardResponse, WidgetState } from "../../dashboard/DashboardResponse.ts";
+import type {
+  DashboardResponse,
+  WidgetAnswer,
+  WidgetState,
+} from "../../dashboard/DashboardResponse.ts";
 import type { Opening } from "../../dashboard/Opening.ts";
 import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
 import { TRAIL_TO_NEW, type Trail } from "../../dashboard/trail.ts";
@@ -52,8 +56,8 @@ export function describeCopy(
 }
 
 /** Both forms of it have just been worked out, and no fresher one can be had offline. */
-export function describeWidget(widget: Widget): JsonObject {
-  return { ...widget.toSaved(), chartDirty: false, gridDirty: false };
+export function describeWidget(widget: Widget): WidgetAnswer {
+  return { ...widget.toSaved(), id: widget.id, chartDirty: false, gridDirty: false };
 }
 
 /** What a copy needs of the present session to look the same without one, and when that was. */

@@ -55,9 +55,11 @@ test("a pasted picture costs hardly any time, however large it is", async () => 
   // Longer ones would not show more, but hold up for hours whoever breaks this.
   const content = `<img src="data:image/png;base64,${"/9j/4AAQ".repeat(25_000)}">`;
   const begun = process.cpuUsage();
-  const { widgets } = await keep(app, { widgets: [{ type: "content", properties: { content } }] });
+  const { widgets } = await keep(app, {
+    widgets: [{ id: 1, type: "content", properties: { content } }],
+  });
   expect(process.cpuUsage(begun).user).toBeLessThan(5_000_000);
-  expect(widgets).toEqual([{ type: "content", properties: { content } }]);
+  expect(widgets).toEqual([{ id: 1, type: "content", properties: { content } }]);
 });
 
 test("the grounds of the dashboard and of its tabs are kept too, and colours stay", async () => {
@@ -83,7 +85,7 @@ test("the grounds of the dashboard and of its tabs are kept too, and colours sta
 
 test("a picture that does not come again stays as it was", async () => {
   const { app, server } = await startClient();
-  const dashboard = { widgets: [{ type: "button", properties: { iconFile: "leave.svg" } }] };
+  const dashboard = { widgets: [{ id: 1, type: "button", properties: { iconFile: "leave.svg" } }] };
   const { files } = await fetchFiles(app, dashboard);
   server.goDark();
   expect((await fetchFiles(app, dashboard)).files).toEqual({});

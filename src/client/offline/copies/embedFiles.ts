@@ -1,7 +1,7 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { type MapOf, readList, readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
+import type { DashboardResponse, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { backgroundAddressOf } from "../../layouts/grid/background.ts";
 import { imageAddress } from "../../widgets/panes/addresses.ts";
 import { type Backgrounds, listBackgrounds, renameBackgrounds } from "./backgrounds.ts";
@@ -81,7 +81,7 @@ function listPictures({ type, properties, customVisualizationHTML }: JsonObject)
   ];
 }
 
-function embed(widget: JsonObject, pictures: ReadonlyMap<string, string>): JsonObject {
+function embed(widget: WidgetAnswer, pictures: ReadonlyMap<string, string>): WidgetAnswer {
   const { type, properties, customVisualizationHTML } = widget;
   if (!isObject(properties)) return widget;
   const byName = (name: unknown) => pictures.get(String(name)) ?? name;

@@ -1,8 +1,11 @@
 import { compareStructural } from "mobx";
-import type { JsonObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
-import { type DashboardResponse, readDashboard } from "../../dashboard/DashboardResponse.ts";
+import {
+  type DashboardResponse,
+  readDashboard,
+  type WidgetAnswer,
+} from "../../dashboard/DashboardResponse.ts";
 import { fieldsAbout } from "../../dashboard/requestFields.ts";
 import { retrace } from "../../dashboard/trail.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
@@ -24,7 +27,7 @@ export interface CopyAnswers {
   /** The dashboard with its widgets as they show. */
   readonly shown: DashboardResponse;
   /** The widgets in their other form. */
-  readonly turned: readonly JsonObject[];
+  readonly turned: readonly WidgetAnswer[];
 }
 
 /**
@@ -78,7 +81,7 @@ async function request(
 function turnedParametersOf(copy: DashboardCopy): readonly WidgetParameter[] {
   const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
   for (const widget of copy.widgets ?? []) {
-    const id = Number(widget.id);
+    const { id } = widget;
     const mode = otherForm(new Widget(widget));
     if (mode) parameters.set(id, { ...parameters.get(id), id, mode });
   }

@@ -5,12 +5,12 @@ import { renewWidgets } from "./renewWidgets.ts";
 test("a widget has what either answer says of it, and no figures from before", () => {
   const kept = { id: 1, type: "trend", title: "Sales", isLoaded: true, expandedGrid: { old: 1 } };
   const shown = {
-    id: "1",
+    id: 1,
     type: "trend",
     chart: { series: [] },
     context: { crossBy: null, columnGroupOrder: null },
   };
-  const turned = { id: "1", swapGrid: { records: [] }, context: { columnGroupOrder: { a: [] } } };
+  const turned = { id: 1, swapGrid: { records: [] }, context: { columnGroupOrder: { a: [] } } };
   const [widget, ...others] = renewWidgets([kept], [shown], [turned], new WidgetParameters());
   expect(others).toEqual([]);
   expect(widget).toMatchObject({

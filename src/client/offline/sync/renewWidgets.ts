@@ -1,4 +1,5 @@
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
+import type { WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
 import { withoutFigures } from "../../widgets/figures.ts";
 import { createWidget, takeAnswer } from "../../widgets/mergeAnswer.ts";
@@ -10,11 +11,11 @@ import { describeWidget } from "../copies/DashboardCopy.ts";
  * form. Widgets that one of them leaves out, or brings without data, stay as they were.
  */
 export function renewWidgets(
-  kept: readonly JsonObject[],
-  shown: readonly JsonObject[],
-  turned: readonly JsonObject[],
+  kept: readonly WidgetAnswer[],
+  shown: readonly WidgetAnswer[],
+  turned: readonly WidgetAnswer[],
   parameters: WidgetParameters,
-): readonly JsonObject[] {
+): readonly WidgetAnswer[] {
   const others = byId(turned);
   const answers = new Map(
     [...byId(shown)].flatMap(([id, answer]) => {
@@ -36,10 +37,10 @@ export function renewWidgets(
   ];
 }
 
-/** Some servers write ids as texts, and some put filters among the widgets, with ids of their own. */
-function byId(widgets: readonly JsonObject[]): ReadonlyMap<number, JsonObject> {
+/** Older servers put filters among the widgets, with ids of their own. */
+function byId(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
   const others = widgets.filter((widget) => !isFilterWidget(widget));
-  return new Map(others.map((widget) => [Number(widget.id), widget]));
+  return new Map(others.map((widget) => [widget.id, widget]));
 }
 
 /** The other answer adds only what this one says nothing of, which is the form that is not on show. */
@@ -54,7 +55,7 @@ function join(answer: JsonObject, other: JsonObject): JsonObject {
   };
 }
 
-function renew(widget: JsonObject, answer: JsonObject, parameters: WidgetParameters): JsonObject {
+function renew(widget: JsonObject, answer: JsonObject, parameters: WidgetParameters): WidgetAnswer {
   const before = createWidget(withoutFigures(widget), parameters);
   return describeWidget(takeAnswer(before, answer, parameters));
 }

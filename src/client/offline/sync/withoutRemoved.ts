@@ -1,6 +1,5 @@
-import type { JsonObject } from "../../../shared/core/json.ts";
 import { isDynamic } from "../../dashboard/arrange.ts";
-import type { DashboardDescription } from "../../dashboard/DashboardResponse.ts";
+import type { DashboardDescription, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
 import { readTabs } from "../../layouts/grid/tabs.ts";
 import { readLayout } from "../../layouts/slots/layoutTypes.ts";
@@ -12,12 +11,12 @@ import { typeOf } from "../../widgets/widgetTypes.ts";
  * nor of a place for them. Some servers leave out texts and pictures that are still there.
  */
 export function withoutRemoved(
-  kept: readonly JsonObject[],
+  kept: readonly WidgetAnswer[],
   description: DashboardDescription,
-  answered: readonly JsonObject[],
-): readonly JsonObject[] {
+  answered: readonly WidgetAnswer[],
+): readonly WidgetAnswer[] {
   const told = answered.map((widget) => new Widget(widget));
-  const unplaced = new Map(kept.map((widget) => [Number(widget.id), new Widget(widget)]));
+  const unplaced = new Map(kept.map((widget) => [widget.id, new Widget(widget)]));
   const inTabs = told.flatMap((widget) => readTabs(widget, unplaced)).flatMap((tab) => tab.widgets);
   const known = new Set([...told, ...inTabs].map(({ id }) => id));
   const slots = readLayout(description.layout ?? {}).slots.flat();
