@@ -3,12 +3,15 @@ import { AnswerOrder } from "./AnswerOrder.ts";
 
 const [ONE, OTHER] = [1, 2];
 
+/** Asks for more than widgets. */
+const ask = (order: AnswerOrder) => order.ask("steps", false);
+
 /** What comes of three questions about a widget, of which the last answer to come is judged. */
 test.each<[string, (order: AnswerOrder) => unknown, string]>([
-  ["in their order", (order) => order.take(ONE, 2, true), "current"],
-  ["after a later one", (order) => order.take(ONE, 3, true), "late"],
-  ["after a later one about another widget", (order) => order.take(OTHER, 3, true), "current"],
-  ["after one that only brought rows", (order) => order.take(ONE, 3, false), "current"],
+  ["in their order", (order) => order.take(ONE, 2, "figures"), "current"],
+  ["after a later one", (order) => order.take(ONE, 3, "figures"), "old"],
+  ["after a later one about another widget", (order) => order.take(OTHER, 3, "figures"), "current"],
+  ["after one that only brought rows", (order) => order.take(ONE, 3, "rows"), "current"],
   ["after all figures have changed", (order) => order.renewFrom(3), "outdated"],
   ["with the change of all figures", (order) => order.renewFrom(2), "current"],
   ["after a change of it was refused", (order) => order.refuse(1, ONE), "outdated"],
@@ -17,46 +20,46 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
   ["after a change of all was refused", (order) => order.refuse(2, undefined), "outdated"],
 ])("an answer that comes %s", (_, happen, verdict) => {
   const order = new AnswerOrder();
-  for (let asked = 0; asked < 3; asked += 1) order.ask();
+  for (let asked = 0; asked < 3; asked += 1) ask(order);
   happen(order);
   expect(order.isNews(ONE, 2)).toBe(verdict === "current");
-  expect(order.take(ONE, 2, true)).toBe(verdict);
+  expect(order.take(ONE, 2, "figures")).toBe(verdict);
 });
 
 test("a refused change is in what the questions after it have brought, until the next one", () => {
   const order = new AnswerOrder();
-  const [before, change, meanwhile] = [order.ask(), order.ask(), order.ask()];
-  order.take(ONE, before, true);
-  order.take(OTHER, meanwhile, true);
+  const [before, change, meanwhile] = [ask(order), ask(order), ask(order)];
+  order.take(ONE, before, "figures");
+  order.take(OTHER, meanwhile, "figures");
   order.refuse(change, undefined);
   expect([ONE, OTHER].map((id) => order.showsRefused(id))).toEqual([false, true]);
-  expect(order.take(OTHER, order.ask(), true)).toBe("current");
+  expect(order.take(OTHER, ask(order), "figures")).toBe("current");
   expect(order.showsRefused(OTHER)).toBe(false);
 });
 
 test("more rows have no place among figures from before a change, nor among those on their way", () => {
   const order = new AnswerOrder();
-  order.take(ONE, order.ask(), true);
-  order.renewFrom(order.ask());
-  const whole = order.ask();
-  expect(order.take(ONE, order.ask(), false)).toBe("outdated");
-  expect(order.take(ONE, whole, true)).toBe("outdated");
-  expect(order.take(ONE, order.ask(), true)).toBe("current");
-  expect(order.take(ONE, order.ask(), false)).toBe("current");
+  order.take(ONE, ask(order), "figures");
+  order.renewFrom(ask(order));
+  const whole = ask(order);
+  expect(order.take(ONE, ask(order), "rows")).toBe("outdated");
+  expect(order.take(ONE, whole, "figures")).toBe("outdated");
+  expect(order.take(ONE, ask(order), "figures")).toBe("current");
+  expect(order.take(ONE, ask(order), "rows")).toBe("current");
 });
 
 test("a lost answer to something new leaves no figures from before to be trusted", () => {
   const order = new AnswerOrder();
   order.know("as opened");
-  order.ask();
+  ask(order);
   order.lose("as opened");
   expect(order.trustedFrom).toBe(0);
-  const lost = order.ask();
+  const lost = ask(order);
   order.lose("one step more");
   expect(order.trustedFrom).toBe(lost + 1);
   expect(order.renewFrom(order.trustedFrom)).toBe(true);
   expect(order.isOld(ONE)).toBe(true);
-  order.take(ONE, order.ask(), true);
+  order.take(ONE, ask(order), "figures");
   expect(order.isOld(ONE)).toBe(false);
   expect(order.renewFrom(order.trustedFrom)).toBe(false);
 });
@@ -70,4 +73,15 @@ test("only the newest answer so far speaks for the whole dashboard", () => {
     true,
     true,
   ]);
+});
+
+test("widgets can't be out of date as long as nobody has changed anything", () => {
+  const order = new AnswerOrder();
+  order.begin("as opened");
+  const load = () => order.ask("as opened", true);
+  expect(order.take(ONE, load(), "outdated")).toBe("old");
+  const change = order.ask("one step more", false);
+  expect(order.take(ONE, change, "outdated")).toBe("current");
+  expect(order.take(ONE, load(), "figures")).toBe("current");
+  expect(order.take(ONE, load(), "outdated")).toBe("old");
 });

@@ -1,3 +1,5 @@
+import type { News } from "../widgets/figures.ts";
+
 /** A change that the server did not take. What was asked meanwhile told of it all the same. */
 interface Refused {
   readonly first: number;
@@ -7,10 +9,10 @@ interface Refused {
 }
 
 /**
- * What is to be done with an answer about a widget: a later question has brought more ("late"), what
- * it tells is over and must be asked for again ("outdated"), or it counts.
+ * What is to be done with an answer about a widget: all that it tells is known ("old"), or is over and
+ * must be asked for again ("outdated"), or it counts.
  */
-type Verdict = "late" | "outdated" | "current";
+type Verdict = "old" | "outdated" | "current";
 
 /**
  * Tells which answers still count. Questions about the open dashboard are counted as they are asked;
@@ -18,6 +20,10 @@ type Verdict = "late" | "outdated" | "current";
  */
 export class AnswerOrder {
   #asked = 0;
+  /** What the newest question has told. */
+  #told: string | undefined;
+  /** The newest question that could make figures out of date. */
+  #changed = 0;
   /** The newest question that was answered. */
   #heard = 0;
   /** For each widget, the newest question that has brought it. Those from the start have none. */
@@ -37,9 +43,17 @@ export class AnswerOrder {
     return this.#asked;
   }
 
-  /** Counts one more question. */
-  ask(): number {
+  /** The server has described the dashboard, and was told that much. */
+  begin(told: string): void {
+    this.#told = told;
+    this.#known = told;
+  }
+
+  /** Counts one more question. `isLoad` says that it only asks for widgets. */
+  ask(told: string, isLoad: boolean): number {
     this.#asked += 1;
+    if (!isLoad || told !== this.#told) this.#changed = this.#asked;
+    this.#told = told;
     return this.#asked;
   }
 
@@ -64,10 +78,12 @@ export class AnswerOrder {
    * Judges what the answer to this question tells of a widget. One that only brings more rows has no
    * place among figures that are over, nor among those on their way, which know nothing of them.
    */
-  take(widgetId: number, question: number, hasAll: boolean): Verdict {
+  take(widgetId: number, question: number, news: News): Verdict {
     const before = this.#broughtBy(widgetId);
-    if (question < before) return "late";
-    if (hasAll) this.#brought.set(widgetId, question);
+    if (question < before) return "old";
+    // Some servers say so of all widgets that they were not asked for.
+    if (news === "outdated" && before >= this.#changed) return "old";
+    if (news === "figures" || news === "outdated") this.#brought.set(widgetId, question);
     else if (this.#isOver(widgetId, before)) this.#freshFromIn.set(widgetId, question + 1);
     return this.#isOver(widgetId, question) ? "outdated" : "current";
   }

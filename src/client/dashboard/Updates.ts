@@ -6,14 +6,14 @@ import { isFilterWidget } from "../filters/readFilters.ts";
 import { keepWhole, learnLongChoices } from "../filters/wholeChoices.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
-import { hasFigures } from "../widgets/figures.ts";
+import { type News, newsIn } from "../widgets/figures.ts";
 import { type MergeOptions, takeAnswer } from "../widgets/mergeAnswer.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
 import { AnswerOrder } from "./AnswerOrder.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardResponse, readDashboard, type WidgetAnswer } from "./DashboardResponse.ts";
+import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import { FilterOrder } from "./FilterOrder.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -21,6 +21,8 @@ export interface Updated {
   readonly ok: true;
   /** It tells how the widget is, and no answer to a later question has told more. */
   readonly isNews: (widgetId: number) => boolean;
+  /** The widgets whose figures it holds. */
+  readonly brought: ReadonlySet<number>;
   readonly data: DashboardResponse;
 }
 
@@ -29,10 +31,6 @@ interface Question {
   /** Its place among all questions. */
   readonly order: number;
   readonly merge: MergeOptions;
-  /** All that it told. */
-  readonly present: string;
-  /** It only asked for widgets. */
-  readonly isLoad: boolean;
   readonly filters: readonly Filter[];
   /** The steps of each widget that the server was told. */
   readonly told: ReadonlyMap<number, readonly DownLevel[]>;
@@ -54,8 +52,6 @@ export class Updates {
   readonly #loads: WidgetLoads;
   readonly #order = new AnswerOrder();
   readonly #filters = new FilterOrder();
-  /** For each widget, what the server had been told when it sent the figures. */
-  readonly #shown = new Map<number, string>();
   #waiting = 0;
 
   constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
@@ -70,10 +66,7 @@ export class Updates {
 
   /** The server has just described the dashboard. */
   begin(): void {
-    this.#order.know(this.#present);
-    for (const { id, isLoaded } of this.#dashboard.widgets) {
-      if (isLoaded) this.#shown.set(id, this.#present);
-    }
+    this.#order.begin(this.#present);
   }
 
   /** The steps and filters that questions tell now. */
@@ -124,10 +117,10 @@ export class Updates {
     merge: MergeOptions = {},
   ): Promise<Updated | Failure> {
     if (this.#dashboard.isOffline) return this.#refuseOffline();
-    const order = this.#order.ask();
+    const present = this.#present;
+    const order = this.#order.ask(present, isLoad(fields));
     const { filters, parameters } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
-    const present = this.#present;
     this.#filters.tell(filters, order);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
@@ -135,11 +128,10 @@ export class Updates {
       return answer;
     }
     this.#order.know(present);
-    const isLoad = Object.keys(fields).every((name) => LOAD_FIELDS.includes(name));
-    const question = { order, merge, present, isLoad, filters, told: new Map(steps) };
-    if (answer.data) this.#take(answer.data, question);
+    const data = answer.data ?? {};
+    const brought = this.#take(data, { order, merge, filters, told: new Map(steps) });
     const isNews = (widgetId: number) => this.#order.isNews(widgetId, order);
-    return { ok: true, isNews, data: answer.data ?? {} };
+    return { ok: true, isNews, brought, data };
   }
 
   async #send(
@@ -160,14 +152,19 @@ export class Updates {
     return { ok: false, reason: "network", status: 0, message, data: null };
   }
 
-  #take(response: DashboardResponse, question: Question): void {
+  /** Gives the widgets whose figures have come. */
+  #take(response: DashboardResponse, question: Question): ReadonlySet<number> {
     const dashboard = this.#dashboard;
+    const brought = new Set<number>();
     if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
     runInAction(() => {
       if (this.#order.hear(question.order)) this.#takeHandle(response);
       this.#takeFilters(response, question);
-      for (const widget of response.widgets ?? []) {
-        if (!isFilterWidget(widget)) this.#takeWidget(widget, question);
+      for (const answer of response.widgets ?? []) {
+        const widget = dashboard.widgets.find(({ id }) => id === answer.id);
+        if (!widget || isFilterWidget(answer)) continue;
+        const news = this.#takeWidget(widget, dashboard.decode(answer), question);
+        if (news === "figures") brought.add(widget.id);
       }
     });
     this.outdateBefore(this.#order.trustedFrom);
@@ -176,6 +173,7 @@ export class Updates {
     setTimeout(() => {
       if (!dashboard.closed.aborted) dashboard.loadVisible();
     });
+    return brought;
   }
 
   /** Another handle means that the server has begun anew, without the user's steps. */
@@ -200,52 +198,36 @@ export class Updates {
     this.#filters.noteAnswer(filters, told, order);
   }
 
-  #takeWidget(given: WidgetAnswer, { isLoad, order, merge, present, told }: Question): void {
-    const { decode, parameters, widgets } = this.#dashboard;
-    const { id } = given;
-    const widget = widgets.find((each) => each.id === id);
-    if (!widget) return;
-    const answer = decode(given);
-    const isOld = !hasFigures(answer) && isOutOfDate(widget, answer);
-    // Some servers say so of all widgets that they were not asked for. Nothing has changed in them.
-    if (isOld && isLoad && widget.isLoaded && this.#shown.get(id) === present) return;
-    // Rows for those that were just opened say nothing of all others.
-    const hasAll = !merge.keepExpansions && tellsFigures(widget, answer);
-    const verdict = this.#order.take(id, order, hasAll);
+  /** Gives what the answer has brought, be it of use or not. */
+  #takeWidget(widget: Widget, answer: JsonObject, { order, merge, told }: Question): News {
+    const { parameters } = this.#dashboard;
+    const news = newsIn(answer, widget, merge);
+    const verdict = this.#order.take(widget.id, order, news);
     if (verdict === "outdated") this.#loads.outdate(widget);
-    if (verdict !== "current") return;
+    if (verdict !== "current") return news;
     const successor = takeAnswer(widget, answer, parameters, merge);
-    if (successor !== widget) return void this.#replace(widget, successor, answer);
-    if (hasAll && !isOld) this.#shown.set(id, present);
-    if (hasAll) this.#loads.note(widget, answer.isLoaded !== false);
-    else if (!merge.keepExpansions && isOutOfDate(widget, answer)) this.#loads.outdate(widget);
-    settleButton(widget, told.get(id) ?? [], parameters);
+    if (news === "figures") this.#loads.note(successor);
+    if (news === "outdated") this.#loads.outdate(successor);
+    if (successor === widget) settleButton(widget, told.get(widget.id) ?? [], parameters);
+    else this.#replace(widget, successor);
+    return news;
   }
 
   /** The widget has become one of another type. */
-  #replace(widget: Widget, successor: Widget, answer: JsonObject): void {
+  #replace(widget: Widget, successor: Widget): void {
     const { interaction, layout, widgets } = this.#dashboard;
     interaction.forget(widget);
-    this.#loads.note(successor, answer.isLoaded !== false);
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
   }
 }
 
-/** What a question has that only asks for widgets. */
+/** It only asks for widgets. */
+function isLoad(fields: RequestFields): boolean {
+  return Object.keys(fields).every((name) => LOAD_FIELDS.includes(name));
+}
+
 const LOAD_FIELDS = ["widgetId", "widgetIds", "isSingleLayout"];
-
-/** Also that there are none. */
-function tellsFigures(widget: Widget, answer: JsonObject): boolean {
-  const isTold = typeof answer.isLoaded === "boolean" || typeOf(widget).isSelfContained === true;
-  return isTold || hasFigures(answer);
-}
-
-/** The form that is on show has to be fetched anew. */
-function isOutOfDate({ properties }: Widget, answer: JsonObject): boolean {
-  const { chartDirty, gridDirty, isLoaded } = answer;
-  return isLoaded === false || (properties?.mode === "grid" ? gridDirty : chartDirty) === true;
-}
 
 /** An answer that says nothing but what is wrong is a failure. */
 function readRefusal(

@@ -1,9 +1,7 @@
 import { observable } from "mobx";
-import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
-import { hasFigures } from "../widgets/figures.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -39,10 +37,10 @@ export class WidgetLoads {
     if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
   }
 
-  /** An answer has brought the widget's data, or says that there are others now. */
-  note(widget: Widget, isLoaded: boolean): void {
-    widget.isLoaded = isLoaded;
-    if (isLoaded || this.#states.get(widget) !== "loading") this.#states.delete(widget);
+  /** It shows all that there is to be had. */
+  note(widget: Widget): void {
+    widget.isLoaded = true;
+    this.#states.delete(widget);
   }
 
   /** Fetches what has come into view. */
@@ -101,7 +99,7 @@ export class WidgetLoads {
   #miss(widget: Widget): void {
     const hasOld = !typeOf(widget).isSelfContained && viewOf(widget) !== "overview";
     if (hasOld) this.#giveUp(widget, { failure: this.#dashboard.texts.NO_DATA_AVAILABLE });
-    else this.note(widget, true);
+    else this.note(widget);
   }
 
   /** Gives those that are worth a question of their own. They go on loading. */
@@ -123,12 +121,11 @@ export class WidgetLoads {
   }
 
   /** Gives those that did not come, though others did: a server may take one widget at a time. */
-  #take(widgets: readonly Widget[], { data, isNews }: Updated): readonly Widget[] {
-    const told = new Set(data.widgets?.filter(hasData).map(({ id }) => id));
-    const left = widgets.filter(({ id }) => isNews(id) && told.size > 0 && !told.has(id));
+  #take(widgets: readonly Widget[], { brought, isNews }: Updated): readonly Widget[] {
+    const left = widgets.filter(({ id }) => isNews(id) && brought.size > 0 && !brought.has(id));
     for (const widget of widgets) {
       if (!isNews(widget.id)) this.#giveUp(widget, "outdated");
-      else if (told.has(widget.id)) this.note(widget, true);
+      else if (brought.has(widget.id)) this.note(widget);
       else if (!left.includes(widget)) this.#miss(widget);
     }
     this.loadVisible();
@@ -140,11 +137,6 @@ export class WidgetLoads {
     if (widget.isLoaded) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
-}
-
-/** Older servers also say of widgets with data that they aren't loaded. */
-function hasData(answer: JsonObject): boolean {
-  return answer.isLoaded !== false || hasFigures(answer);
 }
 
 function nameWidgets(widgets: readonly Widget[]): RequestFields {

@@ -59,7 +59,6 @@ export async function applyUpdate(
 }
 
 /** Some servers say nothing of a widget that has no figures after its step. */
-function isLeftOut(widget: Widget, { data, isNews }: Updated): boolean {
-  const isTold = data.widgets?.some(({ id }) => id === widget.id);
-  return !isTold && isNews(widget.id) && !typeOf(widget).isSelfContained;
+function isLeftOut(widget: Widget, { brought, isNews }: Updated): boolean {
+  return !brought.has(widget.id) && isNews(widget.id) && !typeOf(widget).isSelfContained;
 }
