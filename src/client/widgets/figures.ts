@@ -44,7 +44,7 @@ export function newsIn(
 }
 
 /** Whether an answer says something in this form. */
-function isTold(answer: JsonObject, form: string): boolean {
+export function isTold(answer: JsonObject, form: string): boolean {
   // Without rows, a grid only says how they would stand.
   const given = form === "swapGrid" ? toObject(answer.swapGrid).records : answer[form];
   const isEmpty = form === "message" && given === "";

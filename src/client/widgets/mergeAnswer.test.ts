@@ -3,6 +3,8 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { createWidget, type MergeOptions, mergeAnswer } from "./mergeAnswer.ts";
 import { WidgetParameters } from "./WidgetParameters.ts";
 
+const ROWS = { records: [{ member: "North" }] };
+
 function merge(before: JsonObject, answer: JsonObject, options?: MergeOptions) {
   const parameters = new WidgetParameters();
   const widget = createWidget({ id: 7, type: "trend", ...before }, parameters);
@@ -51,11 +53,16 @@ test("a setting that is not sent is off, but a widget keeps its place, its form 
 });
 
 test("of several forms of rows the first that is there counts", () => {
-  const { widget } = merge({ expandedGrid: { old: 1 } }, { swapGrid: { a: 1 }, expandedGrid: {} });
-  expect(widget.swapGrid).toEqual({ a: 1 });
+  const { widget } = merge({ expandedGrid: { old: 1 } }, { swapGrid: ROWS, expandedGrid: {} });
+  expect(widget.swapGrid).toEqual(ROWS);
   expect(widget.expandedGrid).toEqual({ old: 1 });
-  const older = merge({ grid: { old: 1 } }, { grid: null, swapGrid: { a: 1 } }).widget;
-  expect(older).toMatchObject({ grid: { old: 1 }, swapGrid: { a: 1 } });
+  const older = merge({ grid: { old: 1 } }, { grid: null, swapGrid: ROWS }).widget;
+  expect(older).toMatchObject({ grid: { old: 1 }, swapGrid: ROWS });
+});
+
+test("a grid without rows doesn't take the place of the one on show", () => {
+  const { widget } = merge({ swapGrid: ROWS }, { swapGrid: { rows: {}, records: null } });
+  expect(widget.swapGrid).toEqual(ROWS);
 });
 
 test.each<[string, JsonObject, JsonObject, string]>([

@@ -1,4 +1,5 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
+import { isTold } from "./figures.ts";
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 import type { WidgetProperties } from "./WidgetProperties.ts";
@@ -84,7 +85,7 @@ export function mergeAnswer(
   if (customVisualizationHTML !== undefined || customVisualizationMessage !== undefined) {
     Object.assign(taken, { customVisualizationHTML, customVisualizationMessage });
   }
-  const grid = GRIDS.find((name) => name in answer);
+  const grid = GRIDS.find((name) => isTold(answer, name));
   const ignored = [
     "id",
     "type",
