@@ -127,7 +127,8 @@ export class Widget extends recordOf({
       "hideXAxis",
     ] as const;
     const fromProperties = names.map((name) => [name, this.properties?.[name]]);
-    return { ...Object.fromEntries(fromProperties), ...structuredClone(withoutNulls(info)) };
+    // What is null there is off, whatever the properties say.
+    return withoutNulls({ ...Object.fromEntries(fromProperties), ...structuredClone(info) });
   }
 }
 
