@@ -2,6 +2,17 @@ import { expect, test } from "vitest";
 import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { renewWidgets } from "./renewWidgets.ts";
 
+test.each([
+  ["calls unloaded", { isLoaded: false }],
+  ["only names", { title: "Sales" }],
+])("a widget that one of the answers %s keeps its figures", (_, news) => {
+  const kept = { id: 1, type: "trend", isLoaded: true, chart: { series: [] } };
+  const whole = { ...kept, chart: { series: [1] } };
+  const named = { id: 1, type: "trend", ...news };
+  expect(renewWidgets([kept], [whole], [named], new WidgetParameters())).toEqual([kept]);
+  expect(renewWidgets([kept], [named], [whole], new WidgetParameters())).toEqual([kept]);
+});
+
 test("a widget has what either answer says of it, and no figures from before", () => {
   const kept = { id: 1, type: "trend", title: "Sales", isLoaded: true, expandedGrid: { old: 1 } };
   const shown = {

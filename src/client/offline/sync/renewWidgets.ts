@@ -1,8 +1,9 @@
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import type { WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
-import { withoutFigures } from "../../widgets/figures.ts";
+import { newsIn, withoutFigures } from "../../widgets/figures.ts";
 import { createWidget, takeAnswer } from "../../widgets/mergeAnswer.ts";
+import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { describeWidget } from "../copies/DashboardCopy.ts";
 
@@ -20,7 +21,7 @@ export function renewWidgets(
   const answers = new Map(
     [...byId(shown)].flatMap(([id, answer]) => {
       const other = others.get(id);
-      const isWhole = other && answer.isLoaded !== false && other.isLoaded !== false;
+      const isWhole = other && hasFigures(answer) && hasFigures(other);
       return isWhole ? [[id, join(answer, other)] as const] : [];
     }),
   );
@@ -53,6 +54,10 @@ function join(answer: JsonObject, other: JsonObject): JsonObject {
     context: { ...context, ...withoutNulls(more), ...withoutNulls(context) },
     isLoaded: true,
   };
+}
+
+function hasFigures(answer: WidgetAnswer): boolean {
+  return newsIn(answer, new Widget(answer)) === "figures";
 }
 
 function renew(widget: JsonObject, answer: JsonObject, parameters: WidgetParameters): WidgetAnswer {
