@@ -41,8 +41,9 @@ async function openRibbon({ path = EXPLORED, position = 0 } = {}) {
     if (dialog instanceof SettingsDialog) return dialog;
     throw new Error("The settings did not open.");
   };
-  const ids = () => ribbon.buttons.map(({ id }) => id);
-  return { ...started, ribbon, turnTo, open, openTypes, openSettings, ids };
+  const ids = (buttons = ribbon.buttons) => buttons.map(({ id }) => id);
+  const enabled = () => ids(ribbon.buttons.filter(ribbon.canOpen));
+  return { ...started, ribbon, turnTo, open, openTypes, openSettings, ids, enabled };
 }
 
 function pick(picker: ListPicker, text: string): void {
@@ -73,16 +74,26 @@ test("only a dashboard in explore mode has a ribbon, which follows the widget in
   expect(other.ribbon.isShown).toBe(false);
 });
 
+test("a widget that can't be loaded as it is can be changed, as far as it is known", async () => {
+  const { enabled, ids, openTypes, server, turnTo } = await openRibbon();
+  server.fail("dashboard/update", { status: 500 });
+  turnTo(TREND);
+  await settle();
+  expect(enabled()).toEqual(ids().filter((id) => id !== "measures"));
+  await chooseType(openTypes(), "Waterfall");
+  expect(enabled()).toEqual(ids());
+});
+
 test("the same button opens its dialog for the widget in view, and one at a time", async () => {
-  const { dashboard, openSettings, ribbon, turnTo } = await openRibbon();
+  const { dashboard, enabled, ids, openSettings, ribbon, turnTo } = await openRibbon();
   const first = openSettings();
   expect(ribbon.openId).toBe("settingsRibbonButton");
   first.panel.cancel();
   expect(ribbon.openId).toBeUndefined();
   turnTo(TREND);
-  expect(ribbon.isDisabled).toBe(true);
+  expect(enabled()).toEqual([]);
   await settle();
-  expect(ribbon.isDisabled).toBe(false);
+  expect(enabled()).toEqual(ids());
   const second = openSettings();
   expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
   expect(second.widget.id).toBe(dashboard.layout.visibleWidgets[0]?.id);

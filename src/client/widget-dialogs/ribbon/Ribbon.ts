@@ -38,14 +38,15 @@ export class Ribbon {
   }
 
   /**
-   * Nothing is known of the widget yet, or something else is being done with it. One that can't be
+   * Not as long as the widget loads, or something else is being done with it. One that can't be
    * loaded as it is may load with other dates or as another type.
    */
-  get isDisabled(): boolean {
+  canOpen({ isReady = () => true }: RibbonButton): boolean {
     const { widget } = this;
     const { disabled, loadStateOf } = this.#dashboard;
-    const hasFailed = widget !== undefined && typeof loadStateOf(widget) === "object";
-    return !(widget?.isLoaded || hasFailed) || disabled.drilling === true;
+    if (!widget || disabled.drilling) return false;
+    const hasFailed = typeof loadStateOf(widget) === "object";
+    return (widget.isLoaded || hasFailed) && isReady(widget);
   }
 
   /** The button whose dialog is open. */

@@ -6,7 +6,7 @@ import type { Ribbon } from "./Ribbon.ts";
 import "./ribbon.css";
 
 export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Ribbon }) {
-  const { buttons, isDisabled, openId, spawnDialog } = ribbon;
+  const { buttons, canOpen, openId, spawnDialog } = ribbon;
   const texts = useTexts();
   return (
     <div role="toolbar" aria-label={texts.EXPLORE} className="ribbon-panel" data-item-id="ribbon">
@@ -19,7 +19,7 @@ export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Rib
           label={texts[button.text]}
           className={classNames("ribbon-button", button.className)}
           aria-expanded={openId === button.id}
-          disabled={isDisabled}
+          disabled={!canOpen(button)}
           onPress={({ currentTarget }) => spawnDialog(button, currentTarget)}
         />
       ))}

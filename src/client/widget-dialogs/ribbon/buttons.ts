@@ -6,6 +6,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DateDialog } from "../dates/DateDialog.ts";
 import { GroupsDialog } from "../groups/GroupsDialog.ts";
+import { readEntries } from "../measures/entries.ts";
 import { MeasuresDialog } from "../measures/MeasuresDialog.ts";
 import { SettingsDialog } from "../settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
@@ -26,6 +27,8 @@ export interface RibbonButton {
   ) => WidgetDialog;
   /** Whether it means anything for a type of widget. */
   readonly isOffered: (config: WidgetTypeConfig) => boolean;
+  /** Whether the widget has told what its dialog begins with. Most dialogs ask the server. */
+  readonly isReady?: (widget: Widget) => boolean;
 }
 
 export const RIBBON_BUTTONS: readonly RibbonButton[] = [
@@ -64,6 +67,8 @@ export const RIBBON_BUTTONS: readonly RibbonButton[] = [
     cardClassName: "explore-advanced-measure-dialog",
     Dialog: MeasuresDialog,
     isOffered: offersMeasures,
+    // What is added to a list that nobody knows would be all that the widget measures.
+    isReady: ({ context }) => readEntries(context?.parameters) !== undefined,
   },
   {
     id: "settingsRibbonButton",
