@@ -6,10 +6,12 @@ import { isListOf, readKeys, writeBare } from "./writeBare.ts";
 export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unknown {
   const texts = Object.entries(call.fields).map(([name, text]) => [name, readKeys(text)]);
   const read = completeChoices({ ...call, fields: Object.fromEntries(texts) });
-  const answer = handle(loadsTooMany(read) ? askForFirst(read) : sendMore(read));
+  const isLoad = asksOnly(read);
+  const answer = handle(isLoad && loadsTooMany(read) ? askForFirst(read) : sendMore(read));
   const { operation } = call.request;
   if (read.fields.subAction === "offlineSync") return writeBare(operation, leaveOutTexts(answer));
-  return writeBare(operation, isChange(read) ? leaveOutFrames(answer) : answer);
+  if (!isUpdate(read)) return writeBare(operation, answer);
+  return writeBare(operation, leaveOutFrames(isLoad ? answer : leaveOutEmpty(answer)));
 }
 
 /** A long choice that comes back as it was listed means all of its members. */
@@ -30,20 +32,24 @@ function completeChoices<C extends Call>(call: C): C {
   return { ...call, fields: { ...fields, workspaceFilters } };
 }
 
+/** The user has changed nothing since the last answer. */
+function asksOnly({ fields, state }: Call): boolean {
+  const opened = state.opened.get(fields.sid ?? "");
+  const isSame = (name: string) => fields[name] === opened?.fields[name];
+  const isBare = fields.subAction === undefined && fields.dateSetup === undefined;
+  return isBare && isSame("widgets") && isSame("workspaceFilters");
+}
+
 /**
  * Clients that say they show one widget at a time get one, unless they have changed something.
  * Dashboards with a free layout have no such view.
  */
 function loadsTooMany({ fields, state }: Call): boolean {
   const opened = state.opened.get(fields.sid ?? "");
-  const isSame = (name: string) => fields[name] === opened?.fields[name];
   return (
     opened !== undefined &&
     fields.requestSingleLayout === "true" &&
-    fields.subAction === undefined &&
     toList(parse(fields.widgetIds)).length > 1 &&
-    isSame("widgets") &&
-    isSame("workspaceFilters") &&
     opened.dashboard.makeContent().layout !== "dl"
   );
 }
@@ -69,8 +75,16 @@ function leaveOutTexts(answer: unknown): unknown {
   return widgets ? { ...others, widgets: toList(widgets).filter(hasFigures) } : answer;
 }
 
+/** Who has changed something learns nothing of widgets that have no figures now. */
+function leaveOutEmpty(answer: unknown): unknown {
+  const { widgets, ...others } = toFields(answer);
+  return widgets
+    ? { ...others, widgets: toList(widgets).filter((widget) => !toFields(widget).message) }
+    : answer;
+}
+
 /** Another type or form of a widget is a widget of its own, and comes whole. */
-function isChange({ fields, request }: Call): boolean {
+function isUpdate({ fields, request }: Call): boolean {
   const isWhole = fields.useGlobalFilterSet || !(fields.widgetId ?? fields.widgetIds);
   return (
     request.operation === "dashboard/update" &&

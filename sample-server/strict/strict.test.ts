@@ -108,6 +108,24 @@ test("who sees one widget at a time gets one, unless something was changed", asy
   expect(await loaded({ widgets: encode([{ id: 2, mode: "grid" }]) })).toEqual([2, 3]);
 });
 
+test("a widget that has no figures after a change is left out, until it is asked for", async () => {
+  const { open, update } = await start();
+  const dashboard = await open();
+  const [region] = dashboard.filterList;
+  const dimension = { [region.identifier]: [{ value: "R-1" }] };
+  // Porto is not in Ireland.
+  const filterItem = { keyId: 1, dimId: -1, memberHostCodes: ["S-23"] };
+  const fields = {
+    workspaceFilters: encode({ dimension }),
+    widgets: encode([{ id: 1, downLevels: [{ action: "applyselections", filterItem }] }]),
+    widgetId: 1,
+  };
+  expect((await update(dashboard, fields)).widgets).toEqual([]);
+  expect((await update(dashboard, fields)).widgets).toMatchObject([
+    { id: "1", message: "There are no figures for this selection." },
+  ]);
+});
+
 test("what isn't there is null in one record and missing in the next", () => {
   const row = { member: "North", hostcode: "N", rowId: "N", groupBy: 1, isExpanded: false };
   const written = toFields(writeBare("dashboard/update", { swapGrid: { records: [row, row] } }));
