@@ -11,7 +11,7 @@ import { PeriodPicker } from "./PeriodPicker.ts";
 import type { SetupField } from "./SetupMenu.ts";
 
 /** The widgets of the sample dashboard: the first two have the same three dates. */
-const [GRID, SHARING, TREND] = [1, 2, 3];
+const [GRID, SHARING, TREND, DEPARTMENTS] = [1, 2, 3, 4] as const;
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -251,6 +251,46 @@ test.each([true, false])(
     else expect(kept).toEqual(named);
   },
 );
+
+test("a removal that the server says nothing of costs no other dates", async () => {
+  const started = await openDashboard();
+  const { asked, dashboard, open, server } = started;
+  const dialog = await open(GRID);
+  await dialog.open(0);
+  void menuOf(dialog).rename("First");
+  await settle();
+  dialog.returnToList();
+  server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets: [] } });
+  await remove(started, dialog, 1);
+  await dialog.panel.apply();
+  expect(asked().at(-1)).toMatchObject({ isSave: true, appliedDateSetups: { length: 3 } });
+});
+
+test("dates without figures are applied, though the answer leaves the widget out", async () => {
+  const started = await openDashboard({}, DATA_SET.strict);
+  const { app, dashboard, find, lastParameterOf, open } = started;
+  // It has opened only since.
+  const porto = { keyId: 1, dimId: -1, memberHostCodes: ["S-23"] };
+  dashboard.parameters.applyDownlevel(DEPARTMENTS, {
+    action: "applyselections",
+    filterItem: porto,
+  });
+  const dialog = await open(DEPARTMENTS);
+  const then = { year: 2023, month: 6, day: 15 };
+  pick(dialog, menuOf(dialog).thisRange?.start, then).done();
+  await settle();
+  pick(dialog, menuOf(dialog).thisRange?.end, then).done();
+  await settle();
+  await dialog.panel.apply();
+  await settle();
+  const failure = app.texts.NO_DATA_AVAILABLE;
+  expect(dashboard.loadStateOf(find(DEPARTMENTS))).toEqual({ failure });
+  const range = { startDate: "2023-06-15T00:00:00", endDate: "2023-06-15T00:00:00" };
+  expect(lastParameterOf(DEPARTMENTS).downLevels).toMatchObject([
+    { filterItem: porto },
+    { dateSetup: [{ thisSetup: { range } }] },
+  ]);
+});
 
 test("dates are not saved without the list that they belong to", async () => {
   const { asked, open, server } = await openDashboard();

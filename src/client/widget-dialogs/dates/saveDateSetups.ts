@@ -13,7 +13,7 @@ export async function saveDateSetups(
   widget: Widget,
   request: JsonObject,
 ): Promise<boolean> {
-  const { features, layout, remember, update, widgets } = dashboard;
+  const { features, layout, outdate, remember, update, widgets } = dashboard;
   const before = new Set(widgets.map(({ dateSetups }) => dateSetups));
   const visible = layout.visibleWidgets.map(({ id }) => id);
   const isDone = await update(widget, {
@@ -25,6 +25,11 @@ export async function saveDateSetups(
     },
   });
   if (!isDone) return false;
+  // The server may say nothing of a widget that has no figures for these dates.
+  if (request.isSave && before.has(widget.dateSetups)) {
+    widget.merge({ dateSetups: request.appliedDateSetups });
+    outdate(widget);
+  }
   for (const answered of dashboard.widgets) {
     // Only answers to such a request tell them.
     if (answered.dateSetups && !before.has(answered.dateSetups)) {
