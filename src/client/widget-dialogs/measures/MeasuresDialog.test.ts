@@ -228,6 +228,17 @@ test("older servers are told what shows, with the first or last shown measure at
   expect(updates()).toHaveLength(2);
 });
 
+test("older servers are never told to hide all that has a row", async () => {
+  const path = "/Published/Samples/Charts";
+  const features = { mobileSupportsSettingMeasures: false };
+  const { app, dialog, find, names, updates } = await openMeasures({ path, id: 15, features });
+  for (const name of names(dialog)) await dialog.toggle(find(dialog, name));
+  expect(names(dialog)).toEqual(["-Passed", "-Failed"]);
+  await dialog.panel.apply();
+  expect(app.messages.box?.message).toBe("At least one data field must be selected");
+  expect([dialog.panel.isOpen, updates()]).toEqual([true, []]);
+});
+
 test("a waterfall shows one measure, whose place another one takes", async () => {
   const path = "/Published/Samples/Charts";
   const { dialog, find, names } = await openMeasures({ path, id: 14 });
