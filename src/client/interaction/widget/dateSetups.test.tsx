@@ -6,8 +6,9 @@ import { describeDateSetups } from "./dateSetups.ts";
 
 const texts = await loadTexts("english");
 const lines = (...dates: string[]) => ["Measures: Sales", ...dates, "Filters: none"].join("<br />");
+const heading = "<b>Date Range: </b><br />";
 const markup = (dates: string) =>
-  `<b>Date Range: </b><br /><div class="toolTipText-DateRange">${dates}</div><p>More</p>`;
+  `${heading}<div class="toolTipText-DateRange">${dates}</div><p>More</p>`;
 const twice = markup("<p>May &amp; June<br />vs. April</p><p><b>July</b></p>");
 const two = ["First", "Second"];
 
@@ -30,6 +31,13 @@ test.each<[string, string, string, string[], string[]]>([
   ],
   ["paragraphs", "8.1.1", twice, two, ["May & June\nvs. April", "July"]],
   ["one text", "8.2.0", markup("May vs. April"), ["A"], ["May vs. April"]],
+  [
+    "a text below its heading",
+    "8.2.0",
+    `<div class="toolTipText-DateRange">${heading}May</div>`,
+    ["A"],
+    ["May"],
+  ],
   ["lines where markup is expected", "8.1.1", lines("Date Range: May", "vs. April"), ["A"], ["A"]],
   ["fewer than there are", "8.2.0", markup("<p>May</p>"), two, two],
   ["no dates at all", "8.1.0", "Measures: Sales", two, two],

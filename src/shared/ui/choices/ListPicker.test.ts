@@ -3,6 +3,7 @@ import { Panel } from "../panel/Panel.ts";
 import { ListPicker, type PickerOption } from "./ListPicker.ts";
 
 const numbers = ["10", "1", "2"].map((value) => ({ value, text: `Key ${value}` }));
+const bars = [{ value: "barStacked", text: "Stacked Bars" }];
 const days = ["sunday", "monday"].map((value) => ({ value, text: value }));
 
 function open(data: readonly PickerOption[], initialSelection?: string) {
@@ -18,6 +19,7 @@ test.each([
   ["a whole value before its beginning", numbers, "1", "1"],
   ["nothing for a number that only begins another one", numbers.slice(0, 1), "1", undefined],
   ["an abbreviated day, whatever its case", days, "MON", "monday"],
+  ["nothing for a word that only begins another one", bars, "bar", undefined],
   ["nothing for an unknown value", days, "friday", undefined],
   ["nothing without a value", days, undefined, undefined],
 ])("a picker starts with %s", (_, data, initial, expected) => {
