@@ -1,4 +1,5 @@
 import type { Call, Handler } from "../routing.ts";
+import { isDataWidget } from "../widgets/answer.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { isListOf, readKeys, writeBare } from "./writeBare.ts";
 
@@ -11,7 +12,8 @@ export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unk
   const { operation } = call.request;
   if (read.fields.subAction === "offlineSync") return writeBare(operation, leaveOutTexts(answer));
   if (!isUpdate(read)) return writeBare(operation, answer);
-  return writeBare(operation, leaveOutFrames(isLoad ? answer : leaveOutEmpty(answer)));
+  const told = isLoad ? callOthersUnloaded(read, answer) : leaveOutEmpty(answer);
+  return writeBare(operation, leaveOutFrames(told));
 }
 
 /** A long choice that comes back as it was listed means all of its members. */
@@ -73,6 +75,18 @@ function leaveOutTexts(answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);
   const hasFigures = (widget: unknown) => !WITHOUT_FIGURES.includes(String(toFields(widget).type));
   return widgets ? { ...others, widgets: toList(widgets).filter(hasFigures) } : answer;
+}
+
+/** Who only asks for some widgets is told that the others were not loaded, which is no news of them. */
+function callOthersUnloaded({ fields, state }: Call, answer: unknown): unknown {
+  const { widgets, ...others } = toFields(answer);
+  const content = state.opened.get(fields.sid ?? "")?.dashboard.makeContent();
+  if (!widgets || !content) return answer;
+  const told = new Set(toList(widgets).map((widget) => toFields(widget).id));
+  const unloaded = content.widgets
+    .filter((widget) => isDataWidget(widget) && !told.has(widget.id))
+    .map(({ id, type }) => ({ id, type, isLoaded: false }));
+  return { ...others, widgets: [...toList(widgets), ...unloaded] };
 }
 
 /** Who has changed something learns nothing of widgets that have no figures now. */

@@ -121,9 +121,10 @@ test("a widget that has no figures after a change is left out, until it is asked
     widgetId: 1,
   };
   expect((await update(dashboard, fields)).widgets).toEqual([]);
-  expect((await update(dashboard, fields)).widgets).toMatchObject([
-    { id: "1", message: "There are no figures for this selection." },
-  ]);
+  const { widgets } = await update(dashboard, fields);
+  const [widget, ...others] = widgets;
+  expect(widget).toMatchObject({ id: "1", message: "There are no figures for this selection." });
+  expect([...new Set(others.map(({ isLoaded }) => isLoaded))]).toEqual([false]);
 });
 
 test("what isn't there is null in one record and missing in the next", () => {
