@@ -81,10 +81,9 @@ function sizeOfIcon({ iconWidth, iconHeight }: WidgetProperties): CSSProperties 
   return width === undefined ? {} : { width, height: readAmount(iconHeight) ?? width };
 }
 
-/** Some servers send a size as a text. */
 function inPixels(size: unknown): string | undefined {
-  const pixels = Number.parseFloat(readWord(size) ?? "");
-  return Number.isNaN(pixels) ? undefined : `${pixels}px`;
+  const pixels = readAmount(size);
+  return pixels === undefined ? undefined : `${pixels}px`;
 }
 
 /**
