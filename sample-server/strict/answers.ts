@@ -17,13 +17,13 @@ export const fixed: Readonly<Record<string, unknown>> = {
 /** Numbers that are written as texts, each with the field around it. */
 export const texts = listNames(`
   availableBys.dimId availableBys.keyId breadcrumbFilters.dimId breadcrumbFilters.keyId
-  breadcrumbFilters.widgetId children.categoryId children.dimId children.engineId children.keyId
-  dashboard/open.categoryId dashboards.categoryId dimensions.dimId dimensions.keyId
+  breadcrumbFilters.widgetId cube.id children.categoryId children.dimId children.engineId
+  children.keyId dashboard/open.categoryId dashboards.categoryId dimensions.dimId dimensions.keyId
   filterList.dimId filterList.keyId filterList.widgetId filters.dimId filters.keyId
   filters.widgetId folders.categoryId header.groupBy keyDimensions.dimId keyDimensions.keyId
-  locations.latitude locations.longitude mobileWidgets.id pagingInfo.pageSize pagingInfo.totalPages
-  range.endPeriodYear range.startPeriodYear records.groupBy selectedBys.dimId selectedBys.keyId
-  selectedFirstBy.dimId selectedFirstBy.keyId widgets.id
+  locations.latitude locations.longitude mobileWidgets.id pagingInfo.pageSize
+  pagingInfo.totalPages range.endPeriodYear range.startPeriodYear records.groupBy
+  selectedBys.dimId selectedBys.keyId selectedFirstBy.dimId selectedFirstBy.keyId widgets.id
 `);
 
 /** What clients take as off, or as empty, when it isn't there. */
