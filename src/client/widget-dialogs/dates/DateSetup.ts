@@ -60,19 +60,13 @@ interface KnownSetup {
 
 const readOption = readObject<DateOption>({ key: readId, value: readWord }, "key", "value");
 
-/** Some servers write the numbers of periods as texts. */
-const readCount = (given: unknown) => {
-  const count = Number.parseInt(String(given), 10);
-  return Number.isNaN(count) ? undefined : count;
-};
-
 export const readLists = readObject<DateSetupLists>({
   resolutions: readList(readOption),
   thisDateRangePreConfiguredSetups: readList(readOption),
   lastDateRangePreConfiguredSetups: readList(readOption),
   dates: readList(
     readObject<PeriodDate>(
-      { date: readText, dateString: readWord, periodYear: readCount },
+      { date: readText, dateString: readWord, periodYear: readAmount },
       "date",
       "dateString",
       "periodYear",
@@ -87,8 +81,8 @@ const readRange = readObject<{ readonly range: SetupRange }>(
         selectedPreset: readObject<Partial<DateOption>>({ key: readId, value: readWord }, "key"),
         startDate: readText,
         endDate: readText,
-        startPeriodIndex: readCount,
-        endPeriodIndex: readCount,
+        startPeriodIndex: readAmount,
+        endPeriodIndex: readAmount,
         mostRecentComplete: readFlag,
         comparison: readText,
       },
@@ -114,7 +108,7 @@ export function editRange(setup: DateSetup, name: RangeName, change: JsonObject)
 }
 
 /**
- * By the key of a resolution, which some servers write as a text. The keys of all others name tables of
+ * By the key of a resolution, be that a text or a number. The keys of all others name tables of
  * periods.
  */
 export const RESOLUTIONS = { day: "-1", week: "-2", month: "-3", notOffered: "-4" } as const;
