@@ -18,7 +18,7 @@ export function describeTooltip(view: WidgetView) {
   return {
     title: widget.title,
     ...(by && { groupBy: describeDimension(company, by) }),
-    // Older servers know of one dimension only.
+    // Without the feature, there is no second one.
     ...(by && features.newBreadcrumb && { groupBys }),
     ...(drawsMembers(view) && { sortInfo: describeOrder(view) }),
     ...(filters.length > 0 && { filters }),

@@ -77,7 +77,7 @@ function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRan
     ...dates,
     startPeriodIndex: find(first),
     endPeriodIndex: find(last),
-    // Some servers write years as texts.
+    // Years are numbers or texts.
     startPeriodYear: String(yearOf(first)),
     endPeriodYear: String(yearOf(last)),
   };

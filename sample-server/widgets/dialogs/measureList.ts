@@ -92,7 +92,10 @@ function isShown(given: readonly Fields[], id: MeasureId, wasShown: boolean): bo
   return entries.some(({ isHidden }) => (isHidden !== true) !== wasShown) ? !wasShown : wasShown;
 }
 
-/** What clients of older servers can do. They put the measure that was shown last at the end. */
+/**
+ * What clients can do without `mobileSupportsSettingMeasures`. They put the measure that was shown last
+ * at the end.
+ */
 function hideMeasures(
   widget: DataWidget,
   list: MeasureList,
@@ -169,7 +172,7 @@ export function describeMeasures({ setups, widget }: WidgetView, list = listOf(w
   ];
 }
 
-/** The same in the words of older servers. */
+/** The same for clients that can only hide measures. */
 export function describeViewerMeasures({ widget }: WidgetView) {
   const { listed, shown } = listOf(widget);
   return listed.map((id) => ({ id: MEASURES[id].id, isVisible: shown.includes(id) }));

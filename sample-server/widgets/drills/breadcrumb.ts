@@ -109,7 +109,7 @@ function listUnused(view: WidgetView) {
 }
 
 function describeMembers({ features }: WidgetView, filter: Filter): string {
-  // Some servers leave it to the client to find the names.
+  // With the first feature alone, clients find the names themselves.
   const hasNames = !features.newBreadcrumb || features.filterBreadcrumbMemberNameFix;
   return nameMembers(filter, ({ hostCode, name }) => (hasNames ? name : hostCode));
 }

@@ -81,7 +81,7 @@ export class AnswerOrder {
   take(widgetId: number, question: number, news: News): Verdict {
     const before = this.#broughtBy(widgetId);
     if (question < before) return "old";
-    // Some servers say so of all widgets that they were not asked for.
+    // It is said of all widgets that nobody has asked for (strict: `callOthersUnloaded`).
     if (news === "outdated" && before >= this.#changed) return "old";
     if (news === "figures" || news === "outdated") this.#brought.set(widgetId, question);
     else if (this.#isOver(widgetId, before)) this.#freshFromIn.set(widgetId, question + 1);

@@ -83,7 +83,7 @@ export class WidgetLoads {
     const state = this.#states.get(widget);
     if (state || widget.isLoaded) return state === "outdated";
     const { features, layout } = this.#dashboard;
-    // Older servers send all data of fixed slots at once, whatever they say of it.
+    // Without the feature, the data of fixed slots come all at once, whatever is said of them.
     const isLazy = features.hasFeature("lazyLoadWidgets") || !(layout instanceof SlotLayout);
     return isLazy || layout.filling.includes(widget);
   };
@@ -120,7 +120,10 @@ export class WidgetLoads {
     return [];
   }
 
-  /** Gives those that did not come, though others did: a server may take one widget at a time. */
+  /**
+   * Gives those that did not come, though others did: a server may take one widget at a time (strict:
+   * `loadsTooMany`).
+   */
   #take(widgets: readonly Widget[], { brought, isNews }: Updated): readonly Widget[] {
     const left = widgets.filter(({ id }) => isNews(id) && brought.size > 0 && !brought.has(id));
     for (const widget of widgets) {

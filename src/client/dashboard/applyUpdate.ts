@@ -58,7 +58,7 @@ export async function applyUpdate(
   return answer;
 }
 
-/** Some servers say nothing of a widget that has no figures after its step. */
+/** Nothing may be said of a widget that has no figures after its step (strict: `leaveOutEmpty`). */
 function isLeftOut(widget: Widget, { brought, isNews }: Updated): boolean {
   return !brought.has(widget.id) && isNews(widget.id) && !typeOf(widget).isSelfContained;
 }

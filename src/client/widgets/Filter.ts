@@ -51,17 +51,17 @@ interface FilterPermissions {
 /** Stands for all members wherever a member's code is expected. */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
-/** The one kind of filter for members that servers without collections know. */
+/** The kind of filter for members in the older form: that of servers without `privateCollections`. */
 const OLD_MEMBER_FILTER = "dimensionFilter";
 
-/** Where a filter holds each part of its choice, if its server isn't an older one. */
+/** Where a filter holds each part of its choice, unless it has the older form. */
 const FIELDS: { readonly [Part in keyof Chosen]: keyof Filter } = {
   members: "members",
   isExcluded: "isExclude",
   isWhole: "knowsAll",
 };
 
-/** It narrows nothing but the figures of these dates. Some servers write ids of dates as numbers. */
+/** It narrows nothing but the figures of these dates. Their ids may be numbers. */
 export function isOfDateSetup(
   { group, dateSetupId }: { readonly group?: unknown; readonly dateSetupId?: unknown },
   wanted: string | undefined,
@@ -78,7 +78,7 @@ export class Filter extends recordOf({
   name: text(),
   title: text(),
   displayText: text(),
-  /** An older server's word for what is chosen. */
+  /** The older form's word for what is chosen. */
   displayValue: text(),
   collectionName: text(),
   /** The title of the widget that sets this filter by what is in focus there. */
@@ -88,14 +88,14 @@ export class Filter extends recordOf({
   widgetId: number(),
   dateSetupId: json<string>(),
   isExclude: flag(),
-  /** What `isExclude` is to an older server: "exclude" or "include". */
+  /** What `isExclude` is in the older form: "exclude" or "include". */
   dimFilterType: text(),
   filterType: text(),
   members: list<FilterMember>(),
   /** The client knows that no other member is chosen. No server says so. */
   knowsAll: flag(),
   options: list<FilterOption>(),
-  /** The chosen members, where an older server describes the filter. */
+  /** The chosen members in the older form. */
   selectedOptions: list<FilterMember>(),
   /** The same once more, with names. */
   selectedMembers: list<{ readonly hostCode?: string; readonly name?: string }>(),
@@ -129,7 +129,7 @@ export class Filter extends recordOf({
     return value === "" || isTextOf("IDS_MOD_EQUIV_NONE", name) ? "" : name || value;
   }
 
-  /** Servers without collections describe it in their own form. */
+  /** It has the older form. */
   get isOld(): boolean {
     return [OLD_MEMBER_FILTER, "dateFilter", "equivFilter"].includes(this.type);
   }
@@ -240,7 +240,7 @@ export class Filter extends recordOf({
     return { options: isOffered ? options : [...options, { ...chosen, selected: true }] };
   }
 
-  /** Older servers name members in one of three places. One without a name is known by its code. */
+  /** The older form names members in one of three places. One without a name is known by its code. */
   get #namedOptions(): readonly FilterMember[] {
     const { options = [], selectedMembers = [], selectedOptions = [] } = this;
     const listed = options.flatMap((option) => (typeof option === "object" ? [option] : []));

@@ -43,7 +43,7 @@ export class Widget extends recordOf({
   filters: list<JsonObject>(),
   breadcrumbFilters: list<JsonObject>(),
   selectedBys: sentList<JsonObject>(),
-  /** The widgets whose member in focus this one follows. Some servers send objects with their ids. */
+  /** The widgets whose member in focus this one follows: ids, or objects with ids (strict: `writeValue`). */
   linkedSourceWidgets: field(readList((given) => readAmount(isObject(given) ? given.id : given))),
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
@@ -53,7 +53,7 @@ export class Widget extends recordOf({
   tooltip: text(),
   tooltipData: object<JsonObject>(),
   canToggleWidget: json<boolean>(),
-  /** Data that must be fetched anew before it is shown. Older servers never say. */
+  /** Data that must be fetched anew before it is shown. It may never be told (strict: `leaveOutAge`). */
   chartDirty: json<boolean>(),
   gridDirty: json<boolean>(),
   navigationUrl: text(),

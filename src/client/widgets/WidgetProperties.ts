@@ -81,7 +81,7 @@ interface WidgetContentProperties {
   readonly isPinned?: boolean;
   readonly showNavigationLinks?: boolean;
   readonly contentTitle?: string;
-  /** Where older servers put the links. */
+  /** The links, if the widget has none of its own. */
   readonly dashboardLinks?: readonly DashboardLink[];
 }
 

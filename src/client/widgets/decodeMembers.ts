@@ -4,8 +4,8 @@ import type { Filter, FilterMember } from "./Filter.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
- * Some servers write the codes of chosen members in base64. What the client has sent itself is known
- * to be plain: it comes back as it was, however much it looks like base64.
+ * The codes of chosen members may come in base64 (strict: `encodeMember`). What the client has sent
+ * itself is known to be plain: it comes back as it was, however much it looks like base64.
  */
 export function decodeMembers(
   members: readonly FilterMember[],
@@ -43,7 +43,7 @@ function codesIn(step: JsonObject): readonly unknown[] {
     hostCode,
     ...toList(hostCodes),
     ...toList<JsonObject>(path).flatMap(codesIn),
-    // Older servers are sent the codes alone.
+    // Without `privateCollections`, servers are sent the codes alone.
     ...chosen.flatMap(toList).map((member) => (isObject(member) ? member.value : member)),
   ];
 }

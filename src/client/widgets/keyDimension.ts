@@ -58,7 +58,7 @@ export function nameKeyDimension({ keyName, dimName }: KeyDimension): DownLevel 
 /** As a step holds it that groups a widget anew. */
 export function describeKeyDimension(by: KeyDimension, features: Features): DownLevel {
   const { keyId, keyName, dimId: dimensionId, dimName: dimensionName } = by;
-  // Older servers know the dimension by its name.
+  // Without the feature, servers know the dimension by its name.
   if (!features.hasFeature("downlevelParamSupportsKeyDim")) {
     return { dimensionName, keyName, keyId };
   }

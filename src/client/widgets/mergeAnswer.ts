@@ -135,7 +135,7 @@ function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions):
   const knowsMode =
     !options.useLocalMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
-  // Some servers give a map no mode as long as it shows as one.
+  // A map may come without a mode as long as it shows as one (strict: `leaveOutMode`).
   const usual = options.useLocalMode && typeOf(widget).isMap ? "chart" : undefined;
   const { mode = usual, widgetContent: { isPinned } = {} } = current;
   return {

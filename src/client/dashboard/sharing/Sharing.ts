@@ -70,7 +70,7 @@ export class Sharing implements PanelPage {
     if (file) await this.#pass(file);
   }
 
-  /** Older servers keep no dashboard for others: then only its name can be passed on. */
+  /** Without the feature, servers keep no dashboard for others: only its name can be passed on. */
   get #canLink(): boolean {
     return this.#dashboard.features.hasFeature("canShareDashboardAsFile");
   }

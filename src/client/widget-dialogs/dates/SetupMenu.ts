@@ -241,7 +241,7 @@ export class SetupMenu {
   }
 }
 
-/** Some servers call the periods of all years the same: then the year tells them apart. */
+/** Where periods of all years are called the same (strict: `namePeriod`), the year tells them apart. */
 function namePeriod(dates: readonly PeriodDate[], index = -1): string {
   const period = dates[index];
   if (!period) return "";

@@ -25,7 +25,7 @@ export async function saveDateSetups(
     },
   });
   if (!isDone) return false;
-  // The server may say nothing of a widget that has no figures for these dates.
+  // Nothing may be said of a widget that has no figures for these dates (strict: `leaveOutEmpty`).
   if (request.isSave && before.has(widget.dateSetups)) {
     widget.merge({ dateSetups: request.appliedDateSetups });
     outdate(widget);

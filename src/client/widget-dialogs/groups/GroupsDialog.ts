@@ -58,7 +58,7 @@ export class GroupsDialog implements WidgetDialog {
     this.#isSorted = bys === undefined;
     this.widget = widget;
     const cubeId = readId(toObject(widget.context?.cube).id);
-    // Some servers write ids as texts in one place and as numbers in another.
+    // An id can be a text here and a number there (strict: `texts`).
     const cube = this.#cubes.find(({ id }) => String(id) === String(cubeId));
     this.opened = {
       bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? UNKNOWN_BYS),
@@ -110,7 +110,7 @@ export class GroupsDialog implements WidgetDialog {
     return supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
   }
 
-  /** Older servers let users choose the second breakdown of a cross tab, and nothing else. */
+  /** Without the feature, only the second breakdown of a cross tab can be chosen. */
   get supportsDragDrop(): boolean {
     const isCrossTab = this.widget.kind === "crosstab" && this.crossBy !== undefined;
     const isAdvancedViewer = this.#dashboard.description.isAdvancedViewer === true;

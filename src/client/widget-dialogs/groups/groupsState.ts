@@ -31,7 +31,7 @@ export function describeGroups({ bys, cubeId }: GroupsState): string {
   return JSON.stringify([cubeId, inOrder(bys).map(write), crossBy && write(crossBy)]);
 }
 
-/** What older servers are told: what was chosen, not the whole list. */
+/** What servers without `modifyGroupBys` are told: what was chosen, not the whole list. */
 export function viewBySteps(bys: readonly By[], features: Features): readonly DownLevel[] {
   const findMoved = (order: number) => bys.filter(({ newOrder }) => newOrder === order);
   const describeBy = (by: By) => describeKeyDimension(by, features);

@@ -110,7 +110,7 @@ export class MeasuresDialog implements WidgetDialog {
     const { messages, parameters, texts, update } = this.#dashboard;
     const canSetMeasures = this.#dashboard.features.hasFeature(FEATURE);
     const rows = this.groups.flatMap((group) => group.rows);
-    // Older servers are told of the rows alone.
+    // Without the feature, servers are told of the rows alone.
     const listed = canSetMeasures ? this.entries.filter(({ type }) => type !== "group") : rows;
     if (listed.every(({ isHidden }) => isHidden)) {
       void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);

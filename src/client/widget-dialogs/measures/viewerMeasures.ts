@@ -1,7 +1,10 @@
 import { readAmount, readList, readObject } from "../../../shared/core/readers.ts";
 import type { MeasureEntry } from "./entries.ts";
 
-/** A measure as older servers take it, which can hide measures and nothing else. */
+/**
+ * A measure as servers without `mobileSupportsSettingMeasures` take it, which can hide measures and
+ * nothing else.
+ */
 export interface ViewerMeasure {
   readonly id: number;
   readonly isVisible: boolean;

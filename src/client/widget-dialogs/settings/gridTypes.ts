@@ -30,7 +30,7 @@ function readView(view: JsonObject, isListOn: boolean): GridType {
   };
 }
 
-/** Older servers name each view once, and mean both ways round. */
+/** Without `multiBy`, servers name each view once, and mean both ways round. */
 function readPair(view: JsonObject, isListOn: boolean, texts: Texts): readonly GridType[] {
   if (Boolean(view.item4) !== isListOn) return [];
   const [viewTitle = "", rowAxis = "", colAxis = ""] = [view.item1, view.item2, view.item3].map(
