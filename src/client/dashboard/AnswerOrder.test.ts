@@ -3,9 +3,6 @@ import { AnswerOrder } from "./AnswerOrder.ts";
 
 const [ONE, OTHER] = [1, 2];
 
-/** Asks for more than widgets. */
-const ask = (order: AnswerOrder) => order.ask("steps", false);
-
 /** What comes of three questions about a widget, of which the last answer to come is judged. */
 test.each<[string, (order: AnswerOrder) => unknown, string]>([
   ["in their order", (order) => order.take(ONE, 2, "figures"), "current"],
@@ -20,7 +17,7 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
   ["after a change of all was refused", (order) => order.refuse(2, undefined), "outdated"],
 ])("an answer that comes %s", (_, happen, verdict) => {
   const order = new AnswerOrder();
-  for (let asked = 0; asked < 3; asked += 1) ask(order);
+  for (let asked = 0; asked < 3; asked += 1) order.ask();
   happen(order);
   expect(order.isNews(ONE, 2)).toBe(verdict === "current");
   expect(order.take(ONE, 2, "figures")).toBe(verdict);
@@ -28,38 +25,38 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
 
 test("a refused change is in what the questions after it have brought, until the next one", () => {
   const order = new AnswerOrder();
-  const [before, change, meanwhile] = [ask(order), ask(order), ask(order)];
+  const [before, change, meanwhile] = [order.ask(), order.ask(), order.ask()];
   order.take(ONE, before, "figures");
   order.take(OTHER, meanwhile, "figures");
   order.refuse(change, undefined);
   expect([ONE, OTHER].map((id) => order.showsRefused(id))).toEqual([false, true]);
-  expect(order.take(OTHER, ask(order), "figures")).toBe("current");
+  expect(order.take(OTHER, order.ask(), "figures")).toBe("current");
   expect(order.showsRefused(OTHER)).toBe(false);
 });
 
 test("more rows have no place among figures from before a change, nor among those on their way", () => {
   const order = new AnswerOrder();
-  order.take(ONE, ask(order), "figures");
-  order.renewFrom(ask(order));
-  const whole = ask(order);
-  expect(order.take(ONE, ask(order), "rows")).toBe("outdated");
+  order.take(ONE, order.ask(), "figures");
+  order.renewFrom(order.ask());
+  const whole = order.ask();
+  expect(order.take(ONE, order.ask(), "rows")).toBe("outdated");
   expect(order.take(ONE, whole, "figures")).toBe("outdated");
-  expect(order.take(ONE, ask(order), "figures")).toBe("current");
-  expect(order.take(ONE, ask(order), "rows")).toBe("current");
+  expect(order.take(ONE, order.ask(), "figures")).toBe("current");
+  expect(order.take(ONE, order.ask(), "rows")).toBe("current");
 });
 
 test("a lost answer to something new leaves no figures from before to be trusted", () => {
   const order = new AnswerOrder();
   order.know("as opened");
-  ask(order);
+  order.ask();
   order.lose("as opened");
   expect(order.trustedFrom).toBe(0);
-  const lost = ask(order);
+  const lost = order.ask();
   order.lose("one step more");
   expect(order.trustedFrom).toBe(lost + 1);
   expect(order.renewFrom(order.trustedFrom)).toBe(true);
   expect(order.isOld(ONE)).toBe(true);
-  order.take(ONE, ask(order), "figures");
+  order.take(ONE, order.ask(), "figures");
   expect(order.isOld(ONE)).toBe(false);
   expect(order.renewFrom(order.trustedFrom)).toBe(false);
 });
@@ -77,11 +74,9 @@ test("only the newest answer so far speaks for the whole dashboard", () => {
 
 test("widgets can't be out of date as long as nobody has changed anything", () => {
   const order = new AnswerOrder();
-  order.begin("as opened");
-  const load = () => order.ask("as opened", true);
-  expect(order.take(ONE, load(), "outdated")).toBe("old");
-  const change = order.ask("one step more", false);
-  expect(order.take(ONE, change, "outdated")).toBe("current");
-  expect(order.take(ONE, load(), "figures")).toBe("current");
-  expect(order.take(ONE, load(), "outdated")).toBe("old");
+  expect(order.take(ONE, order.ask(), "outdated")).toBe("old");
+  order.change();
+  expect(order.take(ONE, order.ask(), "outdated")).toBe("current");
+  expect(order.take(ONE, order.ask(), "figures")).toBe("current");
+  expect(order.take(ONE, order.ask(), "outdated")).toBe("old");
 });

@@ -20,9 +20,7 @@ type Verdict = "old" | "outdated" | "current";
  */
 export class AnswerOrder {
   #asked = 0;
-  /** What the newest question has told. */
-  #told: string | undefined;
-  /** The newest question that could make figures out of date. */
+  /** The newest question that changed something. */
   #changed = 0;
   /** The newest question that was answered. */
   #heard = 0;
@@ -43,18 +41,16 @@ export class AnswerOrder {
     return this.#asked;
   }
 
-  /** The server has described the dashboard, and was told that much. */
-  begin(told: string): void {
-    this.#told = told;
-    this.#known = told;
+  /** Counts one more question. */
+  ask(): number {
+    this.#asked += 1;
+    return this.#asked;
   }
 
-  /** Counts one more question. `isLoad` says that it only asks for widgets. */
-  ask(told: string, isLoad: boolean): number {
-    this.#asked += 1;
-    if (!isLoad || told !== this.#told) this.#changed = this.#asked;
-    this.#told = told;
-    return this.#asked;
+  /** The next question changes something. Gives its number. */
+  change(): number {
+    this.#changed = this.#asked + 1;
+    return this.#changed;
   }
 
   /** The server knows that much by now, and has told what follows from it. */

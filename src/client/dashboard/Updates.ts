@@ -66,7 +66,7 @@ export class Updates {
 
   /** The server has just described the dashboard. */
   begin(): void {
-    this.#order.begin(this.#present);
+    this.#order.know(this.#present);
   }
 
   /** The steps and filters that questions tell now. */
@@ -75,9 +75,9 @@ export class Updates {
     return `${dbParams.widgets} ${selections}`;
   }
 
-  /** The newest question. */
-  get asked(): number {
-    return this.#order.asked;
+  /** The next question is one that changes something. Gives its number. */
+  beginChange(): number {
+    return this.#order.change();
   }
 
   /**
@@ -108,7 +108,7 @@ export class Updates {
     const holding = this.#filters.refuse(refused, before, filters);
     if (holding === filters) return;
     this.#dashboard.filters = holding;
-    this.#filters.tell(holding, this.asked + 1);
+    this.#filters.tell(holding, this.#order.asked + 1);
   }
 
   async ask(
@@ -117,10 +117,10 @@ export class Updates {
     merge: MergeOptions = {},
   ): Promise<Updated | Failure> {
     if (this.#dashboard.isOffline) return this.#refuseOffline();
-    const present = this.#present;
-    const order = this.#order.ask(present, isLoad(fields));
+    const order = this.#order.ask();
     const { filters, parameters } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
+    const present = this.#present;
     this.#filters.tell(filters, order);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
@@ -221,13 +221,6 @@ export class Updates {
     layout.replace(widget, successor);
   }
 }
-
-/** It only asks for widgets. */
-function isLoad(fields: RequestFields): boolean {
-  return Object.keys(fields).every((name) => LOAD_FIELDS.includes(name));
-}
-
-const LOAD_FIELDS = ["widgetId", "widgetIds", "isSingleLayout"];
 
 /** An answer that says nothing but what is wrong is a failure. */
 function readRefusal(

@@ -32,7 +32,7 @@ export async function applyUpdate(
   ];
   const change = widget && parameters.begin(widget.id, update);
   dashboard.filters = filters;
-  const order = updates.asked + 1;
+  const order = updates.beginChange();
   const passing = widget && parameters.begin(widget.id, { parameters: once });
   const asked = updates.ask(
     { widgetId: widget?.id, ...(skipFilters && noSelection(features)), ...fields },
