@@ -18,6 +18,10 @@ export function isReachable(element: Element): boolean {
   );
 }
 
+/** Where the Tab key stops. */
+export const STOPS =
+  ":is(button, input, select, textarea, a[href], [tabindex], [contenteditable='true']):not(:disabled, [tabindex='-1'])";
+
 /** They have a frame whoever leads to them. */
 const FIELDS =
   "input:not([type='radio'], [type='checkbox']), select, textarea, [contenteditable='true']";

@@ -1,9 +1,5 @@
 import { type RefObject, useEffect } from "react";
-import { giveFocus, isFocusLost, isReachable } from "./focus.ts";
-
-/** Where the Tab key stops. */
-const STOPS =
-  ":is(button, input, select, textarea, a[href], [tabindex], [contenteditable='true']):not(:disabled, [tabindex='-1'])";
+import { giveFocus, isFocusLost, isReachable, STOPS } from "./focus.ts";
 
 /**
  * Keeps the keyboard's place in a part of the page, such as a window or a toolbar, when what has the

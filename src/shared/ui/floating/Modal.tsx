@@ -1,7 +1,7 @@
 import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
 import { ignoreEarlierTaps } from "../earlierTaps.ts";
-import { focusPage, isFocusLost, passFocus } from "../focus.ts";
+import { focusPage, isFocusLost, passFocus, STOPS } from "../focus.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -32,7 +32,14 @@ export function Modal({
     const element = dialog.current;
     // The button that opened it may be gone by the end, as after a turn of the device.
     const around = document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]");
-    passFocus(() => element?.showModal());
+    passFocus(() => {
+      element?.showModal();
+      // Browsers begin with a part that scrolls, although something in it can be used.
+      const { activeElement: first } = document;
+      if (first !== element && !first?.matches(STOPS)) {
+        first?.querySelector<HTMLElement>(STOPS)?.focus();
+      }
+    });
     ignoreEarlierTaps();
     return () => {
       ignoreEarlierTaps();
