@@ -28,6 +28,7 @@ async function show(starting: ReturnType<typeof startClient> = startClient()) {
 /** The name of what has the focus. */
 const focused = () => {
   const element = document.activeElement;
+  if (element instanceof HTMLHeadingElement) return `# ${element.textContent?.trim()}`;
   return element?.getAttribute("aria-label") ?? element?.getAttribute("data-item-id");
 };
 
@@ -56,8 +57,8 @@ test("after the message, they go on from the page that stands in for a failed on
   app.routes.go("dashboards");
   await expect.poll(() => app.messages.box).toBeDefined();
   await userEvent.keyboard("{Enter}");
-  await expect.poll(focused).toBe("failedPage");
-  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
+  await expect.poll(focused).toBe("# Dashboards");
+  await userEvent.keyboard("{Tab}{Enter}");
   await expect.poll(focused).toBe("Dashboards");
 });
 
@@ -70,7 +71,7 @@ test("they go on from the dashboard to which a link in another one has led", asy
   await page.getByRole("button", { name: "Dashboard Links" }).first().click();
   await page.getByRole("button", { name: "Store Manager's Day" }).click();
   await expect.poll(() => app.dashboards.current?.title).toBe("Store Manager's Day");
-  await expect.poll(focused).toBe("dashboardView");
+  await expect.poll(focused).toBe("# Store Manager's Day");
 });
 
 test("they go on from the button that opened the filters, also after the first look at their help", async () => {
@@ -93,7 +94,7 @@ test("they stay on a page whose toolbar gives way to another", async () => {
   const { app } = await show(Promise.resolve(started));
   app.routes.go("offline");
   await page.getByRole("button", { name: "Delete" }).click();
-  await expect.poll(focused).toBe("offlineTab");
+  await expect.poll(focused).toBe("# Offline Dashboards");
 });
 
 test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {

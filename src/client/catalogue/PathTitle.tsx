@@ -25,29 +25,33 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
   const close = () => setOpen(false);
   if (pathMenu.length === 0) {
     return (
-      <div className="path-title dashboard-no-path" data-item-id="dashboardTitleContainer">
-        <Title title={title} detail={detail} />
-      </div>
+      <h1 key={title} className="path-title">
+        <span className="path-title-line dashboard-no-path" data-item-id="dashboardTitleContainer">
+          <Title title={title} detail={detail} />
+        </span>
+      </h1>
     );
   }
   return (
     <>
-      <button
-        type="button"
-        className={classNames(
-          "path-title",
-          "dashboard-has-path",
-          isOpen && "dashboard-title-path-opened",
-        )}
-        data-item-id="dashboardTitleContainer"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(true)}
-      >
-        <Title title={title} detail={detail} />
-        <span ref={setCorner} className="path-title-corner" data-item-id="cornerMenuIcon">
-          <Icon src="backg.svg" className="path-title-arrow" />
-        </span>
-      </button>
+      <h1 key={title} className="path-title">
+        <button
+          type="button"
+          className={classNames(
+            "path-title-line",
+            "dashboard-has-path",
+            isOpen && "dashboard-title-path-opened",
+          )}
+          data-item-id="dashboardTitleContainer"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(true)}
+        >
+          <Title title={title} detail={detail} />
+          <span ref={setCorner} className="path-title-corner" data-item-id="cornerMenuIcon">
+            <Icon src="backg.svg" className="path-title-arrow" />
+          </span>
+        </button>
+      </h1>
       {isOpen && (
         <Floating
           label={title}
@@ -75,13 +79,13 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
 });
 
 function Title({ title, detail }: Pick<Props, "title" | "detail">) {
-  if (!detail) return <h1 className="header-title header-title-long">{title}</h1>;
+  if (!detail) return <span className="header-title header-title-long">{title}</span>;
   return (
-    <h1 className="header-title path-title-detailed">
+    <span className="header-title path-title-detailed">
       <span className="header-title-long">{title}</span>
       <small className="header-title-detail" data-item-id="dashboardFiltersPath">
         {detail}
       </small>
-    </h1>
+    </span>
   );
 }

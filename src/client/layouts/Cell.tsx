@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
-import type { CSSProperties, ReactNode } from "react";
+import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
+import { focusTitle } from "../../shared/ui/focus.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Layout } from "./Layout.ts";
 import type { LayoutHost } from "./LayoutHost.ts";
@@ -38,8 +39,10 @@ export const Cell = observer(function Cell(props: Props) {
   const chosenIn = host.interaction.choice?.widget;
   const isAside = chosenIn !== undefined && chosenIn !== widget;
   const hasTray = isFilling && layout.widgets.length > 1;
+  const cell = useTitleInTurn(widget, isFilling);
   return (
     <section
+      ref={cell}
       className={classNames(
         "widget-placeholder paper",
         className,
@@ -70,3 +73,24 @@ export const Cell = observer(function Cell(props: Props) {
     </section>
   );
 });
+
+/** Who has turned to another widget in the list of all goes on from its title. */
+function useTitleInTurn(
+  widget: Widget | undefined,
+  isFilling: boolean,
+): RefObject<HTMLElement | null> {
+  const cell = useRef<HTMLElement>(null);
+  const shown = isFilling ? widget : undefined;
+  const last = useRef(shown);
+  useLayoutEffect(() => {
+    const hasTurned = shown !== undefined && last.current !== shown;
+    last.current = shown;
+    const { activeElement } = document;
+    // The list has given the focus back to its button or, if that is covered now, to the page around.
+    const isFromList =
+      activeElement?.matches(".widget-launcher-tray") || activeElement?.contains(cell.current);
+    const title = cell.current?.querySelector<HTMLElement>("h2");
+    if (hasTurned && isFromList && title) focusTitle(title);
+  }, [shown]);
+  return cell;
+}

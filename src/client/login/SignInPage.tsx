@@ -28,6 +28,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
   };
   return (
     <main ref={page} className="login-page">
+      <h1 className="unseen">{texts.LOGIN}</h1>
       <form className="login-panel" onSubmit={submit}>
         <Icon
           src="loginscreen_logo_landscape.svg"

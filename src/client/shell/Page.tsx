@@ -19,7 +19,10 @@ type Props = {
   /** The item id of the back button; without one there is none. */
   backId?: string | false;
   title: string;
-  /** Something that holds the title and can do more than it. */
+  /**
+   * Something that holds the title and can do more than it. Another title is to be another element:
+   * screen readers would not notice that what they stand on has a new text.
+   */
   heading?: ReactNode;
   /** Takes the place of the whole toolbar. */
   bar?: ReactNode;
@@ -46,7 +49,7 @@ export const Page = observer(function Page(props: Props) {
   } = props;
   const isNarrow = useNarrowScreen();
   const isShown = app.pages.tab === tab && app.viewport.active === "home";
-  const content = useFocusedPage(isShown, app, Boolean(otherBar));
+  const content = useFocusedPage(isShown, app, { title, hasOtherBar: Boolean(otherBar) });
   useWindowTitle(title, isShown);
   return (
     <>
@@ -54,7 +57,11 @@ export const Page = observer(function Page(props: Props) {
         <header className="standard-header page-bar" data-item-id={itemId}>
           <MenuButton app={app} />
           {backId && <BackButton itemId={backId} onPress={app.pages.goBack} />}
-          {heading ?? <h1 className="header-title header-title-long">{title}</h1>}
+          {heading ?? (
+            <h1 key={title} className="header-title header-title-long">
+              {title}
+            </h1>
+          )}
           {actions}
           {!isNarrow && tools}
         </header>

@@ -34,9 +34,34 @@ export function giveFocus(
   element.focus({ preventScroll, focusVisible: hasFrame || element.matches(FIELDS) });
 }
 
-/** Leads the focus to a page as a whole. */
+/**
+ * Leads the focus to a page that has come, or on which what had the focus is gone. Its title is said
+ * then, and reading goes on from there.
+ */
 export function focusPage(page: HTMLElement | null | undefined): void {
-  page?.focus({ preventScroll: true });
+  const title = findTitle(page?.closest(PARTS));
+  if (title) focusTitle(title);
+  else page?.focus({ preventScroll: true });
+}
+
+/** Leads the focus to a heading. Keys stop there only this once. */
+export function focusTitle(title: HTMLElement): void {
+  if (!title.matches("button")) title.tabIndex = -1;
+  title.focus({ preventScroll: true });
+}
+
+/** What can have a title. */
+const PARTS = ".card, dialog";
+/** In a search field the focus would call up the keyboard of a phone. */
+const TITLES = "h1, .header-title:not(input)";
+
+/** Several pages may share the toolbar around them, and the title in it. */
+function findTitle(part: Element | null | undefined): HTMLElement | undefined {
+  if (!part) return undefined;
+  const title = [...part.querySelectorAll<HTMLElement>(TITLES)].find(isReachable);
+  // What lies around a dialog is out of reach.
+  if (title || part.matches("dialog")) return title;
+  return findTitle(part.parentElement?.closest(PARTS));
 }
 
 /**
@@ -54,21 +79,34 @@ export function passFocus(move: () => void): void {
   next.focus({ focusVisible: false, preventScroll: true });
 }
 
+type PageTitle = {
+  title?: string;
+  /** Its toolbar has given way to another. */
+  hasOtherBar?: boolean;
+};
+
 /**
  * Keyboards and screen readers go on from a page that has come. A message or the load mask gives the
  * focus back to where it was, which may be gone by then; so may a button whose toolbar has given way
- * to another. The element is a part of the page's card.
+ * to another. Or it is still there, as a way back is, and the new title would not be heard. The element is
+ * a part of the page's card.
  */
 export function useFocusedPage(
   isShown: boolean,
   { mask, messages }: { mask: LoadMask; messages: Messages },
-  hasOtherBar = false,
+  { title, hasOtherBar }: PageTitle = {},
 ): RefObject<HTMLElement | null> {
   const part = useRef<HTMLElement>(null);
+  const said = useRef(title);
   const isFree = isShown && messages.box === undefined && !mask.isBlocking;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the toolbar counts.
   useEffect(() => {
-    if (isFree && isFocusLost()) focusPage(part.current?.parentElement);
-  }, [isFree, hasOtherBar]);
+    if (!isFree) return;
+    const isNew = said.current !== title;
+    said.current = title;
+    // A list that has taken the focus has the same name.
+    const isHeard = document.activeElement?.ariaLabel?.startsWith(title ?? "");
+    if (isFocusLost() || (isNew && !isHeard)) focusPage(part.current?.parentElement);
+  }, [isFree, hasOtherBar, title]);
   return part;
 }

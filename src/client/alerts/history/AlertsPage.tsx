@@ -20,7 +20,6 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
       itemId="notificationsToolbar"
       backId="alertsBackBtn"
       title={texts.NOTIFICATIONS}
-      heading={<h1 className="header-title header-title-long">{texts.NOTIFICATIONS}</h1>}
       bar={selected.length > 0 && <SelectionToolbar app={app} />}
       tools={selected.length > 0 && <SelectionActions app={app} />}
       actions={
@@ -61,6 +60,8 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
     <SelectionBar
       className="page-bar"
       itemId="notificationSelectModeToolbar"
+      title={app.texts.NOTIFICATIONS}
+      hidesTitle
       start={<MenuButton app={app} />}
       backId="notificationSelectModeBackBtn"
       onBack={clearSelection}

@@ -34,9 +34,9 @@ test.each([
   // A newcomer is told about dashboards first.
   await press("Close");
   await command("Edit");
-  const card = () => document.querySelector("[data-item-id=dashboardView]");
+  const title = page.getByRole("heading", { name: "Antwerp Turnaround" });
   // The tablet's toolbar has lost the button, and the phone's still has its menu.
-  if (width > 600) await expect.poll(() => document.activeElement).toBe(card());
+  if (width > 600) await expect.element(title).toHaveFocus();
   await page.getByRole("textbox", { name: "Enter Dashboard Title" }).fill("Antwerp");
   await command("Change Layout");
   await page.getByRole("radio", { name: "2x1 wide" }).click();
@@ -50,7 +50,7 @@ test.each([
   await page.getByRole("checkbox", { name: "Figures in Detail" }).click();
   await press("Apply");
   // The button that led to the choice is gone.
-  await expect.poll(() => document.activeElement).toBe(card());
+  await expect.element(title).toHaveFocus();
   await press("Remove: What Was Sold");
   await command("Preview");
   await expect.element(page.getByRole("heading", { name: "Figures in Detail" })).toBeVisible();

@@ -32,7 +32,10 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   }
   return (
     <>
-      <main className="page-content">{site}</main>
+      <main className="page-content">
+        <h1 className="unseen">{texts.IDS_BTN_HELP_H}</h1>
+        {site}
+      </main>
       <footer ref={bar} className="help-splash" data-item-id="helpSplashControlBar">
         <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
           <Icon src="x.svg" />

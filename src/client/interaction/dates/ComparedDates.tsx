@@ -40,6 +40,8 @@ export const ComparedDatesBar = observer(function ComparedDatesBar({
   return (
     <SelectionBar
       className="page-bar"
+      title={COMPARE_DATE_RANGES}
+      hidesTitle
       count={count > 0 ? countText : COMPARE_DATE_RANGES}
       backId={backId}
       onBack={closePage}

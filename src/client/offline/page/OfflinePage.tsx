@@ -93,8 +93,15 @@ type BarProps = { saved: SavedDashboards; task: NonNullable<SavedDashboards["tas
 /** On a phone the buttons lie below, where there is room for long words. */
 const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
   const isNarrow = useNarrowScreen();
+  const texts = useTexts();
   return (
-    <SelectionBar className="page-bar" count={`(${saved.chosen.size})`} onBack={saved.stopChoosing}>
+    <SelectionBar
+      className="page-bar"
+      title={texts.OFFLINE_DASHBOARDS}
+      hidesTitle
+      count={`(${saved.chosen.size})`}
+      onBack={saved.stopChoosing}
+    >
       {!isNarrow && <ChoosingButtons saved={saved} task={task} />}
     </SelectionBar>
   );

@@ -31,7 +31,8 @@ export function Modal({
   useLayoutEffect(() => {
     const element = dialog.current;
     // The button that opened it may be gone by the end, as after a turn of the device.
-    const around = document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]");
+    const around =
+      document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]:not(h1)");
     passFocus(() => {
       element?.showModal();
       // Browsers begin with a part that scrolls, although something in it can be used.

@@ -9,6 +9,8 @@ import "./selection-bar.css";
 type Props = {
   /** What the chosen things belong to. */
   title?: string | undefined;
+  /** Only screen readers say the title: one sees where one is. */
+  hidesTitle?: boolean;
   /** What is chosen, as "(3)". */
   count: string;
   backId?: string;
@@ -24,7 +26,8 @@ type Props = {
 
 /** Takes the place of a toolbar while rows are chosen. */
 export function SelectionBar(props: Props) {
-  const { title, count, backId, onBack, className, itemId, countId, start, children } = props;
+  const { title, hidesTitle, count, backId, onBack, className, itemId, countId, start, children } =
+    props;
   useCloseRequest(onBack);
   return (
     <header
@@ -33,7 +36,9 @@ export function SelectionBar(props: Props) {
     >
       {start}
       <IconButton data-item-id={backId} src="backg.svg" label={useTexts().BACK} onPress={onBack} />
-      {title && <h1 className="header-title header-title-long">{title}</h1>}
+      {title && (
+        <h1 className={hidesTitle ? "unseen" : "header-title header-title-long"}>{title}</h1>
+      )}
       <span className="selection-bar-count" data-item-id={countId} role="status">
         {count}
       </span>

@@ -86,8 +86,8 @@ test("the focus starts at the title and returns to the line that one came from",
   await openCard();
   await expect.element(page.getByRole("heading", { name: "Sales" })).toHaveFocus();
   await userEvent.keyboard("{Tab}{Tab}{Enter}");
-  await expect.element(page.getByText("List")).toBeVisible();
-  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("heading", { name: "Measures" })).toHaveFocus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
   await expect.element(page.getByRole("button", { name: "Back" })).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("button", { name: "Measures Plan" })).toHaveFocus();
