@@ -1,10 +1,13 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { classNames } from "../classNames.ts";
 import { IconButton } from "../Icon.tsx";
 import { useTexts } from "../TextsContext.tsx";
 import { useCloseRequest } from "../useCloseRequest.ts";
 import "./standard-header.css";
 import "./selection-bar.css";
+
+/** By then, browsers have told screen readers of it. */
+const REGION_MS = 100;
 
 type Props = {
   /** What the chosen things belong to. */
@@ -29,6 +32,12 @@ export function SelectionBar(props: Props) {
   const { title, hidesTitle, count, backId, onBack, className, itemId, countId, start, children } =
     props;
   useCloseRequest(onBack);
+  // A screen reader only speaks of changes in a region that was there before.
+  const [isKnown, setKnown] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(setKnown, REGION_MS, true);
+    return () => clearTimeout(timer);
+  }, []);
   return (
     <header
       className={classNames("standard-header", "selection-bar", className)}
@@ -40,7 +49,7 @@ export function SelectionBar(props: Props) {
         <h1 className={hidesTitle ? "unseen" : "header-title header-title-long"}>{title}</h1>
       )}
       <span className="selection-bar-count" data-item-id={countId} role="status">
-        {count}
+        <span aria-hidden={!isKnown}>{count}</span>
       </span>
       {children}
     </header>
