@@ -42,12 +42,7 @@ export const ItemRow = observer(function ItemRow(props: Props) {
   );
   if (!address) return <div className="knowledge-item">{content}</div>;
   return (
-    <button
-      type="button"
-      className="knowledge-item"
-      title={description}
-      onClick={() => onOpen(address)}
-    >
+    <button type="button" className="knowledge-item" onClick={() => onOpen(address)}>
       {content}
     </button>
   );

@@ -36,13 +36,15 @@ type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & 
 export function IconButton(props: IconButtonProps) {
   const { src, label, onPress, className, iconClassName, svgClassName, badge, isNamed, ...others } =
     props;
+  const name = badge ? `${label}, ${badge}` : label;
   return (
     <button
       type="button"
-      title={label}
+      // Another text than the name would be read after it.
+      title={name}
       {...others}
       className={classNames("orvane-button-icon", src.replace(".svg", ""), className)}
-      aria-label={badge ? `${label}, ${badge}` : label}
+      aria-label={name}
       onClick={onPress}
     >
       <Icon src={src} className={iconClassName} svgClassName={svgClassName} />
