@@ -1,4 +1,6 @@
 import { observer } from "mobx-react-lite";
+import { useRef } from "react";
+import { giveFocus } from "../../shared/ui/focus.ts";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -12,6 +14,7 @@ type Props = { widget: Widget; layout: Layout; host: LayoutHost; number: number 
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   const { widget, layout, host, number } = props;
   const { events, texts, widgetAlert } = host;
+  const menu = useRef<HTMLButtonElement>(null);
   // A heading without a text would be one more stop that says nothing.
   const Title = widget.title ? "h2" : "span";
   return (
@@ -30,15 +33,20 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           data-item-id="restore"
           src="ming.svg"
           label={texts.IDS_BTN_RESTORE_R}
-          onPress={layout.restore}
+          onPress={({ currentTarget }) => {
+            // This button goes.
+            const hasFrame = currentTarget.matches(":focus-visible");
+            if (menu.current) giveFocus(menu.current, { hasFrame, preventScroll: true });
+            layout.restore();
+          }}
         />
       )}
       <IconButton
+        ref={menu}
         className="widget-menu-icon"
         data-item-id="widgetMenuIcon"
         src="dots.svg"
         label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
-        title={texts.IDS_BTN_SHOW_DETAILS_D}
         aria-haspopup="dialog"
         aria-expanded={host.interaction.cardOf(WidgetCard)?.widget === widget}
         onPress={({ currentTarget }) =>
