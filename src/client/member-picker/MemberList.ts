@@ -41,6 +41,8 @@ export class MemberList {
   #question: MemberQuestion | undefined;
   /** The codes of those listed. */
   #known = new Set<string>();
+  /** What the list was searched for. */
+  text = "";
   members: readonly Member[] = [];
   hasMore = false;
   isLoading = false;
@@ -52,13 +54,9 @@ export class MemberList {
     observeFields(this);
   }
 
-  /** What the list was searched for. */
-  get text(): string {
-    return this.#question?.text ?? "";
-  }
-
   /** Begins anew. The page comes back once it is taken over; without one there is nothing new. */
   load(text: string, settings: SearchSettings): Promise<MemberPage | undefined> {
+    this.text = text;
     this.members = [];
     this.#known = new Set();
     this.hasMore = false;

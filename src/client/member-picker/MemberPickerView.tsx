@@ -30,11 +30,12 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
   // Each list is scrolled by itself, and keeps its place as long as it stays the same.
   const [places] = useState(() => new WeakMap<object, number>());
   const hasNone = (tab === "available" ? list : selection).members.length === 0;
-  const foundNone = tab === "available" && hasNone && !list.isLoading && list.failure === undefined;
+  const isSearched = tab === "available" && list.text !== "";
+  const foundNone = isSearched && hasNone && !list.isLoading && list.failure === undefined;
   return (
     <>
       <SearchHeaderView header={header} subTitle={subTitle} onBack={onBack} />
-      <PanelTabs count={foundNone ? texts.MEMBER_SEARCH_NO_RESULTS : picker.selectedText}>
+      <PanelTabs count={picker.selectedText}>
         <Segments
           isWide
           label={title}
@@ -46,6 +47,9 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
           onChange={picker.show}
         />
       </PanelTabs>
+      <span className="unseen" role="status">
+        {foundNone && texts.MEMBER_SEARCH_NO_RESULTS}
+      </span>
       <PanelContent key={tab} className="member-picker-list" isLoading={list.isLoading && hasNone}>
         {tab === "available" ? (
           <AvailableMembers picker={picker} places={places} />
