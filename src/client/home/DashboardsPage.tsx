@@ -38,6 +38,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
       itemId="dashboardToolbar"
       backId="dashboardBackBtn"
       title={title}
+      subject={dashboard}
       bar={dashboard && interactionBar(dashboard.interaction, panButton)}
       heading={
         isEditing ? undefined : (

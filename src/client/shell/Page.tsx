@@ -19,6 +19,8 @@ type Props = {
   /** The item id of the back button; without one there is none. */
   backId?: string | false;
   title: string;
+  /** Where several pages share this place: what the one on show is about. */
+  subject?: unknown;
   /**
    * Something that holds the title and can do more than it. Another title is to be another element:
    * screen readers would not notice that what they stand on has a new text.
@@ -41,6 +43,7 @@ export const Page = observer(function Page(props: Props) {
     itemId,
     backId,
     title,
+    subject,
     heading,
     bar: otherBar,
     actions,
@@ -49,7 +52,7 @@ export const Page = observer(function Page(props: Props) {
   } = props;
   const isNarrow = useNarrowScreen();
   const isShown = app.pages.tab === tab && app.viewport.active === "home";
-  const content = useFocusedPage(isShown, app, { title, hasOtherBar: Boolean(otherBar) });
+  const content = useFocusedPage(isShown, app, { title, subject, hasOtherBar: Boolean(otherBar) });
   useWindowTitle(title, isShown);
   return (
     <>

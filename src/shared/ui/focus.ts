@@ -53,12 +53,12 @@ export function focusTitle(title: HTMLElement): void {
 /** What can have a title. */
 const PARTS = ".card, dialog";
 /** In a search field the focus would call up the keyboard of a phone. */
-const TITLES = "h1, .header-title:not(input)";
+const TITLES = "h1, :is(h2, button).header-title";
 
-/** Several pages may share the toolbar around them, and the title in it. */
+/** Several pages may share the toolbar around them, and the title in it, unless they have their own. */
 function findTitle(part: Element | null | undefined): HTMLElement | undefined {
   if (!part) return undefined;
-  const title = [...part.querySelectorAll<HTMLElement>(TITLES)].find(isReachable);
+  const title = [...part.querySelectorAll<HTMLElement>(TITLES)].findLast(isReachable);
   // What lies around a dialog is out of reach.
   if (title || part.matches("dialog")) return title;
   return findTitle(part.parentElement?.closest(PARTS));
@@ -79,8 +79,10 @@ export function passFocus(move: () => void): void {
   next.focus({ focusVisible: false, preventScroll: true });
 }
 
-type PageTitle = {
+type PageState = {
   title?: string;
+  /** What it is about: another page may have the same title. */
+  subject?: unknown;
   /** Its toolbar has given way to another. */
   hasOtherBar?: boolean;
 };
@@ -94,19 +96,19 @@ type PageTitle = {
 export function useFocusedPage(
   isShown: boolean,
   { mask, messages }: { mask: LoadMask; messages: Messages },
-  { title, hasOtherBar }: PageTitle = {},
+  { title, subject, hasOtherBar }: PageState = {},
 ): RefObject<HTMLElement | null> {
   const part = useRef<HTMLElement>(null);
-  const said = useRef(title);
+  const said = useRef({ title, subject });
   const isFree = isShown && messages.box === undefined && !mask.isBlocking;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the toolbar counts.
   useEffect(() => {
     if (!isFree) return;
-    const isNew = said.current !== title;
-    said.current = title;
+    const isNew = said.current.title !== title || said.current.subject !== subject;
+    said.current = { title, subject };
     // A list that has taken the focus has the same name.
     const isHeard = document.activeElement?.ariaLabel?.startsWith(title ?? "");
     if (isFocusLost() || (isNew && !isHeard)) focusPage(part.current?.parentElement);
-  }, [isFree, hasOtherBar, title]);
+  }, [isFree, hasOtherBar, title, subject]);
   return part;
 }

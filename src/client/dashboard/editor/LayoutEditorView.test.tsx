@@ -50,7 +50,7 @@ test.each([
   await page.getByRole("checkbox", { name: "Figures in Detail" }).click();
   await press("Apply");
   // The button that led to the choice is gone.
-  await expect.element(title).toHaveFocus();
+  await expect.element(page.getByRole("button", { name: "Add Widget (1)" })).toHaveFocus();
   await press("Remove: What Was Sold");
   await command("Preview");
   await expect.element(page.getByRole("heading", { name: "Figures in Detail" })).toBeVisible();

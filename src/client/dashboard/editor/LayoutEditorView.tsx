@@ -27,6 +27,7 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
             slot={slot}
             number={index + 1}
             style={{ gridArea: letters[index] } as CSSProperties}
+            isCovered={selector?.panel.isOpen === true}
             onSelect={() => selectWidgets(slot)}
             onRemove={() => removeWidget(slot)}
           />

@@ -17,6 +17,7 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
   const colorNames = texts.BACKGROUND_COLOR_NAMES.split(", ");
   return (
     <div className="layout-wizard">
+      <h1 className="unseen">{texts.CHANGE_LAYOUT}</h1>
       <fieldset data-item-id="sgLayoutBtnId">
         <legend className="wizard-heading">{format(texts.LAYOUT_SELECT, 1)}</legend>
         <div className="wizard-layouts">

@@ -13,24 +13,26 @@ type Props = {
   /** Counts the slots, from 1. */
   number: number;
   style: CSSProperties;
+  /** Widgets are being chosen, for whichever slot. */
+  isCovered: boolean;
   onSelect: () => void;
   /** Takes out the widget that shows. */
   onRemove: () => void;
 };
 
 export const SlotEditor = observer(function SlotEditor(props: Props) {
-  const { slot, number, style, onSelect, onRemove } = props;
+  const { slot, number, style, isCovered, onSelect, onRemove } = props;
   const track = useRef<HTMLDivElement>(null);
   const texts = useTexts();
-  const emptied = useEmptied(slot.active === undefined);
+  const button = useKeptSlot(slot.active === undefined, isCovered);
   if (!slot.active) {
     return (
       <button
-        ref={emptied}
+        ref={button}
         type="button"
         className="slot-editor tap-to-select-btn primary-border-color"
         data-item-id={`slot${number}`}
-        aria-label={texts.TAP_TO_SELECT_WIDGET}
+        aria-label={`${texts.TAP_TO_SELECT_WIDGET} (${number})`}
         style={style}
         onClick={onSelect}
       >
@@ -74,6 +76,7 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
           onPress={onRemove}
         />
         <IconButton
+          ref={button}
           data-item-id={`addBtn${number}`}
           src="add.svg"
           label={`${texts.ADD_WIDGET} (${number})`}
@@ -84,13 +87,19 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
   );
 });
 
-/** Keys go on from the empty slot: the button that took its last widget out is gone. */
-function useEmptied(isEmpty: boolean) {
+/**
+ * Keys go on from the slot that has got its first widgets, or has lost its last one: the button that led
+ * to that is gone.
+ */
+function useKeptSlot(isEmpty: boolean, isCovered: boolean) {
   const button = useRef<HTMLButtonElement>(null);
   const wasEmpty = useRef(isEmpty);
   useLayoutEffect(() => {
-    if (isEmpty && !wasEmpty.current && isFocusLost()) button.current?.focus();
+    if (isCovered || isEmpty === wasEmpty.current) return;
     wasEmpty.current = isEmpty;
-  }, [isEmpty]);
+    // The choice of widgets has given the focus back to the page around.
+    const isAround = document.activeElement?.contains(button.current);
+    if (isFocusLost() || isAround) button.current?.focus();
+  }, [isEmpty, isCovered]);
   return button;
 }
