@@ -15,7 +15,7 @@ export function Figures({ title, children }: FiguresProps) {
           {title}
         </h3>
       )}
-      <dl className="figures" aria-labelledby={title && titleId}>
+      <dl className="figures" aria-labelledby={title ? titleId : undefined}>
         {children}
       </dl>
     </>
@@ -35,12 +35,23 @@ type FigureProps = {
 };
 
 export function Figure({ label, value, isMain, onPress, image, className }: FigureProps) {
+  const labelId = useId();
+  const buttonId = useId();
   return (
     <div className={classNames("figure", isMain && "figure-main", className)}>
-      <dt className="figure-label">{label}</dt>
+      <dt id={labelId} className="figure-label">
+        {label}
+      </dt>
       <dd className="figure-value">
         {onPress ? (
-          <button type="button" className="figure-button" onClick={onPress}>
+          <button
+            type="button"
+            id={buttonId}
+            className="figure-button"
+            // Keys stop only here, where a figure alone says nothing.
+            aria-labelledby={`${labelId} ${buttonId}`}
+            onClick={onPress}
+          >
             {value}
             <LeadsOn />
           </button>
