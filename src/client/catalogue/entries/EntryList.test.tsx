@@ -147,13 +147,15 @@ test("the release of a long press opens nothing, the next tap does", async () =>
 test("names that are too long for their tiles can still be told apart", async () => {
   const long = "Development of Sales in Belgium, Luxembourg and the Netherlands, 202";
   const named = entries.slice(3, 5).map((entry, index) => ({ ...entry, name: long + index }));
-  const { scroller } = await show({ entries: named });
+  const { scroller, screen } = await show({ entries: named });
   const names = [...scroller.querySelectorAll(".db-title")];
   expect(names.map(({ textContent }) => textContent)).toEqual([
     expect.stringMatching(/^Development.*… .*2020$/),
     expect.stringMatching(/^Development.*… .*2021$/),
   ]);
   expect(names.every((name) => name.scrollHeight <= name.clientHeight + 1)).toBe(true);
+  // Who hears them needs no room.
+  await expect.element(screen.getByRole("button", { name: `${long}1`, exact: true })).toBeVisible();
 });
 
 test.each([{ path: "/Sales" }, { id: "0" }])(

@@ -15,14 +15,23 @@ type Props = {
 /** A name that is too long for its tile loses its middle: names in a folder often differ at their ends. */
 export function EntryName({ name, widthPx, heightPx }: Props) {
   const element = useRef<HTMLSpanElement>(null);
+  const isLong = name.length > SHORT;
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is fitted anew when its room changes.
   useLayoutEffect(() => {
-    if (element.current && name.length > SHORT) abridgeIn(element.current, name);
+    if (element.current && isLong) abridgeIn(element.current, name);
   }, [name, widthPx, heightPx]);
   return (
-    <span ref={element} className="db-title primary-font-color" title={name}>
-      {name}
-    </span>
+    <>
+      <span
+        ref={element}
+        className="db-title primary-font-color"
+        title={name}
+        aria-hidden={isLong || undefined}
+      >
+        {name}
+      </span>
+      {isLong && <span className="unseen">{name}</span>}
+    </>
   );
 }
 
