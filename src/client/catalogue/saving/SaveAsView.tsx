@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type RefObject, useRef } from "react";
+import { type RefObject, useId, useRef } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { CheckBox } from "../../../shared/ui/fields/CheckBox.tsx";
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
@@ -185,10 +185,12 @@ type QuestionProps = { question: OverwriteQuestion; target: Element | null };
 const Question = observer(function Question({ question, target }: QuestionProps) {
   const { carryOver, message, overwrite, panel, setCarryOver } = question;
   const texts = useTexts();
+  const messageId = useId();
   return (
     <PanelView
       panel={panel}
       label={texts.IDS_BTN_SAVE_S}
+      describedBy={messageId}
       target={target}
       alignment="bl-tr"
       className="overwriteSave primary-alternate-font-color"
@@ -196,7 +198,7 @@ const Question = observer(function Question({ question, target }: QuestionProps)
       {() => (
         <>
           <PanelFields>
-            <p data-item-id="msg">
+            <p id={messageId} data-item-id="msg">
               <Markup text={message} />
             </p>
             <CheckBox

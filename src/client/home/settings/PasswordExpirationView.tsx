@@ -1,4 +1,4 @@
-import type { FormEvent } from "react";
+import { type FormEvent, useId } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { Modal } from "../../../shared/ui/floating/Modal.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
@@ -9,6 +9,7 @@ import "./password-expiration.css";
 
 export function PasswordExpirationView({ expiration }: { expiration: PasswordExpiration }) {
   const texts = useTexts();
+  const messageId = useId();
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void expiration.save();
@@ -17,10 +18,11 @@ export function PasswordExpirationView({ expiration }: { expiration: PasswordExp
     <Modal
       className="password-expiration-layer"
       aria-label={texts.IDS_DLG_TTL_EDIT_PASSWORD}
+      aria-describedby={messageId}
       onDismiss={expiration.isRequired ? undefined : expiration.cancel}
     >
       <form className="password-expiration" onSubmit={submit}>
-        <p data-item-id="passwordResetMsg">
+        <p id={messageId} data-item-id="passwordResetMsg">
           <Markup text={expiration.message} />
         </p>
         <PasswordFields password={expiration.password} />

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { Floating } from "../../../shared/ui/floating/Floating.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { nameOf, type Place, type PlaceFigures } from "../Place.ts";
@@ -41,6 +41,7 @@ interface FrameProps {
 function Frame({ label, dateRange, children }: FrameProps) {
   const texts = useTexts();
   const [target, setTarget] = useState<Element>();
+  const datesId = useId();
   if (!dateRange) return <span className="location-item-status">{children}</span>;
   return (
     <>
@@ -56,12 +57,15 @@ function Frame({ label, dateRange, children }: FrameProps) {
       {target && (
         <Floating
           label={texts.IDS_DATE}
+          describedBy={datesId}
           target={target}
           alignment="tc-bc"
           itemId="daterangetooltip"
           onClose={() => setTarget(undefined)}
         >
-          <p className="location-item-daterange">{dateRange}</p>
+          <p id={datesId} className="location-item-daterange">
+            {dateRange}
+          </p>
         </Floating>
       )}
     </>

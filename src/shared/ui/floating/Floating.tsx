@@ -25,6 +25,8 @@ export function useFloatingLayers(): FloatingLayers | undefined {
 type Props = {
   /** The layer's name for screen readers. */
   label: string;
+  /** The id of what it says or asks, which is read with the name. */
+  describedBy?: string | undefined;
   onClose: (cause: CloseCause) => void;
   /** Beside this; without it, at the edge or in the middle of the screen. */
   target?: Target | null | undefined;
@@ -45,7 +47,8 @@ export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
 
 /** A menu or panel over the page. It shows as long as it is drawn. */
 export function Floating(props: Props) {
-  const { label, onClose, target, alignment = "tl-bl", edge, className, itemId, children } = props;
+  const { label, describedBy, onClose, target, alignment = "tl-bl", edge } = props;
+  const { className, itemId, children } = props;
   const panel = useRef<HTMLDivElement>(null);
   const layers = useFloatingLayers();
   const close = useEffectEvent(onClose);
@@ -57,6 +60,7 @@ export function Floating(props: Props) {
     <Modal
       className="floating-layer"
       aria-label={label}
+      aria-describedby={describedBy}
       onDismiss={() => onClose("dismissed")}
       onBack={() => onClose("back")}
     >

@@ -15,6 +15,8 @@ type Props = {
   panel: Panel;
   /** The title, for screen readers. */
   label: string;
+  /** The id of what a page without a title says or asks. */
+  describedBy?: string;
   /** Makes it a card beside this. */
   target?: Target | null | undefined;
   alignment?: Alignment;
@@ -37,7 +39,7 @@ export const PanelView = observer(function PanelView(props: Props) {
 
 const OpenPanel = observer(function OpenPanel(props: Props) {
   const { panel, label, target, alignment = "tc-bc", edge, className, itemId, children } = props;
-  const { beside } = props;
+  const { beside, describedBy } = props;
   const { entries, left, shown } = panel;
   const closers = { dismissed: panel.dismiss, back: panel.goBack, left: panel.leave };
   const isCard = target != null;
@@ -53,6 +55,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   return (
     <Floating
       label={label}
+      describedBy={describedBy}
       target={target}
       alignment={alignment}
       edge={edge}
