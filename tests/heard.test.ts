@@ -1,0 +1,117 @@
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { listenTo } from "./listenTo.ts";
+
+let built: BuiltClient;
+
+beforeAll(async () => {
+  built = await buildClient();
+});
+afterAll(() => built?.close());
+
+test("who hears the client and uses keys learns after each step what has come, once", async () => {
+  const page = await built.newPage();
+  await page.addInitScript(() => {
+    localStorage.setItem("appLanguage", "german");
+    Reflect.set(globalThis, "disableHelpAutoLaunch", true);
+  });
+  onTestFinished(async () => {
+    await page.request.post(`${built.address}server/__test/reset`);
+  });
+  const { find, hear, press, type } = await listenTo(page);
+
+  await hear("Anmelden, heading");
+  await find("Benutzername");
+  await type("demo");
+  await press("Tab", "Passwort, textbox");
+  await type("falsch");
+  const refusal = "Benutzername oder Passwort ungültig. Bitte versuchen Sie es erneut.";
+  await press("Enter", "Passwort, textbox, invalid", refusal);
+  await press("Control+A", "Passwort, textbox, invalid");
+  await type("demo");
+  await press("Enter", "Startseite, heading");
+
+  // To a dashboard, by its folder and by a search.
+  await find("Menü", "Shift+Tab");
+  await press("Enter", "Startseite, button");
+  await press("Tab", "Dashboards, button");
+  await press("Enter", "Dashboards, region");
+  await press("Tab", "Private Ordner, button");
+  await press("Enter", "Private, region");
+  await find("Zurück", "Shift+Tab");
+  await press("Enter", "Dashboards, heading");
+  await find("Suche");
+  await press("Enter", "Suche, searchbox");
+  await type("gibt es nicht");
+  const none = "Keine Ergebnisse für diese Suche gefunden.";
+  await press("Enter", `Suchergebnisse für gibt es nicht, ${none}, region`);
+  await find("Suche,");
+  await press("Enter", "Suche, searchbox");
+  await type("overview");
+  await press("Enter", "Suchergebnisse für overview, region");
+  await press("Tab", "Sales Overview, button");
+  await press("Enter", "Sales Overview, heading");
+
+  // A chart, as a grid, and deeper.
+  await find("Widgets, button");
+  await press("Enter", "Sales and Plan by Region, button");
+  await find("Margin");
+  await press("Enter", "Margin, heading");
+  await find("Widgets, button");
+  await press("Enter", "Sales and Plan by Region, button");
+  await press("Enter", "Sales and Plan by Region, heading");
+  await find("Sales and Plan by Region: Details");
+  await press("Enter", "Sales and Plan by Region, heading");
+  await find("Tabellenansicht");
+  await press("Enter", "Sales and Plan by Region: Details, button, not expanded");
+  await find("Benelux");
+  await press("Space", "Benelux, rowheader, expanded");
+  await press("Space", "Benelux, rowheader, not expanded");
+  await press("Shift+Space", "Benelux, rowheader, not expanded", "(1)");
+  await find("Zurück", "Shift+Tab");
+  await press("Enter", "Sales Overview, heading");
+  await find("Benelux");
+  await press("Enter", "Details, heading");
+  await find("Ebene tiefer");
+  await press("Enter", expect.stringContaining(", rowheader"));
+
+  // A filter, with a search that finds nothing.
+  await find("Menü: Dashboard", "Shift+Tab");
+  await press("Enter", "Filter, button");
+  await press("Enter", "Filter, heading");
+  await find("Store Alle");
+  await press("Enter", "Store, button");
+  await press("Tab", "Suche, button");
+  await press("Enter", "Suche Store, textbox");
+  await type("xyz");
+  await press("Enter", "Suche: xyz, button", none);
+  await press("Tab", "Löschen, button");
+  await press("Enter", "Store, button");
+  await find("Dublin");
+  await press("Space", "Dublin, checkbox, checked", "Ausgewählt (1)");
+  await find("Fertig");
+  await press("Enter", "Store Dublin, button");
+  await find("Anwenden");
+  await press("Enter", "Menü: Dashboard, button, not expanded");
+
+  // A comment.
+  await press("Enter", "Filter, button");
+  await press("Tab", "Wissensmanager, button");
+  await press("Enter", "Wissensmanager, heading");
+  await find("Hinzufügen: Kommentare (2)");
+  await press("Enter", "Kommentar hier eingeben, textbox");
+  await type("Gut so!");
+  await find("Speichern");
+  await press("Enter", "Hinzufügen: Kommentare (3), button");
+  await press("Escape", "Menü: Dashboard, button, not expanded");
+
+  // A notification, and the way back.
+  await find("Menü, ", "Shift+Tab");
+  await press("Enter", "Startseite, button");
+  await find("Benachrichtigungen");
+  await press("Enter", "Benachrichtigungen, heading");
+  await find("Ungelesen ");
+  await press("Enter", "Sales Overview, heading");
+  await find("Zurück", "Shift+Tab");
+  await press("Enter", "Benachrichtigungen, heading");
+});

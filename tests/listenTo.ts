@@ -1,0 +1,96 @@
+import type { Page } from "playwright";
+import { expect } from "vitest";
+
+/** What is said of an element beside its name and its role. */
+const STATES = ["expanded", "checked", "pressed", "invalid"];
+/** More stops than any page has. */
+const MOST_STOPS = 60;
+
+/** Keeps what live regions say. Of those that come or show with a text, only alerts are heard. */
+function keepNews(): void {
+  const news: string[] = [];
+  const known = new WeakMap<Element, string>();
+  const textOf = (region: Element) =>
+    region.querySelector("[aria-hidden=true]") ? "" : (region.textContent ?? "").trim();
+  const look = () => {
+    for (const region of document.querySelectorAll("[role=status], [role=alert]")) {
+      const isShown = region.checkVisibility({ visibilityProperty: true });
+      const text = textOf(region);
+      const before = known.get(region) ?? (region.role === "alert" ? "" : text);
+      if (isShown && text !== "" && text !== before) news.push(text);
+      if (isShown) known.set(region, text);
+      else known.delete(region);
+    }
+  };
+  new MutationObserver(look).observe(document, {
+    subtree: true,
+    childList: true,
+    characterData: true,
+    attributes: true,
+  });
+  Object.assign(globalThis, { takeNews: () => news.splice(0) });
+}
+
+/**
+ * Uses a page as people do who hear it and press keys. What they hear is the element that has the
+ * focus, as "name, role, states", and after it what live regions say.
+ */
+export async function listenTo(page: Page) {
+  await page.addInitScript(keepNews);
+  await page.reload();
+  const session = await page.context().newCDPSession(page);
+  let news: string[] = [];
+  /** What was heard last, and is not to be followed by more. */
+  let last: readonly string[] | undefined;
+
+  const focused = async (): Promise<string> => {
+    const { nodes } = await session.send("Accessibility.getFullAXTree");
+    const propertyOf = (node: (typeof nodes)[number] | undefined, name: string) =>
+      node?.properties?.find((property) => property.name === name)?.value;
+    const holder = nodes.findLast((node) => propertyOf(node, "focused")?.value);
+    // In a grid, it points at the cell where the keys are.
+    const [cell = holder] = propertyOf(holder, "activedescendant")?.relatedNodes ?? [];
+    const node = nodes.find((each) => each.backendDOMNodeId === cell?.backendDOMNodeId);
+    const states = STATES.flatMap((name) => {
+      const value = propertyOf(node, name)?.value;
+      return value === undefined || value === "false" ? [] : `${value ? "" : "not "}${name}`;
+    });
+    return [node?.name?.value, node?.role?.value, ...states].join(", ").replaceAll("\u00AD", "");
+  };
+  const listen = async () => {
+    news.push(...(await page.evaluate(() => Reflect.get(globalThis, "takeNews")())));
+    return [await focused(), ...news];
+  };
+  /** All that is heard since the last key is this. */
+  const hear = async (...heard: readonly string[]) => {
+    await expect.poll(listen).toEqual(heard);
+    last = heard;
+  };
+  const goOn = async () => {
+    if (last) expect(await listen()).toEqual(last);
+    last = undefined;
+    news = [];
+  };
+
+  return {
+    hear,
+    async press(key: string, ...heard: readonly string[]): Promise<void> {
+      await goOn();
+      await page.keyboard.press(key);
+      await hear(...heard);
+    },
+    async type(text: string): Promise<void> {
+      await goOn();
+      await page.keyboard.type(text);
+    },
+    /** Goes on to what is named so. */
+    async find(name: string, key = "Tab"): Promise<void> {
+      await goOn();
+      for (let stops = 0; stops < MOST_STOPS; stops += 1) {
+        if ((await focused()).startsWith(name)) return;
+        await page.keyboard.press(key);
+      }
+      throw new Error(`Keys don't lead to ${name}.`);
+    },
+  };
+}
