@@ -80,13 +80,14 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Enter", "Filter, button");
   await press("Enter", "Filter, heading");
   await find("Store Alle");
-  await press("Enter", "Store, button");
+  await press("Enter", "Store, heading");
+  await press("Tab", "Store, button");
   await press("Tab", "Suche, button");
   await press("Enter", "Suche Store, textbox");
   await type("xyz");
   await press("Enter", "Suche: xyz, button", none);
   await press("Tab", "Löschen, button");
-  await press("Enter", "Store, button");
+  await press("Enter", "Store, heading");
   await find("Dublin");
   await press("Space", "Dublin, checkbox, checked", "Ausgewählt (1)");
   await find("Fertig");

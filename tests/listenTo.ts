@@ -3,6 +3,9 @@ import { expect } from "vitest";
 
 /** What is said of an element beside its name and its role. */
 const STATES = ["expanded", "checked", "pressed", "invalid"];
+/** A grid has the focus as a whole, and points at one of its cells. */
+const WHERE_KEYS_ARE = `(({ activeElement: element }) =>
+  document.getElementById(element.getAttribute("aria-activedescendant")) ?? element)(document)`;
 /** More stops than any page has. */
 const MOST_STOPS = 60;
 
@@ -44,18 +47,18 @@ export async function listenTo(page: Page) {
   let last: readonly string[] | undefined;
 
   const focused = async (): Promise<string> => {
-    const { nodes } = await session.send("Accessibility.getFullAXTree");
-    const propertyOf = (node: (typeof nodes)[number] | undefined, name: string) =>
-      node?.properties?.find((property) => property.name === name)?.value;
-    const holder = nodes.findLast((node) => propertyOf(node, "focused")?.value);
-    // In a grid, it points at the cell where the keys are.
-    const [cell = holder] = propertyOf(holder, "activedescendant")?.relatedNodes ?? [];
-    const node = nodes.find((each) => each.backendDOMNodeId === cell?.backendDOMNodeId);
-    const states = STATES.flatMap((name) => {
-      const value = propertyOf(node, name)?.value;
-      return value === undefined || value === "false" ? [] : `${value ? "" : "not "}${name}`;
+    const { result } = await session.send("Runtime.evaluate", { expression: WHERE_KEYS_ARE });
+    const { objectId = "" } = result;
+    const { nodes } = await session.send("Accessibility.getPartialAXTree", {
+      objectId,
+      fetchRelatives: false,
     });
-    return [node?.name?.value, node?.role?.value, ...states].join(", ").replaceAll("\u00AD", "");
+    const [{ name, role, properties = [] } = {}] = nodes;
+    const states = STATES.flatMap((state) => {
+      const value = properties.find((property) => property.name === state)?.value.value;
+      return value === undefined || value === "false" ? [] : `${value ? "" : "not "}${state}`;
+    });
+    return [name?.value, role?.value, ...states].join(", ").replaceAll("\u00AD", "");
   };
   const listen = async () => {
     news.push(...(await page.evaluate(() => Reflect.get(globalThis, "takeNews")())));

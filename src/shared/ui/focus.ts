@@ -46,14 +46,13 @@ export function focusPage(page: HTMLElement | null | undefined): void {
 
 /** Leads the focus to a heading. Keys stop there only this once. */
 export function focusTitle(title: HTMLElement): void {
-  if (!title.matches("button")) title.tabIndex = -1;
+  title.tabIndex = -1;
   title.focus({ preventScroll: true });
 }
 
 /** What can have a title. */
 const PARTS = ".card, dialog";
-/** In a search field the focus would call up the keyboard of a phone. */
-const TITLES = "h1, :is(h2, button).header-title";
+const TITLES = "h1, h2.header-title, .search-header-heading";
 
 /** Several pages may share the toolbar around them, and the title in it, unless they have their own. */
 function findTitle(part: Element | null | undefined): HTMLElement | undefined {
