@@ -89,7 +89,7 @@ function useTitleInTurn(
     // The list has given the focus back to its button or, if that is covered now, to the page around.
     const isFromList =
       activeElement?.matches(".widget-launcher-tray") || activeElement?.contains(cell.current);
-    const title = cell.current?.querySelector<HTMLElement>("h2");
+    const title = cell.current?.querySelector<HTMLElement>("h2.widget-title");
     if (hasTurned && isFromList && title) focusTitle(title);
   }, [shown]);
   return cell;

@@ -89,8 +89,8 @@ type PageState = {
 /**
  * Keyboards and screen readers go on from a page that has come. A message or the load mask gives the
  * focus back to where it was, which may be gone by then; so may a button whose toolbar has given way
- * to another. Or it is still there, as a way back is, and the new title would not be heard. The element is
- * a part of the page's card.
+ * to another. Or the button is still there, as a way back is, and nothing of the new page would be heard.
+ * The element is a part of the page's card.
  */
 export function useFocusedPage(
   isShown: boolean,
@@ -105,9 +105,10 @@ export function useFocusedPage(
     if (!isFree) return;
     const isNew = said.current.title !== title || said.current.subject !== subject;
     said.current = { title, subject };
-    // A list that has taken the focus has the same name.
-    const isHeard = document.activeElement?.ariaLabel?.startsWith(title ?? "");
-    if (isFocusLost() || (isNew && !isHeard)) focusPage(part.current?.parentElement);
+    const { activeElement: holder } = document;
+    // A list that has taken the focus has the same name. And nobody is called away from a dialog.
+    const isLeft = holder?.ariaLabel?.startsWith(title ?? "") || holder?.closest("dialog");
+    if (isFocusLost() || (isNew && !isLeft)) focusPage(part.current?.parentElement);
   }, [isFree, hasOtherBar, title, subject]);
   return part;
 }

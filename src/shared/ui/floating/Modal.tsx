@@ -32,7 +32,7 @@ export function Modal({
     const element = dialog.current;
     // The button that opened it may be gone by the end, as after a turn of the device.
     const around =
-      document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]:not(h1)");
+      document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]:not(h1, h2)");
     passFocus(() => {
       element?.showModal();
       // Browsers begin with a part that scrolls, although something in it can be used.
