@@ -80,7 +80,9 @@ test("whoever has rows can have them drawn", async () => {
   await userEvent.click(page.getByText("34"));
   expect(grid.taps).toEqual(["sales", "Lille"]);
   await userEvent.keyboard("{Shift>} {/Shift}");
-  await expect.poll(() => document.querySelector("[aria-selected]")?.ariaRowIndex).toBe("3");
+  await expect
+    .poll(() => document.querySelector("[role=row][aria-selected]")?.ariaRowIndex)
+    .toBe("3");
   grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();

@@ -307,7 +307,7 @@ test("a long press counts as one on a page that was too busy to notice", async (
 
 test("Shift and Space choose a row as a long press does", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
-  const chosen = () => document.querySelectorAll("[aria-selected]").length;
+  const chosen = () => document.querySelectorAll("[role=row][aria-selected]").length;
   await userEvent.keyboard("{Tab}{Shift>} {/Shift}");
   await expect.poll(chosen).toBe(1);
   await userEvent.keyboard("{ArrowDown}{Shift>} {/Shift}");

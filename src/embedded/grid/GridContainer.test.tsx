@@ -169,6 +169,27 @@ test("keys open members, and a digit begins to edit a figure that may be", async
   expect(grid.rows.lines[1]?.row?.own).toBe("5");
 });
 
+test("the name of a row tells what the keys have done to all of it", async () => {
+  const records = makeSwapGrid().records.map((record) => ({ ...record, checked: false }));
+  const { grid } = await show({}, { records });
+  const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
+  const readCurrent = () => {
+    const cell = document.getElementById(scroller?.getAttribute("aria-activedescendant") ?? "");
+    return [cell?.ariaSelected, cell?.ariaCurrent, cell?.ariaExpanded];
+  };
+  scroller?.focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  expect(readCurrent()).toEqual(["false", null, null]);
+  await userEvent.keyboard(" ");
+  await expect.poll(readCurrent).toEqual(["true", null, null]);
+  grid.select(grid.rows.lines[2]);
+  await expect.poll(readCurrent).toEqual(["true", "true", null]);
+  await userEvent.keyboard("{ArrowUp}");
+  expect(readCurrent()).toEqual(["false", null, "false"]);
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.poll(readCurrent).toEqual(["false", null, "true"]);
+});
+
 test("a figure that is being entered stays with its member, wherever an answer puts that", async () => {
   const { grid } = await show();
   const end = grid.attach();

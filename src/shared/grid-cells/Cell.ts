@@ -1,4 +1,5 @@
 import type { CellLook, PaneColumn } from "./CellTable.ts";
+import { NO_STATES, type RowStates, tellStates } from "./rowStates.ts";
 
 /**
  * An element that shows one value after the other, and touches the page only where they differ.
@@ -11,7 +12,7 @@ export class Cell<Look extends CellLook = CellLook> {
   #className = "";
   #style = "";
   #column: PaneColumn | undefined;
-  #isOpen: boolean | undefined;
+  #states = NO_STATES;
   /** The column's place in the table; below zero while the cell shows none. */
   position = -1;
 
@@ -24,17 +25,16 @@ export class Cell<Look extends CellLook = CellLook> {
     this.#draw(column, look);
   }
 
-  /** Keys stop at cells, so the name of a row tells whether that is open. */
-  tellOpen(isOpen: boolean | undefined): void {
-    if (isOpen === this.#isOpen) return;
-    this.#isOpen = isOpen;
-    this.element.ariaExpanded = isOpen === undefined ? null : String(isOpen);
+  /** Keys stop at cells, so the name of a row tells what holds for all of it. */
+  tellRow(states: RowStates): void {
+    tellStates(this.element, states, this.#states);
+    this.#states = states;
   }
 
   clear(): void {
     this.position = -1;
     if (!this.#column) return;
-    this.tellOpen(undefined);
+    this.tellRow(NO_STATES);
     this.drawParts(undefined);
     this.#draw(this.#column, NOTHING);
     // Screen readers would count it among the cells of its row.

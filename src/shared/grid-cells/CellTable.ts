@@ -23,6 +23,8 @@ export interface RowLook {
   readonly level?: number | undefined;
   /** Undefined for a row that can't be opened. */
   readonly isExpanded?: boolean | undefined;
+  /** Undefined for a row without a box. */
+  readonly isChecked?: boolean | undefined;
 }
 
 /** What a pane shows, and how: panes know neither what a row nor what a column is. */

@@ -1,6 +1,7 @@
 import type { Cell } from "./Cell.ts";
 import type { Range } from "./CellPane.ts";
 import type { CellLook, CellTable, PaneColumn, RowLook } from "./CellTable.ts";
+import { NO_STATES, tellStates } from "./rowStates.ts";
 
 /** An element that shows one row after the other. */
 export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
@@ -35,7 +36,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
       if (!column || (!isNew && cell.position === position)) continue;
       const look = table.describeCell(row, column);
       if (look) cell.show(column, look);
-      cell.tellOpen(column.isRowHeader ? this.#look.isExpanded : undefined);
+      cell.tellRow(column.isRowHeader ? this.#look : NO_STATES);
       if (cell.position !== position) {
         cell.position = position;
         cell.element.ariaColIndex = String(table.columnsBefore + position + 1);
@@ -82,13 +83,10 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     this.#look = look;
     if (look.className !== known.className) this.element.className = look.className;
     if (this.#isLent) return;
-    const { isSelected, level, isExpanded } = look;
+    const { level } = look;
     this.element.ariaRowIndex = String(table.rowsBefore + index + 1);
     if (level !== known.level) this.element.ariaLevel = level ? String(level) : null;
-    if (isExpanded !== known.isExpanded) {
-      this.element.ariaExpanded = isExpanded === undefined ? null : String(isExpanded);
-    }
-    if (isSelected !== known.isSelected) this.element.ariaSelected = isSelected ? "true" : null;
+    tellStates(this.element, look, known);
   }
 
   #cellFor(position: number, table: CellTable<Row, Column, Look>): Cell<Look> {

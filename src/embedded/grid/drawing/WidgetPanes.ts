@@ -243,5 +243,6 @@ function describeRow(line: GridLine, isSelected: boolean, isGroup: boolean) {
     isSelected,
     level: line.level,
     isExpanded: isGroup ? line.isOpen : undefined,
+    isChecked: line.isChecked,
   };
 }
