@@ -142,7 +142,7 @@ test("another widget in the same place shows its own rows, and its ticks are its
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
 });
 
-test("keys open members, and a digit begins to edit a figure that may be", async () => {
+test("keys open members, and Enter or a digit begins to edit a figure that may be", async () => {
   const onEdited = vi.fn();
   const { grid, getDataHandlerData } = await show({ onEdited });
   const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
@@ -154,7 +154,9 @@ test("keys open members, and a digit begins to edit a figure that may be", async
   expect(getDataHandlerData).toHaveBeenCalledTimes(1);
 
   await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowRight}");
-  await userEvent.keyboard("7{Enter}");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("textbox", { name: "Forecast" })).toHaveValue("5");
+  await userEvent.keyboard("{Escape}7{Enter}");
   expect(onEdited.mock.calls.map(([place, value]) => [place.line.row.rowId, value])).toEqual([
     ["r1", 7],
   ]);

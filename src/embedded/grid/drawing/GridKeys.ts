@@ -65,6 +65,7 @@ export class GridKeys implements KeyedGrid {
   #act({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
     if (!cell || ctrlKey) return false;
     const place = this.#panes.find(cell);
+    if (place && this.#edit(place, cell, key)) return true;
     const { line } = place ?? {};
     const isName = place?.def.kind === "member";
     if (key === "Enter") click(cell);
@@ -72,7 +73,7 @@ export class GridKeys implements KeyedGrid {
     else if (key === "ArrowRight" && isName && line && this.#canOpen(line))
       this.#grid.openRows.toggle(line);
     else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.openRows.toggle(line);
-    else return place !== undefined && this.#edit(place, cell, key);
+    else return false;
     return true;
   }
 
