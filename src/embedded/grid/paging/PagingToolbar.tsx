@@ -29,6 +29,7 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   // The button that leads to the last page can't be pressed there.
   const panel = useRef<HTMLDivElement>(null);
   useHeldFocus(panel);
+  const { isLoading } = proxy;
   const pages = proxy.getTotalPages();
   const page = proxy.getCurrentPage();
   const first = proxy.getPageSize() * page + 1;
@@ -42,10 +43,10 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   };
   return (
     <div ref={panel} className="paging-panel">
-      <span className="paging-rows">
-        <b>{formatCount(first)}</b> {texts.PAGING_TO}{" "}
-        <b>{proxy.isLoading ? "?" : formatCount(last)}</b> {texts.PAGING_OF}{" "}
-        <b>{formatCount(count)}</b>
+      {/* Screen readers hear of the rows that have come, not of those that are on their way. */}
+      <span className="paging-rows" aria-live={isLoading ? "off" : "polite"} aria-atomic>
+        <b>{formatCount(first)}</b> {texts.PAGING_TO} <b>{isLoading ? "?" : formatCount(last)}</b>{" "}
+        {texts.PAGING_OF} <b>{formatCount(count)}</b>
       </span>
       {draw("first.svg", texts.FIRST_PAGE, 0, page === 0)}
       {draw("previous.svg", texts.PREVIOUS_PAGE, page - 1, page === 0)}
