@@ -3,7 +3,6 @@ import { join, resolve } from "node:path";
 import { expect, test } from "vitest";
 import { loadEmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
 import { english as embeddedEnglish } from "../src/embedded/text/english.ts";
-import { untranslated as embeddedUntranslated } from "../src/embedded/text/untranslated.ts";
 import { languageOptions, loadTexts } from "../src/shared/text/texts.ts";
 
 const SOURCE = resolve(import.meta.dirname, "../src");
@@ -49,12 +48,12 @@ test("the phone client carries no text that it never shows", async () => {
 
 test("the embedded views carry no text of their own that they never show", () => {
   const names = namesIn(/^embedded\/(?!text\/)/);
-  const own = Object.keys({ ...embeddedEnglish, ...embeddedUntranslated });
+  const own = Object.keys(embeddedEnglish);
   expect(own.filter((key) => !names.has(key))).toEqual([]);
 });
 
 test("no text is both shared and the embedded views' own", async () => {
   const shared = await loadTexts("english");
-  const own = Object.keys({ ...embeddedEnglish, ...embeddedUntranslated });
+  const own = Object.keys(embeddedEnglish);
   expect(own.filter((key) => key in shared)).toEqual([]);
 });

@@ -1,7 +1,9 @@
 import { html } from "@codemirror/lang-html";
+import { EditorState } from "@codemirror/state";
 import { basicSetup, EditorView } from "codemirror";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import "./code-editor.css";
 
 type Props = {
@@ -28,7 +30,7 @@ const looks = EditorView.theme({
 
 /** Edits markup as it is written. */
 export function CodeEditor({ content, onChange }: Props) {
-  const { CONTENT_CODE: label } = useEmbeddedTexts();
+  const texts = useEmbeddedTexts();
   const place = useRef<HTMLDivElement>(null);
   const [original] = useState(content);
   const report = useEffectEvent(onChange);
@@ -46,13 +48,49 @@ export function CodeEditor({ content, onChange }: Props) {
         html(),
         EditorView.lineWrapping,
         looks,
-        EditorView.contentAttributes.of({ "aria-label": label }),
+        EditorView.contentAttributes.of({ "aria-label": texts.CONTENT_CODE }),
+        EditorState.phrases.of(translate(texts)),
         EditorView.updateListener.of(({ docChanged, state }) => {
           if (docChanged) report(state.doc.toString());
         }),
       ],
     });
     return () => view.destroy();
-  }, [original, label]);
+  }, [original, texts]);
   return <div ref={place} className="code-editor" />;
+}
+
+/** What the package says itself, by its own English words. */
+function translate(texts: EmbeddedTexts): Readonly<Record<string, string>> {
+  return {
+    Find: texts.CODE_FIND,
+    Replace: texts.CODE_REPLACE_WITH,
+    next: texts.CODE_NEXT,
+    previous: texts.CODE_PREVIOUS,
+    all: texts.ALL,
+    "match case": texts.CODE_MATCH_CASE,
+    regexp: texts.CODE_REGEXP,
+    "by word": texts.CODE_BY_WORD,
+    replace: texts.CODE_REPLACE,
+    "replace all": texts.CODE_REPLACE_ALL,
+    close: texts.IDS_ST_CLOSE_C,
+    "current match": texts.CODE_CURRENT_MATCH,
+    "on line": texts.CODE_ON_LINE,
+    "replaced match on line $": texts.CODE_REPLACED_ONE.replace("{0}", "$"),
+    "replaced $ matches": texts.CODE_REPLACED_MANY.replace("{0}", "$"),
+    "Go to line": texts.CODE_GO_TO_LINE,
+    go: texts.CODE_GO,
+    "Fold line": texts.CODE_FOLD,
+    "Unfold line": texts.CODE_UNFOLD,
+    unfold: texts.CODE_UNFOLD,
+    "folded code": texts.CODE_FOLDED,
+    "Folded lines": texts.CODE_FOLDED_LINES,
+    "Unfolded lines": texts.CODE_UNFOLDED_LINES,
+    to: texts.PAGING_TO,
+    Completions: texts.CODE_COMPLETIONS,
+    "Selection deleted": texts.CODE_DELETED,
+    "Control character": texts.CODE_CONTROL_CHARACTER,
+    Diagnostics: texts.CODE_PROBLEMS,
+    "No diagnostics": texts.CODE_NO_PROBLEMS,
+  };
 }

@@ -83,6 +83,37 @@ test("one or several are chosen by keyboard alone", async () => {
   expect(chooseAll.mock.calls[0]?.[0]).toEqual([options[0], options[2]]);
 });
 
+const REGIONS = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
+
+function RegionChoice() {
+  const [value, setValue] = useState<readonly (typeof REGIONS)[number][]>(REGIONS.slice(0, 1));
+  return (
+    <MultiSelect label="Region" options={REGIONS} value={value} onSelectionChange={setValue} />
+  );
+}
+
+test("in a German page, listeners hear in German what lists find, take and give back", async () => {
+  await render(
+    <EmbeddedTextsProvider texts={await loadEmbeddedTexts("german")}>
+      <RegionChoice />
+    </EmbeddedTextsProvider>,
+  );
+  const said = page.getByRole("log");
+  const steps = [
+    ["{Tab}{ArrowDown}", ""],
+    ["ib", "Treffer: 1"],
+    ["x", "Keine Ergebnisse für diese Suche gefunden."],
+    ["{Backspace}{Enter}", "Iberia"],
+    ["{Escape}{ArrowLeft}{ArrowLeft}", "IberiaBenelux"],
+    ["{Backspace}", "Entfernt: Benelux"],
+  ] as const;
+  for (const [keys, text] of steps) {
+    await userEvent.keyboard(keys);
+    await expect.poll(() => said.element().textContent, { message: keys }).toBe(text);
+  }
+  await expect.element(page.getByRole("button", { name: "Entfernen Iberia" })).toBeVisible();
+});
+
 test("one sees that the keys are meant for a list", async () => {
   await draw(<Select label="One" options={[]} className="reached" />);
   const control = () => document.querySelector(".reached > [class*=__control]") as Element;

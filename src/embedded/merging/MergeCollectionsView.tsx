@@ -69,7 +69,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
       </p>
       <SimpleListView
         className="collections-to-merge-list"
-        label={texts.COLLECTIONS}
+        label={texts.MERGE_COLLECTIONS}
         items={state.entries}
         cellRenderer={(entry) => (
           <Checkbox

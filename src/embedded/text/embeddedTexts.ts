@@ -1,9 +1,8 @@
 import { type Language, languageOf, loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { english, type TextKey } from "./english.ts";
-import { untranslated } from "./untranslated.ts";
 
 /** Everything the embedded views say, in one language: their own texts and the shared ones. */
-export type EmbeddedTexts = Texts & Readonly<Record<TextKey | keyof typeof untranslated, string>>;
+export type EmbeddedTexts = Texts & Readonly<Record<TextKey, string>>;
 
 const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
   english: async () => english,
@@ -18,5 +17,5 @@ const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>
 /** Loads the texts of one language only; one that nobody speaks here gives English. */
 export async function loadEmbeddedTexts(language: string): Promise<EmbeddedTexts> {
   const [shared, own] = await Promise.all([loadTexts(language), loaders[languageOf(language)]()]);
-  return { ...shared, ...untranslated, ...own };
+  return { ...shared, ...own };
 }

@@ -91,7 +91,7 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
 function modesOf(texts: EmbeddedTexts, canBeSource: boolean): readonly Option<LinkingMode>[] {
   const source = { value: LINKING_MODE.source, label: texts.WIDGET_LINKING_SOURCE_WIDGET };
   return [
-    { value: LINKING_MODE.none, label: texts.PLEASE_SELECT, isDisabled: true },
+    { value: LINKING_MODE.none, label: texts.WIDGET_LINKING_NO_MODE, isDisabled: true },
     ...(canBeSource ? [source] : []),
     { value: LINKING_MODE.filtered, label: texts.WIDGET_LINKING_FILTERED_WIDGET },
   ];

@@ -1,14 +1,19 @@
 import { compareStructural } from "mobx";
 import { type KeyboardEventHandler, type ReactNode, useMemo, useState } from "react";
 import ReactSelect, {
+  type AriaLiveMessages,
   type CSSObjectWithLabel,
+  components,
   type FormatOptionLabelMeta,
   type GroupBase,
   type MenuPlacement,
   type MenuPosition,
+  type MultiValueRemoveProps,
 } from "react-select";
+import { format } from "../../../shared/text/texts.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { fold } from "./fold.ts";
 import { OptionLayer } from "./OptionLayer.tsx";
 import { OptionList } from "./OptionList.tsx";
@@ -103,12 +108,21 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
       <ReactSelect<Given, true, GroupBase<Given>>
         {...usePackageProps(others)}
         isMulti
+        components={{ ...COMPONENTS, MultiValueRemove: RemoveButton }}
         closeMenuOnSelect={false}
         value={value}
         onChange={onSelectionChange}
       />
     </PackageStyles>
   );
+}
+
+const COMPONENTS = { MenuList: OptionList, MenuPortal: OptionLayer };
+
+function RemoveButton<Given extends Option<unknown>>(props: MultiValueRemoveProps<Given, true>) {
+  const { IDS_BTN_REMOVE_R: remove } = useEmbeddedTexts();
+  const innerProps = { ...props.innerProps, "aria-label": `${remove} ${props.data.label}` };
+  return <components.MultiValueRemove {...props} innerProps={innerProps} />;
 }
 
 /** Of each option, as there may be thousands, which are all compared at each key. */
@@ -165,17 +179,9 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
       return inputValue === "" ? texts.NO_DATA_AVAILABLE : texts.MEMBER_SEARCH_NO_RESULTS;
     },
     loadingMessage: () => texts.LOADING,
-    // The package's own words are English. What else they say, roles and states tell.
-    screenReaderStatus: ({ count }: { count: number }) =>
-      count === 0 ? texts.MEMBER_SEARCH_NO_RESULTS : String(count),
-    ariaLiveMessages: {
-      guidance: () => "",
-      onFocus: () => "",
-      onChange: ({ label = "", labels = [] }: { label?: string; labels?: readonly string[] }) =>
-        label || labels.join(", "),
-    },
+    ariaLiveMessages: makeMessages(texts, typed === "" ? undefined : listAll(found).length),
     filterOption: null,
-    components: { MenuList: OptionList, MenuPortal: OptionLayer },
+    components: COMPONENTS,
     // Laptops with a touch screen have keys as well.
     blurInputOnSelect: false,
     ...others,
@@ -195,6 +201,29 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
       control: ({ outline: _, ...base }: CSSObjectWithLabel) => base,
     },
   };
+}
+
+/**
+ * What screen readers hear beyond roles and states, in place of the package's own English sentences.
+ * The number of options found is undefined while nobody looks for one.
+ */
+function makeMessages<Given>(texts: EmbeddedTexts, found: number | undefined) {
+  const messages: AriaLiveMessages<Given, boolean, GroupBase<Given>> = {
+    guidance({ context }) {
+      if (context !== "menu" || found === undefined) return "";
+      return found === 0 ? texts.MEMBER_SEARCH_NO_RESULTS : format(texts.OPTIONS_FOUND, found);
+    },
+    onFilter: () => "",
+    // Chosen values have no role, and on Apple's devices the package leaves out which option is meant.
+    onFocus: ({ context, isAppleDevice, label = "" }) =>
+      context === "value" || isAppleDevice ? label : "",
+    onChange({ action, label, labels }) {
+      const names = label || labels.join(", ");
+      const isRemoved = /^(?:deselect|remove|pop|clear)/.test(action);
+      return isRemoved && names ? format(texts.OPTION_REMOVED, names) : names;
+    },
+  };
+  return messages;
 }
 
 function findOption<Given extends Option<unknown>>(
