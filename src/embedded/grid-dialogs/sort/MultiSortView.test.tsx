@@ -12,7 +12,7 @@ const sortInfo = {
   sorts: names.map((dataIndex) => ({ dataIndex, direction: "descending" })),
 };
 
-test("rows are moved and deleted by keyboard alone", async () => {
+test("rows are added, moved and deleted by keyboard alone", async () => {
   const close = vi.fn();
   const hostContainer = { onCalloutCancel: close, addDialog: vi.fn(), getEl: vi.fn() };
   await render(
@@ -32,6 +32,11 @@ test("rows are moved and deleted by keyboard alone", async () => {
   // Over the field and its direction to the button that deletes.
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(listNames).toEqual(moved.slice(0, 2));
+  // From the button that adds, where one stands now, into the new row.
+  await userEvent.keyboard("{Enter}{ArrowDown}");
+  await expect.element(page.getByRole("option")).toHaveTextContent("Sales (2026)");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(listNames).toEqual(moved);
   await userEvent.keyboard("{Escape}");
   await page.getByRole("button", { name: "Discard" }).click();
   expect(close).toHaveBeenCalledOnce();

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { DragHandle, Reorder } from "../../../shared/ui/reorder/Reorder.tsx";
 import { Button } from "../../controls/Button.tsx";
 import { Checkbox } from "../../controls/choices/Checkbox.tsx";
@@ -18,6 +18,18 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
   const axis = useRef<HTMLElement>(null);
   const isColumns = axisIndex === COLUMN_AXIS;
   const isHidden = isColumns && state.isColumnSortHidden;
+  const sorts = state.rowsOf(axisIndex);
+  const isAdding = useRef(false);
+  useLayoutEffect(() => {
+    if (!isAdding.current) return;
+    isAdding.current = false;
+    const fields = axis.current?.querySelectorAll<HTMLElement>(".multi-sort-field-select input");
+    fields?.[sorts.length - 1]?.focus();
+  }, [sorts.length]);
+  const add = () => {
+    isAdding.current = true;
+    state.addSort(axisIndex);
+  };
   const remove = (sort: Sort) => {
     // The button that has the focus goes with its row.
     axis.current?.querySelector<HTMLElement>(".add-btn")?.focus();
@@ -41,7 +53,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
       )}
       <div className="axis-sorts" data-hidden={isHidden || undefined}>
         <Reorder onMove={(from, to) => state.updateSortLocation(axisIndex, from, to)}>
-          {state.rowsOf(axisIndex).map((sort, index) => (
+          {sorts.map((sort, index) => (
             <SortRow
               // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
               key={index}
@@ -53,13 +65,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
           ))}
         </Reorder>
         <div className="multi-sort-add-btn">
-          <Button
-            ui="green"
-            className="add-btn"
-            text={texts.ADD_SORT}
-            isRepeatable
-            handler={() => state.addSort(axisIndex)}
-          />
+          <Button ui="green" className="add-btn" text={texts.ADD_SORT} isRepeatable handler={add} />
         </div>
       </div>
     </section>
@@ -84,7 +90,7 @@ const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowP
         options={options}
         value={chosen ?? null}
         formatOptionLabel={({ field }, { context }) =>
-          context === "value" ? nameField(field) : field.text
+          context === "value" ? nameField(field) : <GroupedField field={field} />
         }
         onSelectionChange={({ field }) => state.updateSort(sort, field)}
       />
@@ -108,6 +114,16 @@ const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowP
     </div>
   );
 });
+
+/** Several groups may have fields of one name. What stands above them is only seen. */
+function GroupedField({ field: { text, groupName } }: { field: SortableField }) {
+  return (
+    <>
+      {text}
+      {groupName && <span className="unseen"> ({groupName})</span>}
+    </>
+  );
+}
 
 /** In the order in which the groups first occur. */
 function groupFields(fields: readonly SortableField[]) {
