@@ -72,16 +72,23 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
           handler={add}
         />
       </div>
-      {filter.rows.map((row) => (
-        <MeasureCriteria key={row.id} filter={filter} row={row} onDelete={() => deleteRule(row)} />
+      {filter.rows.map((row, index) => (
+        <MeasureCriteria
+          key={row.id}
+          filter={filter}
+          row={row}
+          place={index + 1}
+          onDelete={() => deleteRule(row)}
+        />
       ))}
     </div>
   );
 });
 
-type RowProps = { filter: DynamicFilter; row: RuleRow; onDelete: () => void };
+type RowProps = { filter: DynamicFilter; row: RuleRow; place: number; onDelete: () => void };
 
-const MeasureCriteria = observer(function MeasureCriteria({ filter, row, onDelete }: RowProps) {
+const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
+  const { filter, row, place, onDelete } = props;
   const texts = useEmbeddedTexts();
   const { rule } = row;
   const { tested } = rule;
@@ -96,7 +103,7 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row, onDelet
   const change = (changed: Partial<Rule>) =>
     filter.changeRule(row, (current) => ({ ...current, ...changed }));
   return (
-    <div className="cb-measure-criteria">
+    <fieldset className="cb-measure-criteria" aria-label={String(place)}>
       <div className={classNames("cb-btn-delete", !canDelete && "hidden")}>
         <IconButton
           src="trashcang.svg"
@@ -158,7 +165,7 @@ const MeasureCriteria = observer(function MeasureCriteria({ filter, row, onDelet
           {texts.MEASURE_NOT_IN_CUBE} ({filter.key?.label ?? texts.IDS_ST_KEY_LIST_NONE})
         </p>
       )}
-    </div>
+    </fieldset>
   );
 });
 

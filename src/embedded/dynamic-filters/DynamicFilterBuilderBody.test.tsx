@@ -40,6 +40,8 @@ test("rules are made, deleted and applied by keyboard alone", async () => {
   await expect.element(values).toHaveValue("1");
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(() => values.elements().length).toBe(2);
+  const second = page.getByRole("group", { name: "2" });
+  await expect.element(second.getByRole("combobox", { name: "Measure" })).toHaveFocus();
   // One goes on in the new rule and, once that is gone, in its neighbour.
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
   await expect.poll(() => values.elements().length).toBe(1);
