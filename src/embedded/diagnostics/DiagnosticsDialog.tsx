@@ -44,6 +44,9 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
       }
     >
       <TraceTable diagnostics={diagnostics} />
+      <span className="unseen" role="status">
+        {diagnostics.copiedId && <span key={diagnostics.copiedId}>{texts.TRACE_COPIED}</span>}
+      </span>
     </DialogFrame>
   );
 });
@@ -100,11 +103,12 @@ const TraceCells = observer(function TraceCells({ trace, diagnostics }: CellProp
   const isCopied = diagnostics.copiedId === traceId;
   return (
     <>
-      <td aria-live="polite">
+      <td>
         {/* Always the same button, as it has the focus. */}
         <button
           type="button"
           className={isCopied ? "diagnostics-copied" : "diagnostics-trace"}
+          aria-label={traceId}
           onClick={() => diagnostics.copy(traceId)}
         >
           {isCopied ? texts.TRACE_COPIED : traceId}
