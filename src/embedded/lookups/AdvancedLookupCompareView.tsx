@@ -37,6 +37,7 @@ export function AdvancedLookupCompareView(props: Props) {
     value: String(key),
     label: value,
   }));
+  const chosen = options.find(({ value }) => value === String(id)) ?? null;
   return (
     <DialogFrame
       className="advanced-lookup-compare-view"
@@ -61,10 +62,10 @@ export function AdvancedLookupCompareView(props: Props) {
         className="advanced-lookup-compare-selector"
         label={texts.ADVANCED_LOOKUP_COMPARE_VIEW}
         options={options}
-        value={options.find(({ value }) => value === String(id)) ?? null}
+        value={chosen}
         onSelectionChange={({ value }) => setId(value)}
       />
-      {hasEntries && <LookupGrid entries={found} />}
+      {hasEntries && <LookupGrid label={chosen?.label ?? texts.DATE_MATCH} entries={found} />}
       <MessagePanel
         text={texts.NO_MAPPINGS_FOR_ADVANCED_LOOKUP}
         isHidden={hasEntries || !advancedLookups}

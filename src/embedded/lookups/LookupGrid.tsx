@@ -8,10 +8,16 @@ const ROW_PX = 24;
 /** Most windows are no higher. */
 const ROOM_PX = 600;
 
+type Props = {
+  /** Names the list. */
+  label: string;
+  entries: readonly LookupEntry[];
+};
+
 /** The dates of many years. */
-export function LookupGrid({ entries }: { entries: readonly LookupEntry[] }) {
+export function LookupGrid({ label, entries }: Props) {
   const texts = useEmbeddedTexts();
-  const grid = useRef<HTMLDivElement>(null);
+  const grid = useRef<HTMLElement>(null);
   const { rows, gapBelowPx } = useRowsInView({
     count: entries.length,
     heightPx: ROW_PX,
@@ -21,7 +27,7 @@ export function LookupGrid({ entries }: { entries: readonly LookupEntry[] }) {
   });
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
-    <div ref={grid} className="advanced-lookup-compare-grid" tabIndex={0}>
+    <section ref={grid} className="advanced-lookup-compare-grid" aria-label={label} tabIndex={0}>
       <table aria-rowcount={entries.length + 1}>
         <thead>
           <tr>
@@ -43,6 +49,6 @@ export function LookupGrid({ entries }: { entries: readonly LookupEntry[] }) {
         </tbody>
       </table>
       {entries.length === 0 && <p role="status">{texts.NO_DATA_AVAILABLE}</p>}
-    </div>
+    </section>
   );
 }
