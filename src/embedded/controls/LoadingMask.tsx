@@ -11,7 +11,7 @@ export function LoadingMask({ isShown }: { isShown: boolean }) {
       <span aria-hidden="true">
         <LoadingDots />
       </span>
-      {texts.LOADING}
+      <span className="embedded-loading-words">{texts.LOADING}</span>
     </div>
   );
 }
