@@ -53,7 +53,7 @@ export function installServices(viewer: Viewer): void {
 function listen(viewer: Viewer): void {
   const { events } = viewer;
   events.on("error", ({ msg }) => viewer.messages.fail(msg));
-  events.on("confirm", (message, answer) => {
+  events.on("confirm", ({ msg: message, fn: answer }) => {
     viewer.windows.openDialog({ type: "confirm", message, answer });
   });
   events.on("processDashboardContext", viewer.takeContext);

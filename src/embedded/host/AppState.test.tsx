@@ -81,9 +81,9 @@ test.each([
   const selectWidget = vi.fn();
   vi.stubGlobal("orvane", {
     GlobalEvents: {
-      fireEvent(_: "confirm", message: string, reply: (button: string) => void) {
-        messages.push(message);
-        reply(answer);
+      fireEvent(_: "confirm", { msg, fn }: { msg: string; fn(button: string): void }) {
+        messages.push(msg);
+        fn(answer);
       },
     },
   });

@@ -61,9 +61,10 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
     const remove = (id: WidgetId) => invokeApi("removeWidget", id, () => invokeApi("selectWidget"));
     const closeWidget = (id: WidgetId) => {
       if (!isConfirmingClose()) return remove(id);
-      tellPage("confirm", getResourceText("CONFIRM_CLOSE_WIDGET"), (button) => {
+      const fn = (button: string) => {
         if (button === "ok") remove(id);
-      });
+      };
+      tellPage("confirm", { msg: getResourceText("CONFIRM_CLOSE_WIDGET"), fn });
     };
     const view = { selectedWidgetId: selected, selectWidget, closeWidget };
     return { dashboardRecord: record, invokeApi, view };

@@ -144,7 +144,7 @@ export interface HostEvents {
   importdashboardfinished: [];
   mergecollectionsreadytosave: [merged: object];
   /** Asks the user, and answers "ok" if he or she agrees. */
-  confirm: [message: string, answer: (button: string) => void];
+  confirm: [question: { readonly msg: string; readonly fn: (button: string) => void }];
   /** The id of another dashboard to import from. */
   dashboardimportchanged: [id: string];
   /** How high a dialog can be now, in pixels. */
