@@ -1,8 +1,9 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import type { HiddenSums } from "./state/GridStateValue.ts";
+import type { Wish } from "./state/Wishes.ts";
 
-interface Options {
+interface Options extends Pick<Wish, "explain"> {
   readonly action?: string;
   /** Sums that are to be hidden, or shown, before the answer has come. */
   readonly hidden?: HiddenSums;
@@ -15,12 +16,13 @@ interface Options {
 export function changeGrid(
   { host, source, wishes }: GridWidget,
   fields: JsonObject,
-  { action = "updateWidgetContext", hidden = {} }: Options = {},
+  { action = "updateWidgetContext", hidden = {}, explain }: Options = {},
 ): Promise<boolean> {
   const { widgetId } = host;
   const isSetting = "properties" in fields || "sort" in fields;
   return wishes.add({
     hidden,
+    explain,
     // Other changes would be undone the second time, or done twice.
     describe: (isRepeated) =>
       isRepeated && !isSetting ? source.describeAll() : { action, widgetId, ...fields },

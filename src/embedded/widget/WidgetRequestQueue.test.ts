@@ -77,6 +77,14 @@ test.each([
   expect(busy).toEqual([true, false]);
 });
 
+test("a window that explains a refusal itself does so in place of the page", async () => {
+  const explain = vi.fn();
+  const refused = makeQueue().addRequestToQueue({ action: "header" }, { explain });
+  sent[0]?.answer(Response.json({ message: "Too long." }));
+  await refused;
+  expect([explain.mock.calls, messages]).toEqual([[["Too long."]], []]);
+});
+
 test.each([
   { action: "userColumnResized" },
   { action: "resetUserColumnSize" },

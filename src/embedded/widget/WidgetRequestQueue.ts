@@ -13,7 +13,9 @@ export interface HandlerRequest {
 
 export interface RequestOptions {
   /** The widget can be used meanwhile, and tells itself what is still to come. */
-  readonly isQuiet?: boolean;
+  readonly isQuiet?: boolean | undefined;
+  /** Tells the user in place of the page why nothing came of it. */
+  readonly explain?: ((reason: string) => void) | undefined;
 }
 
 interface Entry extends RequestOptions {
@@ -70,7 +72,8 @@ export class WidgetRequestQueue {
   }
 }
 
-async function send(address: string, { request, sid }: Entry): Promise<JsonObject | undefined> {
+async function send(address: string, entry: Entry): Promise<JsonObject | undefined> {
+  const { request } = entry;
   try {
     const response = await fetch(`${address}?_dc=${Date.now()}`, {
       method: "POST",
@@ -86,9 +89,9 @@ async function send(address: string, { request, sid }: Entry): Promise<JsonObjec
       if (isObject(data) && !refusal) return data;
     }
     if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
-    tell(sid, refusal);
+    tell(entry, refusal);
   } catch {
-    tell(sid, getResourceText("SERVER_UNABLE_TO_RESPOND"));
+    tell(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }
   return undefined;
 }
@@ -100,10 +103,14 @@ function isNote({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
 }
 
 /** Whoever has opened another dashboard since has no use for it. */
-function tell(sid: Entry["sid"], message = getResourceText("UNEXPECTED_UNKNOWN_ERROR")): void {
+function tell(
+  { sid, explain }: Entry,
+  message = getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
+): void {
   if (sid !== getSid()) return;
   try {
-    tellPage("error", { msg: message });
+    if (explain) explain(message);
+    else tellPage("error", { msg: message });
   } catch (error) {
     // A fault of the page must not hold up what waits behind.
     reportError(error);

@@ -105,9 +105,13 @@ export function openHeader({ grid, target }: MenuCall): void {
       widgetType: widgetRecord.get("type"),
       customHeaderConfiguration: JSON.stringify(configuration),
     };
-    const isSaved = await changeGrid(grid, fields, { action: "setCustomDateHeader" });
-    // The window stays open, and says so.
-    if (!isSaved) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
+    let reason = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
+    const explain = (given: string) => {
+      reason = given;
+    };
+    const isSaved = await changeGrid(grid, fields, { action: "setCustomDateHeader", explain });
+    // The window stays open, and says why.
+    if (!isSaved) refuse(reason);
   };
   const dialog = createDialog(
     "HeaderCustomizationDialog",

@@ -2,7 +2,7 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { getSid } from "../../host/page.ts";
 import { type Applied, hearApplied } from "../../host/widgets.ts";
-import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
+import type { HandlerRequest, RequestOptions } from "../../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "../GridHost.ts";
 import type { HiddenSums, SumFlag } from "./GridStateValue.ts";
 import { LateAnswers } from "./LateAnswers.ts";
@@ -16,9 +16,7 @@ interface RowMarks {
 }
 
 /** One thing that the user has done, or that the grid needs to show. */
-export interface Wish {
-  /** The widget can be used meanwhile. */
-  readonly isQuiet?: boolean;
+export interface Wish extends RequestOptions {
   readonly sort?: Sort;
   readonly page?: number;
   readonly rows?: RowMarks;
@@ -126,11 +124,11 @@ export class Wishes {
   }
 
   /** Tells as well what the page has shown of the widget until the answer came. */
-  async #request(request: HandlerRequest, { isQuiet }: Wish) {
+  async #request(request: HandlerRequest, { isQuiet, explain }: Wish) {
     const { widgetRecord, getDataHandlerData } = this.#host;
     const since: Applied[] = [];
     const endHearing = hearApplied(widgetRecord, (applied) => since.push(applied));
-    const answer = await getDataHandlerData(request, isQuiet ? { isQuiet } : {});
+    const answer = await getDataHandlerData(request, { isQuiet, explain });
     endHearing();
     return { answer, since: since.filter((applied) => mayOutdate(applied, answer)) };
   }
