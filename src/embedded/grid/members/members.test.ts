@@ -131,6 +131,12 @@ test.each([
   expect(page.fireOnController.mock.lastCall?.[2]).toEqual({ x: 1, y: 2, startdate });
 });
 
+test("a row of totals adds no widget", () => {
+  const { grid, place, page } = start({ type: "trend", columns: { text: "January" } }, {});
+  spawnFrom(grid, { ...place, isTotal: true }, CLICK);
+  expect(page.fireOnController).not.toHaveBeenCalled();
+});
+
 test("a list of keys has no exceptions of its own to show", () => {
   const fields = { type: "exceptionTimeSeries", columns: { text: "May", seriesId: "x" } };
   const { grid, place, page } = start(fields, { seriesId: "failed" });

@@ -37,6 +37,8 @@ const SPAWNED: Readonly<Record<string, Describe>> = {
 
 /** Puts a further widget beside this one, about what was clicked. */
 export function spawnFrom(grid: GridWidget, place: GridPlace, { pageX, pageY }: MouseEvent): void {
+  // Sums are about nobody.
+  if (place.isTotal) return;
   const { widgetId, widgetRecord } = grid.host;
   const tabWidgetId = widgetRecord.get("tabWidgetId");
   const type = typeOf(widgetRecord);
