@@ -35,6 +35,15 @@ function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
   return { ...def, sortable: false, pinned, children };
 }
 
+/** Columns of dates stay behind all others but the sums at the right edge. A group stays where it is. */
+export function putDatesLast(defs: readonly ColumnDef[]): readonly ColumnDef[] {
+  const rankOf = ({ pinned, children, header }: ColumnDef) => {
+    if (pinned === "right") return 2;
+    return !children && header.headerType === "dateTime" ? 1 : 0;
+  };
+  return defs.toSorted((one, other) => rankOf(one) - rankOf(other));
+}
+
 /** What users of the grid have switched off. Behind row headers, the two pairs change their places. */
 function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewFlags): boolean {
   const hidesAverages = view.renderHeaders ? view.hideGridAverages : view.hideGridSecondaryAverages;

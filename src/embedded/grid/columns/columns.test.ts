@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
 import type { GridRecord, HeaderInfo, HeaderStructure } from "../state/swapGrid.ts";
-import { buildGridColumnDefs, makeColumnDef } from "./buildGridColumnDefs.ts";
+import { buildGridColumnDefs, makeColumnDef, putDatesLast } from "./buildGridColumnDefs.ts";
 import { type ColumnDef, columnWidthOf, isEditable, listColumns } from "./ColumnDef.ts";
 import { GridColumns } from "./GridColumns.ts";
 import { headerTreeDepth, spreadRowHeaders } from "./rowHeaders.ts";
@@ -41,6 +41,17 @@ test.each([
     expect(build(headers)[0]?.pinned).toBe("right");
   },
 );
+
+test("columns of dates stay behind all others but the sums at the edge", () => {
+  const columns = describe([
+    { dataIndex: "total", headerSubType: "totalData", locked: true },
+    { dataIndex: "june", headerType: "dateTime" },
+    { dataIndex: "july", headerType: "dateTime" },
+    { dataIndex: "sales" },
+  ]);
+  const ids = putDatesLast(build(columns)).map(({ colId }) => colId);
+  expect(ids).toEqual(["sales", "june", "july", "total"]);
+});
 
 test("users enter figures in fields of their own alone", () => {
   const canEdit = (header: HeaderInfo) => isEditable(makeColumnDef("own", header));

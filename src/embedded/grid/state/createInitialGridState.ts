@@ -1,7 +1,7 @@
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import type { Needed } from "../columns/addHeaders.ts";
-import { buildGridColumnDefs } from "../columns/buildGridColumnDefs.ts";
+import { buildGridColumnDefs, putDatesLast } from "../columns/buildGridColumnDefs.ts";
 import {
   buildRowHeaderColumnDefs,
   headerTreeDepth,
@@ -60,7 +60,8 @@ export function buildDefinitions(
   }
   if (wanted.columns) {
     const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
-    dataColumnDefs = buildGridColumnDefs(gridData.columns, { ...common, hasChildRows });
+    const defs = buildGridColumnDefs(gridData.columns, { ...common, hasChildRows });
+    dataColumnDefs = putDatesLast(defs);
   }
   const columnDefs = [...rowColumnDefs, ...dataColumnDefs];
   return {
