@@ -71,7 +71,8 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
         void save(
           { ...body, dynamicFilterData: { ...filter, dynamicFilterName } },
           (isSaved, _, saved) => {
-            if (!isSaved) return;
+            // The window itself says why nothing was saved.
+            if (!isSaved || toObject(saved).message) return;
             viewer.messages.tell(`Saved under Saved Dynamic Filters: ${dynamicFilterName}`);
             window.close();
             void renewRules(viewer, saved);

@@ -291,6 +291,21 @@ test("filters about keys that a cube lacks come back with the next one that has 
   expect(await namesIn(retail)).toEqual([]);
 });
 
+test("an answer that only says why nothing was saved reaches the page, and the work is still open", async () => {
+  const onSaveDynamicFilterButtonClick =
+    vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
+  const { page, filter } = await open({ onSaveDynamicFilterButtonClick });
+  await filter.exchange.load();
+  await filter.save();
+  const [body = {}, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
+  const refusal = { message: "This folder is read-only." };
+  page.server.fail("viewer/api/filters/save", { status: 200, body: JSON.stringify(refusal) });
+  const onDone = vi.fn();
+  expect(await save?.(body, onDone)).toEqual(refusal);
+  expect(onDone).toHaveBeenCalledExactlyOnceWith(true, expect.any(Response), refusal);
+  expect([filter.exchange.message, filter.isSaved]).toEqual([refusal.message, false]);
+});
+
 test("what is changed while the page asks for a name has yet to be saved", async () => {
   const onSaveDynamicFilterButtonClick =
     vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();

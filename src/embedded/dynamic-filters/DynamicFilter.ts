@@ -6,7 +6,7 @@ import type { Option } from "../controls/choices/Select.tsx";
 import { tellPage } from "../host/events.ts";
 import { isSameId } from "../host/HostApi.ts";
 import { getSid } from "../host/page.ts";
-import { addressOf, type RequestFailure, refuse, request } from "../host/request.ts";
+import { addressOf, type RequestFailure, readAnswer, refuse, request } from "../host/request.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -243,8 +243,11 @@ export class DynamicFilter {
       answer = await ask(address, { method: "POST", body, onResponse });
     });
     if (isSaved) this.savedDraft = draft;
-    onDone?.(isSaved, response, answer);
-    return isSaved && answer;
+    // The page hears all that comes as a success, also where it only says why nothing was saved.
+    const isAnswered = isSaved || response?.ok === true;
+    if (!isSaved && response?.ok) answer = readAnswer(await response.clone().text());
+    onDone?.(isAnswered, response, answer);
+    return isAnswered && answer;
   }
 
   /** Both answers count together, whichever comes first. */
