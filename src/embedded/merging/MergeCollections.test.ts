@@ -111,10 +111,18 @@ test("what the server is working on can't be changed meanwhile", async () => {
   expect(namesOf(state.merged)).toHaveLength(7);
 });
 
+test("what the server objects to at first can be merged as soon as it agrees", async () => {
+  const { server, state } = await open("Capital Cities", "Ports");
+  server.fail(`${PATH}/validateCollections`, { status: 200, body: '{"message":"Being rebuilt."}' });
+  await state.exchange.load();
+  expect(state.exchange).toMatchObject({ message: "Being rebuilt.", canRetry: false });
+  expect(await state.save()).toBe(true);
+});
+
 test("collections of both kinds can't be merged", async () => {
   const { state } = await open("Capital Cities", "Not Rebuilt");
   await state.exchange.load();
   expect(state.exchange.message).toMatch(/“Capital Cities” and “Not Rebuilt”/);
-  expect(state.exchange.canRetry).toBe(false);
   expect(await state.save()).toBe(false);
+  expect(state.exchange.message).toMatch(/“Capital Cities” and “Not Rebuilt”/);
 });

@@ -89,9 +89,17 @@ export class MergeCollections {
     if (!this.exchange.isLoading) Object.assign(this, change);
   }
 
-  async #validate(): Promise<void> {
-    const { isExclude } = await this.#ask(["validateCollections"], this.#target.collections);
-    this.proposesExclude = isExclude === true;
+  /** What the server finds wrong with the collections now may be right by the time they are merged. */
+  async #validate(): Promise<string | undefined> {
+    try {
+      const { isExclude } = await this.#ask(["validateCollections"], this.#target.collections);
+      this.proposesExclude = isExclude === true;
+      return undefined;
+    } catch (given) {
+      const { isRefusal, message }: RequestFailure = Object(given);
+      if (isRefusal) return message;
+      throw given;
+    }
   }
 
   /** The page hears of failures, too. What the server refuses is told here alone. */
@@ -110,7 +118,7 @@ export class MergeCollections {
       const failure: RequestFailure = Object(given);
       // Without its dialog, the exchange tells it.
       if (!failure.isRefusal && !this.exchange.hasLeft) reportFailure(failure);
-      throw failure.isRefusal ? { ...failure, isFinal: true } : given;
+      throw given;
     }
   }
 }

@@ -3,8 +3,11 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 
 type Work = () => Promise<unknown>;
-/** With a signal that tells when nobody waits for it any more. */
-type Read = (signal: AbortSignal) => Promise<unknown>;
+/**
+ * With a signal that tells when nobody waits for it any more. It may give an objection of the server,
+ * with which the user can go on all the same.
+ */
+type Read = (signal: AbortSignal) => Promise<void> | Promise<string | undefined>;
 
 /** What a dialog reads from the server and saves there, with one way to wait and to fail for all. */
 export class Exchange {
@@ -103,10 +106,10 @@ export class Exchange {
     const { signal } = this.#reading;
     this.isReading = true;
     try {
-      await this.#read?.(signal);
+      const objection = await this.#read?.(signal);
       if (signal.aborted) return;
       this.isReady = true;
-      this.message = undefined;
+      this.message = objection || undefined;
     } catch (failure) {
       if (!signal.aborted) this.#explain(failure);
     } finally {
