@@ -68,8 +68,10 @@ export function readItem(question: Question, item: Fields): Filter | string {
   const { id } = toFields(item.collection);
   const saved = id === undefined ? item : collections.find(id);
   if (!saved) return `"${item.name}" no longer exists.`;
-  const { members, isExclude } = toFields(saved);
-  return { dimension, hostCodes: readHostCodes(members), isExcluded: isExclude === true };
+  const { members, memberHostCodes, isExclude } = toFields(saved);
+  // The codes count where a page tells both.
+  const hostCodes = readHostCodes(memberHostCodes ?? members);
+  return { dimension, hostCodes, isExcluded: isExclude === true };
 }
 
 /** Its own dates, else those that are on show. */

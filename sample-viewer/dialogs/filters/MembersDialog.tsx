@@ -22,6 +22,7 @@ const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
 export function MembersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { filterItem, filterItems, filterUpdateProxy, applyButtonText, disableApply } =
     configuration;
+  const { useFilterItemSelections } = configuration;
   const given = isObject(filterItem) && isFilterItem(filterItem) ? filterItem : undefined;
   const [item, setItem] = useState(given ?? NOTHING);
   const [isWaiting, setWaiting] = useState(false);
@@ -48,7 +49,11 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
     const report = ([made]: readonly object[]) => {
       const { setFilters } = toObject(filterUpdateProxy);
-      if (typeof setFilters === "function") setFilters([{ ...made, ...texts, selected: true }]);
+      const changed = { ...made, ...texts, selected: true };
+      // Others may report all that their opener has, too.
+      const reportsAll = viewer.session.get("isStrict") === true && useFilterItemSelections;
+      const others = reportsAll ? toList(filterItems).filter((other) => other !== filterItem) : [];
+      if (typeof setFilters === "function") setFilters([...others, changed]);
     };
     setWaiting(true);
     setMessage(undefined);

@@ -56,7 +56,7 @@ test("what the page's dialogs report takes its own place in the list", () => {
   void filters.open(south);
   const proxy = opened[0]?.filterUpdateProxy as FilterUpdateProxy;
   proxy.setFilters([{ ...south, name: "South Coast" }]);
-  proxy.setFilters([{ ...south, name: "Coast" }]);
+  proxy.setFilters([{ ...north }, { ...south, name: "Coast" }, saved, unsaved]);
   filters.loadCollection();
   const load = opened[1]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];
   load([
@@ -100,7 +100,8 @@ test("rules that were never saved open with their own formula", async () => {
 
 test("chosen members limit all figures, each filter for itself", async () => {
   const page = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
-  let filterItems: readonly FilterItem[] = [];
+  const ireland = { members: [{ value: "R-1" }], memberHostCodes: ["R-1"] };
+  let filterItems: readonly FilterItem[] = [{ keyId: 1, dimId: 1, ...ireland }];
   const inject = () => ({
     sid: page.sid,
     requestUrl: "DataHandler.ashx",
@@ -118,7 +119,6 @@ test("chosen members limit all figures, each filter for itself", async () => {
       hooks: {},
       selectedHostCodes: codes.map((hostCode) => ({ hostCode })),
     });
-  expect(await choose({ keyId: 1, dimId: 1 }, false, "R-1")).toBe(true);
   expect(await choose({ keyId: 1, dimId: 1 }, false, "R-2")).toBe(true);
   expect(await choose({ keyId: 1 }, true, "S-08")).toBe(true);
   expect(filterItems).toMatchObject([

@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
 import { type FilterItem, isSameFilter } from "../dynamic-filters/filterItems.ts";
@@ -149,11 +150,14 @@ export class RecipientFilters {
     let edited = opened;
     return makeFilterProxy({
       setFilters: (given) => {
-        // Some pages report their whole list, in which the others are as they were.
-        const isOther = (item: FilterItem) =>
-          this.items.some((other) => other !== edited && isSameFilter(other, item));
-        const changed = given.length > 1 ? given.find((item) => !isOther(item)) : given[0];
-        for (const item of given) this.#take(item, item === changed ? edited : undefined);
+        const others = this.items.filter((item) => item !== edited);
+        const isKnown = (item: FilterItem) =>
+          others.some((other) => compareStructural(other, item));
+        // The strict sample viewer reports its whole list, in which the others are as they were.
+        const changes = given.length > 1 ? given.filter((item) => !isKnown(item)) : given;
+        const isNew = (item: FilterItem) => !others.some((other) => isSameFilter(other, item));
+        const changed = changes.find(isNew) ?? changes[0];
+        for (const item of changes) this.#take(item, item === changed ? edited : undefined);
         if (edited) edited = changed ?? edited;
       },
       setDynamicDateSetup: () => undefined,
