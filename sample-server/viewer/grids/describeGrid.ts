@@ -121,7 +121,10 @@ function describeHeaders(headers: Fields, records: readonly Fields[]): Record<st
   const described = Object.entries(headers).map(([id, given]) => {
     const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
     const isSum = header.headerSubType === "totalData";
-    return [id, { ...header, ...(isSum && { align: "right" }), ...describeWidth(header, records) }];
+    // What is said of columns is said of their groups too, although no row has a figure for these.
+    const isGroup = header.dataIndex === undefined;
+    const own = { ...(isSum && { align: "right" }), ...(isGroup && { sortable: true }) };
+    return [id, { ...header, ...own, ...describeWidth(header, records) }];
   });
   return Object.fromEntries(described);
 }

@@ -153,6 +153,13 @@ test("a column that was moved stays there", async () => {
   expect(order().indexOf(`average_${first}`)).toBe(order().indexOf(first) + 1);
 });
 
+test("who enters a figure that the server refuses reads why", async () => {
+  const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
+  grid.actions.onEdited(placeOf(grid, 0, "own_figure"), -1);
+  const refusal = { msg: "A figure can't be below zero." };
+  await vi.waitFor(() => expect(page.fireEvent.mock.calls).toEqual([["error", refusal]]));
+});
+
 test("an entered figure changes the sums that it belongs to", async () => {
   const { grid, posted } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [region] = grid.rows.lines;

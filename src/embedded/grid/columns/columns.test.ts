@@ -83,6 +83,19 @@ test("the header of a group of rows stands in the first of them and spans them a
   expect(records[0]).toEqual({ rowId: "A1" });
 });
 
+test("rows are sorted by columns, never by a group, which stays at the edge with its sums", () => {
+  const sum = { headerSubType: "secondaryTotalData", locked: true, sortable: true };
+  const [group] = build({
+    headerTrees: [{ id: "all", children: [{ id: "total_1" }, { id: "total_2" }] }],
+    headerMap: { all: { text: "Total", sortable: true }, total_1: sum, total_2: sum },
+  });
+  expect(group).toMatchObject({
+    sortable: false,
+    pinned: "right",
+    children: [{ sortable: true }, {}],
+  });
+});
+
 test("columns move among those of their group, and tell whose place they take", () => {
   const names = ["a", "b", "c", "d"];
   const defs = [
