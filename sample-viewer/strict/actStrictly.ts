@@ -34,7 +34,7 @@ export function actStrictly(viewer: Viewer): void {
 
 type CreateView = typeof EmbeddedViews.createView;
 
-/** Some pages write these as texts, whatever the server does. */
+/** The strict page writes these as texts, whatever the server does. */
 const IDS = ["widgetId", "dashboardId", "dateSetupId", "cubeId", "keyId", "dimId"];
 
 /** Writes null for all that a view isn't told, and for lists in which there is nothing. */

@@ -2,8 +2,8 @@ import type { Call } from "../../routing.ts";
 import { parse, toFields } from "../../widgets/json.ts";
 
 /*
- * Some servers write all ids as texts. Pages and views know them by these, and bring them back so. This
- * one counts with numbers, so it turns them at its door.
+ * With the strict data set, all ids are texts. Pages and views know them by these, and bring them back
+ * so. The server itself counts with numbers, so it turns them at its door.
  */
 
 /** Such as `id` and `keyId`. Those of dates are texts here, too, and `widgetId` may have to be a number. */

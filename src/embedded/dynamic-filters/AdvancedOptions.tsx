@@ -19,7 +19,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
   const { availableCubeOptions: cubes = [], equivs = [] } = host;
   const periods = toOptions(texts, PERIODS);
   const kinds = toOptions(texts, APPLIED_FILTERS);
-  // A newer server may know others, which are kept.
+  // A stored filter may name others, which are kept.
   const applied = filter.appliedFilters.map(
     (value) => kinds.find((kind) => kind.value === value) ?? { value, label: value },
   );

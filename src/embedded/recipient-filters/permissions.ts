@@ -18,7 +18,7 @@ export function canClearFilterItem(item: FilterItem): boolean {
 export function canRemoveFilterItem(item: FilterItem): boolean {
   const { members, groupByCollection, collectionSubType, collection } = item;
   const { remove, edit } = permissionsOf(item);
-  // Some pages write null for the list of one that has nothing else.
+  // The strict sample server writes null for an empty list.
   const hasList = Array.isArray(members) || collectionSubType === "anonymous";
   const isEmpty = hasList && toList(members).length === 0;
   const isWhole = groupByCollection || collectionSubType === "localCollection" || collection;

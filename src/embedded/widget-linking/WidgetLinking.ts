@@ -24,7 +24,7 @@ export interface LinkingItem {
 type Nullable<Fields> = { readonly [Name in keyof Fields]?: Fields[Name] | null };
 
 export interface WidgetLinkingData {
-  /** Some pages tell only what an item has. */
+  /** The page tells only what an item has. */
   readonly items: readonly (Pick<LinkingItem, "id" | "widgetId"> & Nullable<LinkingItem>)[];
   /** Whom each source filters: a `Map`, or an object with the ids as names. */
   readonly sourceMap?: SourceMap | null;

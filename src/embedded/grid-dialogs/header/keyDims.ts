@@ -34,7 +34,7 @@ export function readNamedKeyDim(given: unknown): NamedKeyDim | undefined {
 
 const join = (parts: readonly unknown[]) => parts.filter((part) => part != null).join(", ");
 
-/** Some servers write -1 where there is no dimension. */
+/** Filters of a whole key have this dimension, or none. */
 const NO_DIMENSION = -1;
 
 export function isSameKeyDim(one: KeyDim, other: KeyDim): boolean {

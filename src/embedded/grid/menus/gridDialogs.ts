@@ -10,7 +10,7 @@ import type { MenuCall } from "./menuItems.ts";
 
 /*
  * The windows to which the menus of a grid lead. A new one is a view of ours: `createDialog` puts it into
- * a window of the page. Those that are opened by a `type` are the page's own. Older pages know these types
+ * a window of the page. Those that are opened by a `type` are the page's own. Pages know these types
  * and the names of what comes with them, so they stay as they are, and none is added.
  */
 

@@ -81,8 +81,7 @@ export class GridLine {
 
   /** The members from the first level down to its own. */
   get pathList(): readonly PathStep[] {
-    const path: unknown = this.row?.path;
-    return toList<PathStep>(typeof path === "string" ? parseJson(path) : path).filter(isObject);
+    return toList<PathStep>(parseJson(this.row?.path ?? "")).filter(isObject);
   }
 
   /** Who has selected one of them, or is about to click it, finds it again. */

@@ -2,9 +2,7 @@ import { type JsonObject, toList } from "../../../shared/core/json.ts";
 
 /** By which a row is known, wherever it stands: its path, or its id where it has none. */
 export function keyOf(row: JsonObject): string {
-  const key = row.path ?? row.rowId ?? "";
-  // Some servers send the path as a text.
-  return typeof key === "object" ? JSON.stringify(key) : String(key);
+  return String(row.path ?? row.rowId ?? "");
 }
 
 /** Gives some rows other fields, also below others. Rows that stay as they are stay the same objects. */
