@@ -53,7 +53,7 @@ async function showGrid(isMovable = true) {
   const { rerender } = await render(draw(4 * COLUMN));
   await expect.element(page.getByText("Sales")).toBeVisible();
   const resize = (width: number) => rerender(draw(width));
-  return { changes, host, pressed, resize };
+  return { changes, host, pressed, resize, widgets };
 }
 
 /** The place of a widget's cell, in columns and rows. */
@@ -124,6 +124,14 @@ test("a widget that was hidden comes back to its place, with its elements", asyn
   await rerender(draw(false));
   expect(page.getByText("Margin").element()).toBe(margin);
   expect(unitsOf("Margin")).toEqual([1, 1, 3, 2]);
+});
+
+test("what a page has added to its own list is there when it draws the grid again", async () => {
+  const { widgets, resize } = await showGrid();
+  const layouts = [place("mobile", 0, 2, 2, 2)];
+  widgets.push({ ...widgets[0], key: "Plan", layouts, renderable: <b>Plan</b> } as never);
+  await resize(4 * COLUMN);
+  await expect.element(page.getByText("Plan")).toBeVisible();
 });
 
 test("a grid that is narrower than its breakpoint holds still", async () => {

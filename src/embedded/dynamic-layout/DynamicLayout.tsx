@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
@@ -8,6 +8,7 @@ import {
   type LayoutChange,
   WidgetGrid,
 } from "../../shared/dashboard-grid/WidgetGrid.tsx";
+import type { DynamicWidgetEntry } from "../../shared/dashboard-grid/widgetEntries.ts";
 import { useAppState } from "../host/AppState.tsx";
 import { useDataStream } from "../host/useDataStream.ts";
 import { CrossGridDrag } from "./CrossGridDrag.ts";
@@ -17,8 +18,11 @@ import { entryOf, type HostedWidget } from "./HostedWidget.tsx";
 type ByBreakpoint<Value> = Readonly<Record<string, Value>>;
 type Pair = readonly [x: number, y: number];
 
-type Props = Spacing & {
+type Props = RoomProps & {
   widgets: readonly HostedWidget[];
+};
+
+type RoomProps = Spacing & {
   breakpointConfigs: readonly BreakpointConfig[];
   /** In pixels. Where there is less room, the grid is scrolled. */
   minWidthBeforeScrolling?: number | undefined;
@@ -38,13 +42,16 @@ interface Spacing {
 }
 
 /** Widgets on the grid that belongs to the room they have, for hosts that leave its choice to us. */
-export function DynamicLayout(props: Props) {
-  const { breakpointConfigs, minWidthBeforeScrolling = 0, widgets, levelDetails } = props;
+export function DynamicLayout({ widgets, ...others }: Props) {
+  // Read at each drawing of the page, which may have changed its own list and given the same one again.
+  return <Room entries={widgets.map(entryOf)} {...others} />;
+}
+
+/** Is drawn at each new width. Its widgets stay the same ones meanwhile. */
+function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
+  const { breakpointConfigs, minWidthBeforeScrolling = 0, entries, levelDetails } = props;
   const { useEmbeddedWidgets = false, backgroundImage, dashboardBackgroundColor } = props;
   const { cols, margin, containerPadding } = props;
-  // For each drawing of the page: it may have changed its own list, and given the same one again.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new width leaves the properties as they are.
-  const entries = useMemo(() => widgets.map(entryOf), [props]);
   const { invokeApi } = useAppState();
   // It reports of the whole dashboard. Browsers open only six connections to a server, which must not
   // all be taken by grids in tabs.
