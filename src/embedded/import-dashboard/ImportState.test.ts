@@ -59,11 +59,14 @@ test("exactly what was chosen is imported, as parts of the open dashboard", asyn
 });
 
 test("imported filters hold for the open dashboard", async () => {
+  const address = `api/importfromdashboard/details/${await findId("Grids")}`;
+  const { filterItems } = await (await fetch(address)).json();
   const state = await turnTo("Grids");
   const [item] = state.filterItems;
   if (item) state.filterItemToggled(item);
   await state.submit();
-  expect(sent()).toMatchObject([{ filterItems: [{ ...item, selected: true }] }]);
+  // As it came: the server reads more of it than is shown.
+  expect(sent()).toMatchObject([{ filterItems: [{ ...filterItems[0], selected: true }] }]);
   const { filterList } = fired.mock.calls[1]?.[1] ?? {};
   expect(filterList.map(({ name }: { name: string }) => name)).toContain(item?.name);
 });

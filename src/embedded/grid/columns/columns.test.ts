@@ -96,6 +96,16 @@ test("rows are sorted by columns, never by a group, which stays at the edge with
   });
 });
 
+test("a column is asked about the group right above it", () => {
+  const months = { id: "months", children: [{ id: "cumulative", children: [{ id: "may" }] }] };
+  const defs = build({ headerTrees: [months], headerMap: {} });
+  const columns = new GridColumns(
+    () => defs,
+    () => false,
+  );
+  expect(columns.groupOf("may")?.colId).toBe("cumulative");
+});
+
 test("columns move among those of their group, and tell whose place they take", () => {
   const names = ["a", "b", "c", "d"];
   const defs = [
