@@ -9,6 +9,8 @@ import { useRecord } from "./useRecord.ts";
 import { Way } from "./Way.tsx";
 import "./widget-frame.css";
 
+const ARRANGING_KEYS = "Arrow keys move the widget. With Shift, they resize it.";
+
 type Props = {
   widget: ViewerWidget;
   dashboard: Dashboard;
@@ -36,6 +38,7 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
             type="button"
             className="viewer-widget-title"
             aria-pressed={isChosen}
+            title={viewer.isEditing ? ARRANGING_KEYS : undefined}
             onClick={() => viewer.choose(widget.id)}
           >
             {String(title)}

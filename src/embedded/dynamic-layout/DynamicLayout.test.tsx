@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { touch } from "../../../tests/tap.ts";
 import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
@@ -40,6 +40,7 @@ async function showGrid(isMovable = true) {
     ),
     isDraggable: isMovable,
     isResizable: isMovable,
+    draggableHandle: "button",
   }));
   const draw = (width: number) => (
     <div style={{ width, blockSize: 3000 }}>
@@ -79,6 +80,22 @@ test("a finger drags a cell over another, and both stay there", async () => {
   expect(host.setGridLines.mock.calls.map(([isShown]) => isShown)).toEqual([true, false]);
   expect(pressed).not.toHaveBeenCalled();
   expect(window.scrollY).toBe(0);
+});
+
+test("arrow keys on its handle move a widget and, with Shift, resize it", async () => {
+  const { changes } = await showGrid();
+  page.getByRole("button", { name: "Sales" }).element().focus();
+  await userEvent.keyboard("{ArrowLeft}{ArrowUp}");
+  expect(changes).toEqual([]);
+  await userEvent.keyboard("{ArrowRight}{Shift>}{ArrowDown}{ArrowLeft}{/Shift}");
+  expect(unitsOf("Sales")).toEqual([1, 0, 1, 3].map((units) => expect.closeTo(units, 1)));
+  expect(changes.map(({ layoutItem }) => layoutItem)).toMatchObject([
+    { x: 1, y: 0, w: 2, h: 2 },
+    { x: 1, y: 0, w: 2, h: 3 },
+    { x: 1, y: 0, w: 1, h: 3 },
+  ]);
+  await expect.element(page.getByRole("status")).toHaveTextContent("2, 1; 1 × 3");
+  await expect.element(page.getByRole("button", { name: "Sales" })).toHaveFocus();
 });
 
 test("a press without a movement is a tap on what the cell holds", async () => {

@@ -2,6 +2,7 @@ import {
   Children,
   isValidElement,
   type ReactNode,
+  useEffect,
   useImperativeHandle,
   useRef,
   useState,
@@ -34,7 +35,7 @@ export function DashboardGridLayout(settings: GridSettings) {
   const grid = useRef<HTMLDivElement>(null);
   useImperativeHandle(innerRef, () => grid.current as HTMLDivElement);
   const cells = cellsOf(children);
-  const { layout, gesture, press, dropping } = useArrangement(grid, settings, cells);
+  const { layout, gesture, press, push, told, dropping } = useArrangement(grid, settings, cells);
   const shape = shapeOf(settings);
   const items = new Map(layout.map((item) => [item.i, item]));
   const heldItem = gesture && items.get(gesture.oldItem.i);
@@ -88,11 +89,13 @@ export function DashboardGridLayout(settings: GridSettings) {
             resizeHandle={resizeHandle}
             gesture={isHeld ? (gesture?.direction ? "resize" : "drag") : undefined}
             onPress={press}
+            onPush={push}
           >
             {cell}
           </GridLayoutItem>
         );
       })}
+      {layout.some((item) => isDraggable(item, settings)) && <Told text={told} />}
       {heldItem && (gesture?.direction || !heldItem.absoluteLayout) && (
         <div
           className="embedded-grid-placeholder"
@@ -100,6 +103,27 @@ export function DashboardGridLayout(settings: GridSettings) {
         />
       )}
     </div>
+  );
+}
+
+/** The owner of the grid may arrange all cells anew at once. */
+const SETTLED_MS = 400;
+
+/** Where the keys have taken a cell, for screen readers. */
+function Told({ text }: { text: string }) {
+  const [settled, settle] = useState(text);
+  useEffect(() => {
+    const timer = setTimeout(() => settle(text), SETTLED_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  useEffect(() => {
+    // The focus goes along with the cell, and may be out of view by now.
+    if (settled) document.activeElement?.scrollIntoView({ block: "nearest" });
+  }, [settled]);
+  return (
+    <span className="embedded-grid-told" role="status">
+      {settled}
+    </span>
   );
 }
 

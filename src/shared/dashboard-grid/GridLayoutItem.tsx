@@ -1,9 +1,16 @@
-import { type CSSProperties, cloneElement, memo, type PointerEvent, type ReactNode } from "react";
+import {
+  type CSSProperties,
+  cloneElement,
+  type KeyboardEvent,
+  memo,
+  type PointerEvent,
+  type ReactNode,
+} from "react";
 import { classNames } from "../ui/classNames.ts";
 import type { PixelRect } from "./layout/geometry.ts";
 import type { Direction } from "./layout/layoutItems.ts";
 import type { CellElement } from "./settings.ts";
-import type { PressCell } from "./useArrangement.ts";
+import type { PressCell, PushCell } from "./useArrangement.ts";
 
 type Props = PixelRect & {
   /** Without a place the cell keeps its elements out of sight. */
@@ -23,6 +30,7 @@ type Props = PixelRect & {
   /** What is being done to it. */
   gesture: "drag" | "resize" | undefined;
   onPress: PressCell;
+  onPush: PushCell;
   children: CellElement;
 };
 
@@ -34,8 +42,8 @@ const ABOVE_ALL: CSSProperties = { zIndex: 300, border: "3px solid green" };
  */
 export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   const { hasPlace, isStatic, isAbsolute, zIndex, isDraggable, isResizable, gesture } = props;
-  const { resizeHandles, resizeHandle, onPress, children: cell } = props;
-  const { className, style, children, onPointerDown } = cell.props;
+  const { resizeHandles, resizeHandle, onPress, onPush, children: cell } = props;
+  const { className, style, children, onPointerDown, onKeyDown } = cell.props;
   const press = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
     if (!node || !event.isPrimary || event.button !== 0) return;
     // A grid around this one has cells of its own to drag.
@@ -45,6 +53,15 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   const pressContent = (event: PointerEvent<HTMLElement>) => {
     onPointerDown?.(event);
     if (isDraggable && canDragBy(event, props)) press(event, event.currentTarget);
+  };
+  const pushContent = (event: KeyboardEvent<HTMLElement>) => {
+    onKeyDown?.(event);
+    // Without a handle, the keys belong to what the cell holds.
+    if (event.defaultPrevented || !props.handle || !canDragBy(event, props)) return;
+    if (event.target instanceof Element && event.target.matches(FIELDS)) return;
+    if (!onPush(event.nativeEvent, event.currentTarget, String(cell.key))) return;
+    event.preventDefault();
+    event.stopPropagation();
   };
   return cloneElement(
     cell,
@@ -68,6 +85,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
         ...(gesture && { zIndex: undefined }),
       },
       onPointerDown: pressContent,
+      onKeyDown: pushContent,
       "data-grid": undefined,
     },
     children,
@@ -84,8 +102,11 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   );
 });
 
+/** They need the arrow keys themselves. */
+const FIELDS = "input, select, textarea, [contenteditable]";
+
 function canDragBy(
-  { target, currentTarget }: PointerEvent<HTMLElement>,
+  { target, currentTarget }: Pick<PointerEvent<HTMLElement>, "target" | "currentTarget">,
   { handle, cancel }: Pick<Props, "handle" | "cancel">,
 ): boolean {
   // What floats above the page belongs to the cell in React alone.

@@ -4,6 +4,7 @@ import { Dropping } from "./Dropping.ts";
 import { HeldCell, type HoldCell, type LiveGrid } from "./HeldCell.ts";
 import type { Gesture } from "./layout/gestures.ts";
 import type { Direction, GridItems } from "./layout/layoutItems.ts";
+import { pushCell } from "./pushCell.ts";
 import {
   type CellElement,
   type GridSettings,
@@ -22,12 +23,18 @@ export type PressCell = (
   direction?: Direction,
 ) => void;
 
+/** A key was pressed on the part by which a cell is dragged. Tells whether it was meant for the cell. */
+export type PushCell = (event: KeyboardEvent, node: HTMLElement, key: string) => boolean;
+
 interface Arrangement {
   readonly layout: GridItems;
   /** The one under way. */
   readonly gesture: Gesture | undefined;
   /** Always the same function. */
   readonly press: PressCell;
+  readonly push: PushCell;
+  /** The place and size of the cell that was pushed last, for screen readers. */
+  readonly told: string;
   readonly dropping: Dropping;
 }
 
@@ -76,11 +83,29 @@ export function useArrangement(
     },
     [hold, look],
   );
+  const [pushed, setPushed] = useState<string>();
+  const push = useCallback<PushCell>(
+    (event, node, key) => {
+      const item = look().layout.find(({ i }) => i === key);
+      const isMeant = item !== undefined && pushCell(look, hold, item, node, event);
+      if (isMeant) setPushed(key);
+      return isMeant;
+    },
+    [hold, look],
+  );
+  const told = layout.find(({ i }) => i === pushed);
   useTouchGuard(
     grid,
     held,
     !layout.some((item) => isDraggable(item, settings) || isResizable(item, settings)),
   );
   const [dropping] = useState(() => new Dropping(look, hold));
-  return { layout: gesture?.layout ?? layout, gesture, press, dropping };
+  return {
+    layout: gesture?.layout ?? layout,
+    gesture,
+    press,
+    push,
+    told: told ? `${told.x + 1}, ${told.y + 1}; ${told.w} × ${told.h}` : "",
+    dropping,
+  };
 }

@@ -21,7 +21,7 @@ export interface PixelRect {
 }
 
 /** From the first edge of a column or row to that of the next. */
-function stepsOf(shape: GridShape): readonly [x: number, y: number] {
+export function stepsOf(shape: GridShape): readonly [x: number, y: number] {
   const { width, cols, rowHeight, margin, containerPadding } = shape;
   const columnWidth = (width - margin[0] * (cols - 1) - 2 * containerPadding[0]) / cols;
   return [columnWidth + margin[0], rowHeight + margin[1]];

@@ -1,0 +1,50 @@
+import { scaleOf } from "../ui/scaleOf.ts";
+import { HeldCell, type HoldCell, type LiveGrid } from "./HeldCell.ts";
+import { stepsOf } from "./layout/geometry.ts";
+import type { LayoutItem } from "./layout/layoutItems.ts";
+import { isDraggable, isResizable, shapeOf } from "./settings.ts";
+
+/** One column or row further. */
+const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+/**
+ * Takes a cell one column or row further for each arrow key or, with Shift, its last corner. The owner
+ * of the grid hears of it as of any gesture. Tells whether the key was meant for the cell.
+ */
+export function pushCell(
+  look: () => LiveGrid,
+  hold: HoldCell,
+  item: LayoutItem,
+  node: HTMLElement,
+  { type, key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent,
+): boolean {
+  const [x, y] = ARROWS[key] ?? [0, 0];
+  const { settings } = look();
+  const isAllowed = shiftKey ? isResizable(item, settings) : isDraggable(item, settings);
+  if ((x === 0 && y === 0) || ctrlKey || altKey || metaKey || !isAllowed) return false;
+  const shape = shapeOf(settings);
+  if (!hasRoom(item, x, y, shape.cols, shiftKey)) return true;
+  const { left, top } = node.getBoundingClientRect();
+  const { transformScale = scaleOf(node) } = settings;
+  const [column, row] = stepsOf(shape);
+  const at = (steps: number) =>
+    new MouseEvent(type, {
+      clientX: left + steps * x * column * transformScale,
+      clientY: top + steps * y * row * transformScale,
+    });
+  const direction = shiftKey ? "se" : undefined;
+  const held = hold(() => new HeldCell(look, item, node, at(0), { direction }));
+  held?.follow(at(1));
+  held?.release(at(1));
+  return true;
+}
+
+function hasRoom(item: LayoutItem, x: number, y: number, cols: number, grows: boolean): boolean {
+  if (grows) return item.w + x >= 1 && item.h + y >= 1 && item.x + item.w + x <= cols;
+  return item.x + x >= 0 && item.y + y >= 0 && item.x + item.w + x <= cols;
+}
