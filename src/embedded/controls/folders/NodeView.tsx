@@ -68,6 +68,7 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
         tabIndex={isStop ? 0 : -1}
         onFocus={() => onFocus(id)}
         aria-pressed={isFolder ? undefined : isSelected}
+        aria-description={isFolder ? texts.FOLDER : undefined}
         onClick={() => (isFolder ? browser.openFolder(pathTo(node)) : browser.select(node))}
         onDoubleClick={() => !isFolder && !browser.isMultiSelecting && onOpen?.()}
       >
