@@ -47,8 +47,12 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   );
   const { rerender } = await render(draw(false));
   await expect.element(page.getByRole("option", { name: "Clear Workspace" })).toBeVisible();
-  await userEvent.keyboard("meas");
   const field = page.getByRole("combobox", { name: "Action" }).element();
+  // Screen readers hear which option the keys have come to.
+  const current = () =>
+    document.getElementById(String(field.getAttribute("aria-activedescendant")));
+  await expect.poll(() => current()?.role).toBe("option");
+  await userEvent.keyboard("meas");
   expect(field.clientWidth, "all that was typed can be read").toBeGreaterThanOrEqual(
     field.scrollWidth,
   );

@@ -1,5 +1,11 @@
 import { compareStructural } from "mobx";
-import { type KeyboardEventHandler, type ReactNode, useMemo, useState } from "react";
+import {
+  type KeyboardEventHandler,
+  type ReactNode,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from "react";
 import ReactSelect, {
   type AriaLiveMessages,
   type CSSObjectWithLabel,
@@ -168,6 +174,9 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
   // The package would go through all of them several times for each key.
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
   const texts = useEmbeddedTexts();
+  // Of a list that is open from the start, the package tells no option that was there at once.
+  const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
+  useLayoutEffect(() => setDrawn(true), []);
   return {
     unstyled: true as const,
     menuPosition: "fixed" as const,
@@ -185,7 +194,7 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     // Laptops with a touch screen have keys as well.
     blurInputOnSelect: false,
     ...others,
-    options: found,
+    options: isDrawn ? found : [],
     onInputChange(text: string) {
       setOwnTyped(text);
       others.onInputChange?.(text);
