@@ -13,7 +13,7 @@ import { webDevice } from "./device/WebDevice.ts";
 /** The page as it came: loading dots, and behind them a way to try again. */
 const element = document.getElementById("client") ?? document.body;
 const beginning = [...element.children];
-ignoreStraySecondHalves(element);
+ignoreStraySecondHalves("body");
 const root = createRoot(element, {
   // The root can't be taken away while it draws.
   onUncaughtError: (error) => queueMicrotask(() => giveUp(error)),

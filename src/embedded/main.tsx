@@ -2,6 +2,7 @@ import { configure } from "mobx";
 import "./styles/base.css";
 import "../shared/ui/design.css";
 import "./styles/design.css";
+import { ignoreStraySecondHalves } from "../shared/ui/secondHalves.ts";
 import { createView } from "./host/createView.ts";
 import { mount, unmount } from "./host/mount.tsx";
 import { applyAnonymousFilter } from "./recipient-filters/anonymousFilters.ts";
@@ -10,6 +11,7 @@ import { containers, dialogs, states } from "./views.ts";
 import { makeMessageBox } from "./window/pageMessages.tsx";
 
 configure({ enforceActions: "never" });
+ignoreStraySecondHalves(".embedded-view");
 
 /** What the page finds as the global `EmbeddedViews`. */
 const embeddedViews = {

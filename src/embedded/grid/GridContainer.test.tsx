@@ -14,7 +14,7 @@ import { GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
 
 const EVIL = '<img src="x" onerror="globalThis.wasRun = true">';
-ignoreStraySecondHalves(document.body);
+ignoreStraySecondHalves("body");
 
 const texts = await loadEmbeddedTexts("english");
 

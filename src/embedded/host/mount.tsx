@@ -1,6 +1,5 @@
 import { type ReactNode, StrictMode } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { ignoreStraySecondHalves } from "../../shared/ui/secondHalves.ts";
 import { MissedEvents } from "./events.ts";
 import type { HostEvents } from "./hostPage.ts";
 
@@ -40,7 +39,6 @@ export function unmount(target: Element): void {
 function begin(target: Element, missed: Partial<HostEvents>): Mounted {
   const place = document.createElement("div");
   place.className = "embedded-view";
-  ignoreStraySecondHalves(place);
   const made = { root: createRoot(place), place, missed };
   mounted.set(target, made);
   return made;

@@ -10,7 +10,7 @@ import { ignoreStraySecondHalves } from "./secondHalves.ts";
 import { TextsProvider } from "./TextsContext.tsx";
 
 const texts = await loadTexts("english");
-ignoreStraySecondHalves(document.body);
+ignoreStraySecondHalves("body");
 
 test("a hidden card keeps its content and scroll position, out of reach, and hands on the focus", async () => {
   const cards = (shown: string) => (

@@ -18,7 +18,7 @@ function forget(event: MouseEvent): void {
 
 beforeAll(() => {
   for (const type of ["mousedown", "click"] as const) addEventListener(type, forget, true);
-  ignoreStraySecondHalves(document.body);
+  ignoreStraySecondHalves("body");
 });
 
 function Part({ name, onTap }: { name: string; onTap: () => void }) {

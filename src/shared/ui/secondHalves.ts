@@ -3,35 +3,41 @@ import { describeTaps } from "./describeTaps.ts";
 /** What can be tapped twice although what it shows is drawn anew after the first time. */
 const CONTROLS = "button, a, input, label, li, [role]";
 
-/** What the first half of a double tap has hit. */
-let first: Element | undefined;
-
-const remember = ({ detail, target }: MouseEvent): void => {
-  if (detail > 1 || !(target instanceof Element)) return;
-  // A mask that goes while somebody taps on it was never meant.
-  first = target.closest(".load-mask") ? undefined : (target.closest(CONTROLS) ?? target);
-};
+interface Hit {
+  readonly element: Element;
+  readonly x: number;
+  readonly y: number;
+}
 
 /**
- * The second half of a double tap is for what the first half has hit. Where that has gone since, or
- * lies beneath or behind something else, it does nothing in this part of the page. Whoever goes on
- * tapping means what is there by now.
+ * The second half of a double tap is for what the first half has hit. Where something else lies there
+ * by now, it does nothing in these parts of the page, which a selector names. Whoever goes on tapping
+ * means what is there.
  */
-export function ignoreStraySecondHalves(part: Element): void {
-  describeTaps();
-  for (const type of ["mousedown", "click"] as const) addEventListener(type, remember, true);
-  const check = (event: Event) => {
-    const { detail, target } = event as MouseEvent;
-    if (detail !== 2 || !first || !(target instanceof Element) || isMeant(first, target)) return;
+export function ignoreStraySecondHalves(parts: string): void {
+  describeTaps(parts);
+  let first: Hit | undefined;
+  const check = (event: MouseEvent) => {
+    const { type, detail, target, clientX, clientY } = event;
+    if (!(target instanceof Element)) return;
+    if (detail === 1) {
+      // A mask that goes while somebody taps on it was never meant.
+      const isMask = target.closest(".load-mask");
+      const element = target.closest(CONTROLS) ?? target;
+      first = isMask ? undefined : { element, x: clientX, y: clientY };
+    }
+    const isSecondHalf = detail === 2 && type !== "mousedown" && target.closest(parts);
+    if (!isSecondHalf || !first || isMeant(first, target)) return;
     event.stopPropagation();
     event.preventDefault();
   };
-  for (const type of ["click", "dblclick"]) part.addEventListener(type, check, true);
+  for (const type of ["mousedown", "click", "dblclick"] as const) {
+    addEventListener(type, check, true);
+  }
 }
 
-function isMeant(before: Element, target: Element): boolean {
+function isMeant({ element, x, y }: Hit, target: Element): boolean {
   // Two quick taps on Back lead two steps back.
-  if ([before, target].every((each) => each.closest(".back-button"))) return true;
-  const isInReach = before.isConnected && !before.closest("[inert]");
-  return isInReach && before.closest("dialog") === target.closest("dialog");
+  if ([element, target].every((each) => each.closest(".back-button"))) return true;
+  return [target, document.elementFromPoint(x, y)].some((each) => element.contains(each));
 }

@@ -11,7 +11,7 @@ import type { Entry } from "./entries.ts";
 import "../../../shared/ui/design.css";
 
 const texts = await loadTexts("english");
-ignoreStraySecondHalves(document.body);
+ignoreStraySecondHalves("body");
 
 const entries = Array.from({ length: 5000 }, (_, index): Entry => {
   const isFolder = index < 3;

@@ -10,7 +10,7 @@ import type { TreeNode } from "./tree.ts";
 
 interface Node extends TreeNode<Node> {}
 
-ignoreStraySecondHalves(document.body);
+ignoreStraySecondHalves("body");
 
 const texts = await loadEmbeddedTexts("english");
 const folders: readonly Node[] = [

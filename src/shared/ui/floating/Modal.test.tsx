@@ -16,7 +16,7 @@ import "../design.css";
 import { ignoreStraySecondHalves } from "../secondHalves.ts";
 
 const texts = await loadTexts("english");
-ignoreStraySecondHalves(document.body);
+ignoreStraySecondHalves("body");
 
 test("a tap beside a message box closes it and does not reach what lies beneath", async () => {
   const messages = new Messages(() => texts);
