@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../../tests/tap.ts";
+import { tap, tapLater } from "../../../../tests/tap.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { ignoreStraySecondHalves } from "../../../shared/ui/secondHalves.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
@@ -112,22 +112,40 @@ function Folders({ onOpen }: { onOpen: (name: string) => void }) {
   );
 }
 
-test("a double tap on a folder opens nothing in it", async () => {
-  const onOpen = vi.fn();
+async function openFolders(onOpen: (name: string) => void) {
   const screen = await render(
     <TextsProvider texts={texts}>
       <Folders onOpen={onOpen} />
     </TextsProvider>,
   );
-  const tapOn = async (name: string) => {
+  return (name: string): [x: number, y: number] => {
     const { x, y } = screen.getByText(name).element().getBoundingClientRect();
-    await tap(x + 5, y + 5);
+    return [x + 5, y + 5];
   };
-  await tapOn("Folder 0");
-  await expect.element(screen.getByText("Folder 0")).not.toBeInTheDocument();
-  await tapOn("Folder 1");
-  await tapOn("Folder 2");
+}
+
+test("a double tap on a folder opens nothing in it", async () => {
+  const onOpen = vi.fn();
+  const placeOf = await openFolders(onOpen);
+  await tap(...placeOf("Folder 0"));
+  await expect.poll(() => onOpen.mock.calls.length).toBe(1);
+  await tap(...placeOf("Folder 1"));
+  await tap(...placeOf("Folder 2"));
   await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([["Folder 0"], ["Folder 2"]]));
+});
+
+test("a second tap on a folder that opens slowly opens nothing in it", async () => {
+  const busyMs = 1000;
+  const onOpen = vi.fn(() => {
+    const end = performance.now() + busyMs;
+    while (performance.now() < end);
+  });
+  const placeOf = await openFolders(onOpen);
+  const place = placeOf("Folder 0");
+  await tapLater(...place, busyMs / 2);
+  await tap(...place);
+  await new Promise((resolve) => setTimeout(resolve, busyMs / 2));
+  expect(onOpen.mock.calls).toEqual([["Folder 0"]]);
 });
 
 test("the release of a long press opens nothing, the next tap does", async () => {

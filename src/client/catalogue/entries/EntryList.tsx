@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { ignoreEarlierTaps } from "../../../shared/ui/earlierTaps.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { readRemPx } from "../../../shared/ui/textScale.ts";
 import type { Look } from "../Catalogue.ts";
@@ -69,6 +70,8 @@ export function EntryList(props: Props) {
     (entry: Entry) => onOpen(entry, scroller.current?.scrollTop ?? 0),
     [onOpen],
   );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: others lie under the finger now.
+  useLayoutEffect(ignoreEarlierTaps, [entries]);
   useLayoutEffect(() => {
     // The page around the list may have caught it already.
     const isAround = document.activeElement?.contains(scroller.current);

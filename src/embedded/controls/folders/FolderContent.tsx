@@ -8,6 +8,7 @@ import {
   useState,
 } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { ignoreEarlierTaps } from "../../../shared/ui/earlierTaps.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -42,6 +43,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   useEffect(() => {
     content.current?.scrollTo(0, 0);
     setCount(PORTION);
+    ignoreEarlierTaps();
   }, [shownPath]);
   const drawMore = ({ currentTarget }: UIEvent) => {
     const { scrollHeight, scrollTop, clientHeight } = currentTarget;
