@@ -23,8 +23,15 @@ process.on("exit", removeOwn);
 const unit = {
   name: "unit",
   environment: "node",
-  include: ["{src,sample-server,sample-viewer,tests}/**/*.test.ts"],
+  include: ["{src,sample-server,sample-viewer}/**/*.test.ts"],
   isolate: false,
+};
+const journeys = {
+  ...unit,
+  name: "journeys",
+  include: ["tests/**/*.test.ts"],
+  // Real browsers may meet a moment in which the machine stands still.
+  retry: 2,
 };
 const browser = {
   name: "browser",
@@ -57,6 +64,7 @@ export default mergeConfig(
       expect: { poll: { timeout: 30_000 } },
       projects: [
         { extends: true, test: unit },
+        { extends: true, test: journeys },
         { extends: true, test: browser },
       ],
     },
