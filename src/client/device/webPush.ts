@@ -33,6 +33,8 @@ export function webPush(texts: TextStorage): PushService {
       return listenForAll(listening, signal);
     },
     askPermission: () => {
+      // An app that isn't seen sleeps there, and would show none.
+      if (os === "iOS") return;
       // Missing on plain http pages.
       if (!globalThis.Notification || Notification.permission !== "default") return;
       if (navigator.userActivation?.isActive) void Notification.requestPermission();
