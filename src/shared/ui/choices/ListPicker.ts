@@ -77,9 +77,8 @@ const WEEKDAY = /^(sun|mon|tues|wednes|thurs|fri|satur)day$/;
 function findOption(data: readonly PickerOption[], value = ""): PickerOption | undefined {
   if (value === "") return undefined;
   const wanted = value.toLowerCase();
-  const named = data.map((option) => ({ option, name: option.value.toLowerCase() }));
-  const found =
-    named.find(({ name }) => name === wanted) ??
-    named.find(({ name }) => WEEKDAY.test(name) && name.startsWith(wanted));
-  return found?.option;
+  return data.find((option) => {
+    const name = option.value.toLowerCase();
+    return name === wanted || (WEEKDAY.test(name) && name.startsWith(wanted));
+  });
 }
