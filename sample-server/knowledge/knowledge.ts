@@ -160,9 +160,11 @@ const comment = (id: number, createdBy: string, createdOn: string, text: string)
 
 const DASHBOARDS: Readonly<Record<string, Information>> = {
   "Sales Overview": {
-    description: `<div>Net sales of all stores, <b>without vouchers</b>. Figures are complete up to
-yesterday.</div><ul><li>Plan: as agreed in October</li><li>Questions: <a href="mailto:figures@brindle.example">figures@brindle.example</a></li></ul>
-<img src="UploadedImages/window.svg" alt="The shop window">`,
+    description: `<div>Net sales of all stores, <b>without vouchers</b>. <span style="color: rgb(192, 0, 0);">Red
+figures</span> are provisional, those on <span style="background-color: #ffff00">yellow</span> were
+corrected.</div><ul><li>Plan: as agreed in October</li><li>Questions: <a href="mailto:figures@brindle.example">figures@brindle.example</a></li></ul>
+<p style="text-align: center;"><img src="UploadedImages/window.svg" alt="The shop window" width="160" height="120"><br>
+<span style="font-size: 9pt;">The window in December</span></p>`,
     resources: [
       link(
         1,

@@ -1,6 +1,9 @@
-import { expect, test } from "vitest";
+import type { CSSProperties } from "react";
+import { expect, onTestFinished, test } from "vitest";
+import { cdp } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Markup } from "./Markup.tsx";
+import "./design.css";
 
 const link = (address: string) =>
   `<a href="${address}" target="_blank" rel="noopener noreferrer">x</a>`;
@@ -24,7 +27,7 @@ test.each([
 
 test.each([
   ["<h3>News</h3><div>One</div><div><br></div>", "<h3>News</h3><div>One</div><div><br></div>"],
-  ['<div onclick="x()"><font color="red">a</font><hr class="b"></div>', "<div>a<hr></div>"],
+  ['<div onclick="x()"><o:p class="b">a</o:p><hr class="b"></div>', "<div>a<hr></div>"],
   [
     '<table border="1">\n<tr>\n<th colspan="2">a</th> </tr></table>',
     '<table><tbody><tr><th colspan="2">a</th></tr></tbody></table>',
@@ -43,7 +46,6 @@ test.each([
     "Sales &lt;budget this year &amp; margin &lt; 5%, <b>always</b>",
   ],
   ["a <b", "a &lt;b"],
-  ["<font color=red>a</font><o:p>b</o:p>", "ab"],
   ['<a href="files/a.pdf">x</a>', link("https://a.example/server/files/a.pdf")],
   ['<a href="/a">x</a>', link("https://a.example/a")],
   ['<a href="#top">x</a><a href="javascript:alert(1)">y</a>', "xy"],
@@ -53,3 +55,87 @@ test.each([
   );
   expect(container.firstElementChild?.innerHTML).toBe(expected);
 });
+
+/** What editors write, and what it becomes: the same, without what could reach beyond the text. */
+test.each([
+  [
+    '<font color="#c00000" size="5" face="Arial">a</font>',
+    '<font color="#c00000" size="5">a</font>',
+  ],
+  ['<p align="right">a</p><center>b</center>', '<p align="right">a</p><center>b</center>'],
+  ['<p style="text-align:center;margin:-99px">a</p>', '<p style="text-align: center;">a</p>'],
+  [
+    '<b style="position:fixed;inset:0;z-index:9;background:url(//b.example/x) red;transform:scale(9)">a</b>',
+    '<b style="background-color: red;">a</b>',
+  ],
+  ['<b style="color:var(--x);background:transparent">a</b>', "<b>a</b>"],
+  ['<i style="font:italic 12px url(x)">a</i>', "<i>a</i>"],
+  ['<i style="font-size:24px">a</i>', '<i style="font-size: min(1.5rem, 3rem);">a</i>'],
+  ['<i style="font-size:900%">a</i>', '<i style="font-size: min(900%, 3rem);">a</i>'],
+  [
+    '<table><tr bgcolor="red" background="x"><td align="right">a</td></tr></table>',
+    '<table><tbody><tr bgcolor="red"><td align="right">a</td></tr></tbody></table>',
+  ],
+  [
+    '<a href="/a" style="color:red;display:block;position:fixed">x</a>',
+    '<a href="https://a.example/a" target="_blank" rel="noopener noreferrer" style="color: red;">x</a>',
+  ],
+])("the look of a rich text: %s", async (text, expected) => {
+  const { container } = await render(
+    <Markup text={text} richTextBase="https://a.example/server" />,
+  );
+  expect(container.firstElementChild?.innerHTML).toBe(expected);
+});
+
+const DOT = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"/>`;
+
+/** In a place that is 200 pixels wide: where the picture begins, and its size. */
+test.each([
+  ["", [0, 200, 50]],
+  ['width="40"', [0, 40, 10]],
+  ['width="50%" height="9"', [0, 100, 25]],
+  ['style="width: 400px; height: 4px"', [0, 200, 2]],
+  ['height="20"', [0, 80, 20]],
+  ['width="40" align="right"', [160, 40, 10]],
+  ['width="40" style="display: block; margin: 0 auto"', [80, 40, 10]],
+  ['style="width: 40px; position: fixed; left: 90px; margin-left: 90px"', [0, 40, 10]],
+])("a picture with %s", async (look, expected) => {
+  const { container } = await render(
+    <div style={{ inlineSize: 200, position: "relative" }}>
+      <Markup text={`<img src='${DOT}' ${look}>`} richTextBase="https://a.example" />
+    </div>,
+  );
+  const picture = container.querySelector("img");
+  await picture?.decode();
+  const { width, height } = picture?.getBoundingClientRect() ?? {};
+  expect([picture?.offsetLeft, width, height]).toEqual(expected);
+});
+
+test.each(["none", "active"])(
+  "a text with colours lies on white, with %s colours of the user's own",
+  async (value) => {
+    const features = [
+      { name: "forced-colors", value },
+      { name: "prefers-color-scheme", value: "dark" },
+    ];
+    await cdp().send("Emulation.setEmulatedMedia", { features });
+    onTestFinished(async () => {
+      await cdp().send("Emulation.setEmulatedMedia", { features: [] });
+    });
+    const dark = { "--color-surface": "#000000", color: "rgb(240, 240, 240)" };
+    const { container } = await render(
+      <div style={dark as CSSProperties}>
+        <Markup text="<font color=red>a</font>" richTextBase="https://a.example" />
+        <Markup text="<b align=right>b</b>" richTextBase="https://a.example" />
+      </div>,
+    );
+    const looks = [...container.querySelectorAll(".rich-text")].map((text) => {
+      const { backgroundColor, color } = getComputedStyle(text);
+      return [backgroundColor, color];
+    });
+    expect(looks).toEqual([
+      ["rgb(255, 255, 255)", "rgb(22, 35, 44)"],
+      ["rgba(0, 0, 0, 0)", "rgb(240, 240, 240)"],
+    ]);
+  },
+);

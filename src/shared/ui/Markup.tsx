@@ -1,6 +1,8 @@
 import { createElement, Fragment, type ReactNode } from "react";
 import { isSafeLink } from "../core/links.ts";
+import { classNames } from "./classNames.ts";
 import { keepPlainBrackets } from "./plainBrackets.ts";
+import { hasColours, type Look, lookOf, lookOfPicture } from "./writtenLook.ts";
 import "./rich-text.css";
 
 const MESSAGE_TAGS = ["a", "b", "br", "em", "i", "li", "ol", "p", "strong", "ul"];
@@ -12,12 +14,17 @@ const RICH_TEXT_TAGS = new Set([
   ...HEADING_TAGS,
   "blockquote",
   "caption",
+  "center",
   "code",
   "div",
+  "font",
   "hr",
+  "mark",
   "pre",
   "s",
+  "small",
   "span",
+  "strike",
   "sub",
   "sup",
   "td",
@@ -48,14 +55,17 @@ type Props = {
  */
 export function Markup({ text, richTextBase }: Props) {
   if (richTextBase !== undefined) {
+    const content = parse(keepPlainBrackets(text));
     return (
-      <div className="rich-text">{drawAll(parse(keepPlainBrackets(text)), `${richTextBase}/`)}</div>
+      <div className={classNames("rich-text", hasColours(content) && "paper")}>
+        {drawAll(content, `${richTextBase}/`)}
+      </div>
     );
   }
   return /[<&]/.test(text) ? drawAll(parse(text.replace(PLAIN_BRACKET, "&lt;"))) : text;
 }
 
-function parse(text: string): Node {
+function parse(text: string): Element {
   return new DOMParser().parseFromString(text, "text/html").body;
 }
 
@@ -71,19 +81,20 @@ function draw(node: Node, base?: string): ReactNode {
   if (node.localName === "br" || node.localName === "hr") return createElement(node.localName);
   if (node.localName === "img") return base === undefined ? null : drawImage(node, base);
   const content = drawAll(node, base);
-  if (node.localName === "a") return drawLink(node, content, base);
+  const look = base === undefined ? {} : lookOf(node);
+  if (node.localName === "a") return drawLink(node, look, content, base);
   if (!RICH_TEXT_TAGS.has(node.localName)) return content;
-  return createElement(node.localName, spansOf(node), content);
+  return createElement(node.localName, { ...look, ...spansOf(node) }, content);
 }
 
-function drawLink(link: Element, content: ReactNode, base?: string): ReactNode {
+function drawLink(link: Element, look: Look, content: ReactNode, base?: string): ReactNode {
   const address = link.getAttribute("href") ?? "";
   // A place in this text has no address of its own.
   if (address === "" || address.startsWith("#") || !URL.canParse(address, base)) return content;
   const { href } = new URL(address, base);
   if (!isSafeLink(href)) return content;
   return (
-    <a href={href} target="_blank" rel="noopener noreferrer">
+    <a {...look} href={href} target="_blank" rel="noopener noreferrer">
       {content}
     </a>
   );
@@ -96,15 +107,7 @@ function drawImage(image: Element, base: string): ReactNode {
   // People paste pictures, and kept copies hold them whole. Nothing runs in a picture.
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
   if (!isShown) return null;
-  const width = widthOf(image);
-  return <img src={href} alt={image.getAttribute("alt") ?? ""} {...(width && { width })} />;
-}
-
-/** As its writer has set it, in pixels. The height follows. */
-function widthOf(image: Element): number | undefined {
-  const { style } = image as HTMLElement;
-  const given = /^\s*(\d+)(?:px)?\s*$/.exec(style.width || (image.getAttribute("width") ?? ""));
-  return given ? Number(given[1]) : undefined;
+  return <img {...lookOfPicture(image)} src={href} alt={image.getAttribute("alt") ?? ""} />;
 }
 
 /** Line breaks in the source of a table are no content of it. */
@@ -113,8 +116,8 @@ function isBetweenCells({ nodeValue, parentNode }: Node): boolean {
   return isInTable && nodeValue?.trim() === "";
 }
 
-function spansOf(element: Element): { colSpan?: number; rowSpan?: number } | null {
-  if (!(element instanceof HTMLTableCellElement)) return null;
+function spansOf(element: Element): { colSpan?: number; rowSpan?: number } {
+  if (!(element instanceof HTMLTableCellElement)) return {};
   const { colSpan, rowSpan } = element;
   return { ...(colSpan > 1 && { colSpan }), ...(rowSpan > 1 && { rowSpan }) };
 }
