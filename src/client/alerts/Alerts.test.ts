@@ -212,3 +212,22 @@ test("an alert that stands in no list still says what it is about", async () => 
   });
   expect(server.requestsFor("api/notifications/markasread")).toEqual([]);
 });
+
+test("the question whether to go to another server stays open when the marking fails", async () => {
+  const { app, server } = await startClient();
+  const { messages, texts } = app;
+  server.fail("api/jobs/history/*/*", {
+    status: 200,
+    body: {
+      auxiliaryJobHistoryDetail: { dashboardUrl: "https://other.test/viewer?dashboard=Sales" },
+      auxiliaryNotificationHistoryDetail: { id: "1" },
+    },
+  });
+  server.fail("api/notifications/markasread", { status: 500 });
+  app.alerts.view("run");
+  await expect.poll(() => messages.box?.message).toContain("https://other.test");
+  await expect.poll(() => server.requestsFor(COUNT).length).toBeGreaterThan(1);
+  expect(messages.box?.message).toContain("https://other.test");
+  messages.closeBox("cancel");
+  await expect.poll(() => messages.box?.message).toBe(texts.MARK_NOTIFICATION_READ_ERROR);
+});

@@ -59,8 +59,10 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
     return;
   }
   const { id, ...notification } = history.auxiliaryNotificationHistoryDetail ?? {};
-  if (id) void alerts.history.markOpened({ id, ...notification });
-  await openDashboard(app, history);
+  // It may lie at another server, which the user is asked about.
+  const opening = openDashboard(app, history);
+  if (id) void alerts.history.markOpened({ id, ...notification }, opening);
+  await opening;
 }
 
 async function askJobHistory(

@@ -125,8 +125,8 @@ export class NotificationHistory {
   }
 
   /** The user has come to the dashboard of an alert, from this list or from elsewhere. */
-  async markOpened(notification: AlertNotification): Promise<void> {
-    await this.#mark([notification], true);
+  async markOpened(notification: AlertNotification, opening?: Promise<void>): Promise<void> {
+    await this.#mark([notification], true, opening);
     // The list need not know all that is unread by now.
     await this.#app.alerts.pollUnreadAlertCount();
   }
@@ -198,12 +198,13 @@ export class NotificationHistory {
   async #mark(
     chosen: readonly AlertNotification[],
     isRead: boolean,
+    opening?: Promise<void>,
   ): Promise<readonly AlertNotification[] | undefined> {
     if (chosen.length === 0) return undefined;
     // A list that is on its way may have been written before this.
     const wasLoading = this.isLoading;
     this.#loading.end();
-    const answered = markOnServer(this.#app, chosen, isRead);
+    const answered = markOnServer(this.#app, chosen, isRead, opening);
     this.#replace(chosen.map((each) => ({ ...each, isRead })));
     const refused = await answered;
     if (refused) this.#replace(refused);

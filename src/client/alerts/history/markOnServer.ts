@@ -4,12 +4,14 @@ import type { AlertNotification } from "../notifications.ts";
 
 /**
  * Tells the server that notifications were read, or are to count as unread. Gives those for which
- * it did not agree, after telling the user; undefined when the answer says nothing.
+ * it did not agree; undefined when the answer says nothing. The user is told once no question is open
+ * that this would close.
  */
 export async function markOnServer(
   { connection, messages, texts }: App,
   notifications: readonly AlertNotification[],
   isRead: boolean,
+  answered: Promise<void> = Promise.resolve(),
 ): Promise<readonly AlertNotification[] | undefined> {
   const answer = await connection.requestData<unknown>(
     {},
@@ -24,7 +26,7 @@ export async function markOnServer(
   const isSilent = !answer.ok && answer.message === "";
   if (refused.length > 0 && !isSilent) {
     const text = isRead ? texts.MARK_NOTIFICATION_READ_ERROR : texts.MARK_NOTIFICATION_UNREAD_ERROR;
-    void messages.alert("", text);
+    void answered.then(() => messages.alert("", text));
   }
   const saysNothing = answer.ok && !(Array.isArray(answer.data) && answer.data.length > 0);
   return saysNothing ? undefined : refused;
