@@ -24,8 +24,10 @@ export class GridGestures {
     if (!(target instanceof Element)) return;
     const header = target.closest<HTMLElement>("[data-header-id]");
     const found = this.#panes.cells.find(target);
-    if (header) this.#grid.onHeaderTap(header.dataset.headerId ?? "", header);
-    else if (found) this.#grid.onTap(found.row, found.cell, arrowAt(target));
+    if (header) {
+      const isOfRow = header.closest(".row-headers") !== null;
+      this.#grid.onHeaderTap(header.dataset.headerId ?? "", header, isOfRow);
+    } else if (found) this.#grid.onTap(found.row, found.cell, arrowAt(target));
   };
 }
 

@@ -34,7 +34,7 @@ export interface GridModel {
 
   /** A new answer is on show. */
   selectSelectedRow(): void;
-  onHeaderTap(id: string, anchor: Anchor): void;
+  onHeaderTap(id: string, anchor: Anchor, isOfRow: boolean): void;
   onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;
   /** Tells whether the long press meant anything. */
   onRowItemTapHold(row: GridRow): boolean;

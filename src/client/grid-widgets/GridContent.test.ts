@@ -93,7 +93,7 @@ describe("sorting", () => {
     const { server, grid } = openGrid({ grid: { isSwapped: true } });
     grid.onHeaderTap("member", ANCHOR);
     await settle();
-    grid.onHeaderTap("this_5", ANCHOR);
+    grid.onHeaderTap("this_5", ANCHOR, true);
     await settle();
     expect(server.requests.map(({ parameter }) => parameter.sort)).toEqual([
       { item1: "DESCENDING", item2: "member", item3: "field" },
@@ -110,7 +110,7 @@ describe("sorting", () => {
     ] as const) {
       const { server, grid } = openGrid();
       server.widget.merge({ swapGrid });
-      grid.onHeaderTap("sales", ANCHOR);
+      grid.onHeaderTap("sales", ANCHOR, "rows" in swapGrid);
       await settle();
       expect(server.requests[0]?.parameter.sort).toMatchObject({ item2: "sales", item3 });
     }
@@ -149,6 +149,19 @@ describe("sorting", () => {
     expect(server.requests).toHaveLength(1);
   });
 
+  it("tells a column of a swapped grid from a row with its id", () => {
+    const { server, grid } = openGrid({ grid: { isSwapped: true } });
+    const total = { id: "total", dataIndex: "total" };
+    const columns = [{ ...total, text: "All stores", headerType: "measureField" }];
+    const headerTrees = [{ ...total, text: "Sum", sortable: true }];
+    const rows = { renderHeaders: true, headerTrees };
+    server.widget.swapGrid = { ...server.widget.swapGrid, columns, rows };
+    expect([grid.nextDirection("total"), grid.nextDirection("total", true)]).toEqual([
+      undefined,
+      "DESC",
+    ]);
+  });
+
   it("offers the order of a row's values if only its menu says that there is one", () => {
     const { server, grid } = openGrid({ grid: { isSwapped: true } });
     const headerTrees = [
@@ -158,7 +171,7 @@ describe("sorting", () => {
     const columns = [{ dataIndex: "sales", headerType: "measureField" }];
     const rows = { renderHeaders: true, headerTrees };
     server.widget.swapGrid = { ...server.widget.swapGrid, columns, rows };
-    expect([grid.nextDirection("plain"), grid.nextDirection("sorted")]).toEqual([
+    expect([grid.nextDirection("plain", true), grid.nextDirection("sorted", true)]).toEqual([
       undefined,
       "DESC",
     ]);

@@ -151,23 +151,23 @@ export class GridContent implements GridModel {
     return this.#sort.request(column, direction);
   }
 
-  onHeaderTap(id: string, anchor: Anchor): void {
-    const found = findHeader(id, this.layout, this.gridData);
+  onHeaderTap(id: string, anchor: Anchor, isOfRow = false): void {
+    const found = findHeader(id, isOfRow, this.layout, this.gridData);
     if (!found) return;
     const { header, hasMenu } = found;
-    const direction = this.nextDirection(id);
+    const direction = this.nextDirection(id, isOfRow);
     if (hasMenu && !this.#host.isReadOnly) {
-      this.#host.events.fireEvent("headertap", this.#widget, { ...header, id }, anchor);
+      this.#host.events.fireEvent("headertap", this.#widget, { ...header, id, isOfRow }, anchor);
     } else if (direction) {
       void this.onColumnSort(header, direction);
     }
   }
 
   /** The order that this header leads to now; none if its values can't be sorted. */
-  nextDirection(id: string): SortInfo["direction"] | undefined {
+  nextDirection(id: string, isOfRow = false): SortInfo["direction"] | undefined {
     // The server puts rows in order, and shows what is below them. What is chosen would be lost.
     if (this.#host.isReadOnly || this.#host.disabled.drilling) return undefined;
-    const { canSort, header } = findHeader(id, this.layout, this.gridData) ?? {};
+    const { canSort, header } = findHeader(id, isOfRow, this.layout, this.gridData) ?? {};
     return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
   }
 

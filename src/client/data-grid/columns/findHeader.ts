@@ -11,9 +11,10 @@ interface TappedHeader {
   readonly hasMenu: boolean;
 }
 
-/** What can be done with the header of a column, a group of columns or a row. */
+/** What can be done with the header of a column, a group of columns or a row. These share ids. */
 export function findHeader(
   id: string,
+  isOfRow: boolean,
   layout: DataGridLayout,
   { byName, columns }: GridData,
 ): TappedHeader | undefined {
@@ -22,8 +23,9 @@ export function findHeader(
     const header = { dataIndex: "member", type: "field" };
     return { header, canSort: byName !== undefined, hasMenu: false };
   }
-  const row = rowHeaders?.headers.find((each) => each.id === id)?.header;
-  if (row) {
+  if (isOfRow) {
+    const row = rowHeaders?.headers.find((each) => each.id === id)?.header;
+    if (!row) return undefined;
     const areMeasures = columns.some(({ header }) => header.headerType === "measureField");
     const menu = row.sortable || areMeasures ? readMenu(row) : [];
     const canSort = byName !== undefined && (Boolean(row.sortable) || menu.includes("sort"));

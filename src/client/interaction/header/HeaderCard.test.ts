@@ -19,7 +19,7 @@ async function openGrid(id = REGULAR) {
   grid.resize({ width: 390, height: 600 });
   server.forgetRequests();
   const openCard = (header: string) => {
-    grid.onHeaderTap(header, ANCHOR);
+    grid.onHeaderTap(header, ANCHOR, id === SWAPPED);
     const card = dashboard.interaction.cardOf(HeaderCard);
     if (!card) throw new Error(`${header} has no card.`);
     return card;

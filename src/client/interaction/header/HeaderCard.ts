@@ -121,7 +121,8 @@ export class HeaderCard implements PanelPage {
   }
 
   get #nextDirection() {
-    return this.#grid.nextDirection(String(this.#header.id));
+    const { id, isOfRow } = this.#header;
+    return this.#grid.nextDirection(String(id), isOfRow === true);
   }
 
   get #grid(): GridContent {
