@@ -18,6 +18,7 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   filters: (filter) => listSome(writeFilterOfWidget(filter)),
   breadcrumbFilters: writeFilter,
   records: writeRow,
+  columns: nameGroups,
   availableMembers: writeMembers,
   selectedMembers: writeMembers,
   "home/globalFilters": nameFilters,
@@ -150,6 +151,16 @@ function namePeriod({ dateString, ...period }: Fields): Fields {
 function encodeMember({ value, ...member }: Fields): Fields {
   const code = String(value);
   return { ...member, value: decodeHostCode(code) === undefined ? encodeHostCode(code) : code };
+}
+
+/** Groups of columns have a data index like these, although there are no figures under it. */
+function nameGroups({ headerMap, ...columns }: Fields): Fields {
+  if (!headerMap) return columns;
+  const headers = Object.entries(toFields(headerMap)).map(([dataIndex, header]) => [
+    dataIndex,
+    { dataIndex, ...toFields(header) },
+  ]);
+  return { ...columns, headerMap: Object.fromEntries(headers) };
 }
 
 /** Rows of the first level, which are named by their members. */

@@ -116,10 +116,15 @@ function writeSeries(
     ...omit(series, habits.series),
     ...(hasKnownType ? {} : { type }),
     ...(enabled || nameLabelsEnabled ? { dataLabels: { enabled: true, ...labels } } : {}),
-    data: (members ? leaveOutEmpty(points) : points).map((point) =>
+    data: (members ? leaveOutEmpty(points) : points.map(tellValueOnce)).map((point) =>
       isOfOneLevel ? omit(point, habits.data) : point,
     ),
   };
+}
+
+/** Cells of a tree map have the colour of their size, unless they say otherwise. */
+function tellValueOnce({ colorValue, ...cell }: Fields): Fields {
+  return colorValue === undefined || colorValue === cell.value ? cell : { ...cell, colorValue };
 }
 
 /** Those that are left say where they stand. */

@@ -211,6 +211,14 @@ export function makeCharts(): DashboardContent {
     },
     {
       type: "crosstab",
+      title: "Tree Map, Coloured by Size",
+      measures: ["sales"],
+      by: PRODUCTS,
+      crossBy: "category",
+      properties: { chartSeriesType: "treemap" },
+    },
+    {
+      type: "crosstab",
       title: "Stripes",
       measures: ["sales"],
       by: STORES,

@@ -9,6 +9,7 @@ import { change, formatChange } from "./columns.ts";
 
 const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
 const MOST_CHANGE = 25;
+const SIZE_COLORS = ["#E3EEF9", "#61BDF2", "#1D3F66"];
 const OUTER_COLOR = "#8A96A0";
 
 /** Two dimensions at once: as stacked columns, or as areas within areas. */
@@ -41,14 +42,24 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
     };
   };
   const colorOf = (index: number) => (widget.isCompared ? {} : colorOfMember(crossBy, index));
+  // There are more members than anybody could tell by their colours.
+  const isColoredBySize = !widget.isCompared && !("color" in colorOf(0));
   const cells = by.members.flatMap((member, position) => {
     const own = rows.slice(position * size, (position + 1) * size);
     const inner = crossBy.members.flatMap((crossMember, index) => {
       const row = own[index];
       if (!row || isEmpty(row)) return [];
       const id = `${member.hostCode}/${crossMember.hostCode}`;
+      const area = describeArea(row);
       return [
-        { ...crossMember, id, parent: member.hostCode, ...colorOf(index), ...describeArea(row) },
+        {
+          ...crossMember,
+          id,
+          parent: member.hostCode,
+          ...colorOf(index),
+          ...(isColoredBySize && { colorValue: area.value }),
+          ...area,
+        },
       ];
     });
     return inner.length > 0
@@ -84,5 +95,6 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
         labels: { format: "{value}%" },
       },
     }),
+    ...(isColoredBySize && { colorAxis: { stops: SIZE_COLORS, title: { text: measure.name } } }),
   };
 }
