@@ -149,6 +149,17 @@ describe("sorting", () => {
     expect(server.requests).toHaveLength(1);
   });
 
+  it("knows no order for a group of columns, which has no values of its own", async () => {
+    const { server, grid } = openGrid();
+    const headerTrees = [{ id: "year", children: [{ id: "sales" }] }];
+    const headerMap = { year: { dataIndex: "year", text: "2026" }, sales: { dataIndex: "sales" } };
+    server.widget.merge({ swapGrid: { columns: { headerTrees, headerMap }, records: [] } });
+    expect([grid.nextDirection("year"), grid.nextDirection("sales")]).toEqual([undefined, "DESC"]);
+    grid.onHeaderTap("year", ANCHOR);
+    await settle();
+    expect(server.requests).toEqual([]);
+  });
+
   it("tells a column of a swapped grid from a row with its id", () => {
     const { server, grid } = openGrid({ grid: { isSwapped: true } });
     const total = { id: "total", dataIndex: "total" };
@@ -484,6 +495,19 @@ describe("a tap on a row", () => {
     expect(top).toMatchObject({ hostCode: rows[1]?.hostcode, path: [{}], row: { leaf: false } });
     expect(average).toMatchObject({ hostCode: undefined, row: { rowId: "average" } });
     expect(average).not.toHaveProperty("path");
+  });
+
+  it("tells the figures of the members that are pinned beside the others", () => {
+    const [garden] = company.dimensions.department.members;
+    const pinned = [garden?.hostCode ?? ""];
+    const { server, grid } = openGrid({ grid: { isSwapped: true, pinned } });
+    const tapped: TappedMember[] = [];
+    server.host.events.on("membertap", (_, member) => tapped.push(member));
+    const [line] = grid.layout.rows.pinned;
+    if (line) grid.onTap(line, ANCHOR);
+    expect(tapped.map(({ dataFields }) => dataFields)).toMatchObject([
+      [{ fieldName: garden?.name, fieldValue: line?.[pinned[0] ?? ""] }],
+    ]);
   });
 
   it("does nothing on the total", () => {
