@@ -130,6 +130,17 @@ describe("a tap on a point", () => {
     });
   });
 
+  test("of the total means nothing, unless a member has that name", () => {
+    const data = [1, { y: 2, hostCode: "T" }, { y: 3 }];
+    const xAxis = [{ categories: ["North", "Total", "Total"] }];
+    const { taps, tap } = open({ type: "comparative", chart: { xAxis, series: [{ data }] } });
+    for (const index of data.keys()) tap(0, index);
+    expect(taps.map(({ name, hostCode }) => [name, hostCode])).toEqual([
+      ["North", undefined],
+      ["Total", "T"],
+    ]);
+  });
+
   test("of a waterfall means nothing", () => {
     const { taps, tap } = open({ type: "waterfall", chart: { series: [{ data: [1] }] } });
     tap(0, 0);

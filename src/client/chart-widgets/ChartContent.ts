@@ -9,6 +9,7 @@ import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.t
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
+import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -199,7 +200,10 @@ export class ChartContent {
     const tapped = { chart: this.options, widget: this.widget, index: target.index };
     if (target.kind === "member") return settingOf(this.kind, "describeName")?.(tapped);
     const { texts } = this.#host;
-    return settingOf(this.kind, "describePoint")?.({ ...tapped, texts, series: target.series });
+    const { series } = target;
+    const member = settingOf(this.kind, "describePoint")?.({ ...tapped, texts, series });
+    // What sums up the others is no member, and nothing can be done with it.
+    return !member?.hostCode && isTextOf("TOTAL", member?.name) ? undefined : member;
   }
 
   /** Takes up what a drag has marked, where it means something. */

@@ -24,6 +24,7 @@ const comparedTexts = {
     "未找到密码。请重新输入密码。",
     "Mot de passe introuvable. Veuillez saisir à nouveau votre mot de passe.",
   ],
+  TOTAL: ["Total", "Gesamt", "Total", "Total", "合計", "总计", "Total"],
   EXCLUDED: ["Excluded", "Ausgeschlossen", "Excluido", "Excluído", "除外", "已排除", "Exclu"],
   USER_NOT_FOUND: [
     "User not found.",
