@@ -42,6 +42,23 @@ const twoAxes = {
   },
 };
 
+test("names in the legend have the letters that the server wants for them", async () => {
+  const itemStyle = { color: "#ff0000", fontSize: "14px", fontWeight: "bold" };
+  const legend = { itemStyle, itemHiddenStyle: { color: "#0000ff" } };
+  const { screen } = await show({ ...twoAxes, chart: { ...twoAxes.chart, legend } });
+  const look = (name: string) => {
+    const { color, fontSize, fontWeight } = getComputedStyle(
+      screen.getByRole("button", { name }).element(),
+    );
+    return [color, fontSize, fontWeight];
+  };
+  await userEvent.click(screen.getByRole("button", { name: "Margin" }));
+  expect([look("Sales"), look("Margin")]).toEqual([
+    ["rgb(255, 0, 0)", "14px", "700"],
+    ["rgb(0, 0, 255)", "11px", "400"],
+  ]);
+});
+
 test("the legend hides a series with its axis, and brings both back", async () => {
   const { screen, drawn, words, record } = await show(twoAxes);
   const [before, wordsBefore, stored] = [drawn(), words(), JSON.stringify(record.chart)];

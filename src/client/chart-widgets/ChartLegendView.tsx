@@ -1,4 +1,6 @@
 import { observer } from "mobx-react-lite";
+import type { CSSProperties } from "react";
+import type { TextStyle } from "../../shared/charts/options.ts";
 import type { ChartContent } from "./ChartContent.ts";
 import type { LegendEntry } from "./legend.ts";
 import "./chart-legend.css";
@@ -9,6 +11,17 @@ function swatchOf({ color, highlight, isHidden }: LegendEntry, hiddenColor: stri
   if (isHidden) return hiddenColor;
   if (!highlight) return color;
   return `linear-gradient(135deg, ${highlight.red} 50%, ${highlight.green} 51%)`;
+}
+
+/** Given in pixels, its size grows along with the letters that the user has set. */
+function lettersOf({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}): CSSProperties {
+  const size = Number.parseFloat(String(fontSize));
+  return {
+    color,
+    fontFamily,
+    fontWeight: fontWeight as CSSProperties["fontWeight"],
+    fontSize: size > 0 ? `calc(${size}rem / 16)` : undefined,
+  };
 }
 
 /** Names the series. A tap on a name switches its series off and on. */
@@ -31,8 +44,8 @@ export const ChartLegendView = observer(function ChartLegendView({
             aria-pressed={!entry.isHidden}
             disabled={!hasLegendTaps}
             style={{
-              color: (entry.isHidden ? itemHiddenStyle : itemStyle)?.color,
-              fontWeight: entry.isFocused ? "bold" : undefined,
+              ...lettersOf(entry.isHidden ? itemHiddenStyle : itemStyle),
+              ...(entry.isFocused && { fontWeight: "bold" }),
             }}
             onClick={() => content.toggleSeriesVisibility(entry.series, entry.point)}
           >
