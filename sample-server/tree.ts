@@ -61,7 +61,8 @@ function changeTree({ state, fields }: SignedInCall): unknown {
     ? action(state.catalogue, { path, id, newPath: toPath(fields.newPath ?? "") })
     : `There is no ${treeAction}.`;
   if (infoMessage) return { success: false, infoMessage };
-  return { success: true, updatedNode: { nodeType: typeOf(path) } };
+  const isNew = treeAction === "addfolder";
+  return { success: true, ...(isNew && { updatedNode: { nodeType: typeOf(path) } }) };
 }
 
 function describeClash(path: string): string {

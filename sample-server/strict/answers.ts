@@ -7,7 +7,6 @@ export const fixed: Readonly<Record<string, unknown>> = {
   "filter/save": "",
   "filter/delete": "",
   "filter/rename": {},
-  "dashboard/tree": {},
   "dashboard/saveMobileLayout": {},
   "collections/deletecollection": {},
   "collections/deletefolder": {},

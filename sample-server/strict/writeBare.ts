@@ -26,6 +26,7 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   "dashboard/open": putFiltersAmongWidgets,
   // Nobody has asked for filters where they are missing.
   "location/getLocations": (found) => ({ filters: [], ...found }),
+  "dashboard/tree": praiseNewFolder,
 };
 
 /** Says the same as a tidy answer, with no more than clients may count on. */
@@ -86,6 +87,11 @@ export function readKeys(text: string): string {
 /** It comes with the tree, and with the filters of a dashboard. */
 function leaveOutIdentifier({ identifier: _, ...collection }: Fields): Fields {
   return collection;
+}
+
+/** Only of a new folder this server says that it succeeded, and of all else that it didn't. */
+function praiseNewFolder({ success, ...answer }: Fields): Fields {
+  return success === false || answer.updatedNode ? { success, ...answer } : answer;
 }
 
 /** As older servers tell of filters while a dashboard opens. */

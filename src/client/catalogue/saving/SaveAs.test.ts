@@ -9,8 +9,8 @@ import { startFilled } from "../catalogue-fixture.ts";
 const ID = "5a3e0001-0000-4000-a000-000000000003";
 
 /** Opens a dashboard, and the panel to save it under another name. */
-async function startSaving() {
-  const started = await startFilled();
+async function startSaving(options: Parameters<typeof startFilled>[0] = {}) {
+  const started = await startFilled(options);
   const { app } = started;
   await app.dashboards.showDashboard(ID, { alreadyOpened: true });
   const dashboard = app.dashboards.current;
@@ -388,6 +388,24 @@ test("a dashboard that was opened by its name is saved by its id", async () => {
   expect(request?.fields).toMatchObject({ id: ID, sid: current?.sid });
   expect(request?.fields).not.toHaveProperty("type");
   expect([current?.title, server.refusals]).toEqual(["My Quarter", []]);
+});
+
+test("a new folder is listed once the server says that it is there", async () => {
+  const { app, saving, server } = await startSaving({ dataSet: DATA_SET.strict });
+  const names = () => saving.folder?.entries.map(({ name }) => name);
+  const add = async () => {
+    saving.askForFolder();
+    const { prompt } = saving;
+    prompt?.setText("2027");
+    await prompt?.submit();
+  };
+  server.fail("dashboard/tree", { status: 200, body: {} });
+  await add();
+  expect(app.messages.box?.message).toBe(app.texts.IDS_UNEXPECTED_ERROR);
+  expect(names()).not.toContain("2027");
+  await add();
+  expect(names()).toContain("2027");
+  expect(server.refusals).toEqual([]);
 });
 
 test("after a lost session, one more try is enough", async () => {
