@@ -116,6 +116,14 @@ describe("sorting", () => {
     }
   });
 
+  it("stays as it is while rows are chosen", async () => {
+    const { server, grid } = openGrid();
+    Object.assign(server.host, { disabled: { drilling: true } });
+    grid.onHeaderTap("this_5", ANCHOR);
+    await settle();
+    expect(server.requests).toEqual([]);
+  });
+
   it("names a column as older servers know it", async () => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", seriesId: "S-1" }, { dataIndex: "member" }];
@@ -442,6 +450,21 @@ it("gives pinned rows at most half of the room below the header", () => {
     pinnedData: { records: records.slice(0, 3) },
   };
   expect(grid.layout.pinnedExtent).toBe(66);
+});
+
+it("hides the totals of pinned members with those of all others", () => {
+  const { server, grid } = openGrid({ grid: { isSwapped: true } });
+  const columns = { headerTrees: [{ id: "G-1" }, { id: "total" }], headerMap: {} };
+  const rows = { renderHeaders: true, headerTrees: [] };
+  server.widget.swapGrid = { columns, rows, records: [], pinnedData: { columns, records: [] } };
+  const shown = () =>
+    [grid.layout.pinnedColumns, grid.layout.main].map((band) => band?.columns.map(({ id }) => id));
+  expect(shown()).toEqual([
+    ["G-1", "total"],
+    ["G-1", "total"],
+  ]);
+  server.widget.properties = { hideGridTotals: true };
+  expect(shown()).toEqual([["G-1"], ["G-1"]]);
 });
 
 describe("a tap on a row", () => {

@@ -44,6 +44,12 @@ it("places columns of a group among its own, and none twice", () => {
   expect(names(placeColumns(once, added, order, undefined))).toEqual(names(once));
 });
 
+it("adds no column that is there under a name of its own", () => {
+  const named = readHeaders([{ id: "S", columns: [{ id: "S-1", dataIndex: "sales_this" }] }]);
+  const added = [{ dataIndex: "sales_this", groupDataIndex: "S" }];
+  expect(placeColumns(named, added, order, undefined)).toEqual(named);
+});
+
 it("keeps the members together on servers that give no order, and one description behind", () => {
   const described = readHeaders([
     { dataIndex: "member", groupBy: 1 },
