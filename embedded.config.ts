@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { Features, type Selector, type SelectorComponent, transform } from "lightningcss";
 import { defineConfig, type Plugin } from "vite";
+import { licenses } from "./licenses.ts";
 import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 
@@ -134,12 +135,11 @@ function nameNewest(): Plugin {
 export default defineConfig({
   base: "./",
   publicDir: false,
-  plugins: [react(), scopeStyles(), nameNewest()],
+  plugins: [react(), scopeStyles(), nameNewest(), licenses()],
   build: {
     outDir: "dist/embedded",
     target: "es2022",
     sourcemap: true,
-    license: { fileName: "licenses.md" },
     // The loader waits for the styles of all views at once.
     cssCodeSplit: false,
     rolldownOptions: {

@@ -4,6 +4,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import react from "@vitejs/plugin-react";
 import { type Connect, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
+import { licenses } from "./licenses.ts";
 import { sampleServer } from "./sample-server/plugin.ts";
 import { sampleViewer } from "./sample-viewer/plugin.ts";
 import { bundleScript } from "./service-worker/bundleScript.ts";
@@ -150,6 +151,7 @@ export default defineConfig({
     loadStylesLast(),
     chartsScript(),
     homeScreenPage(),
+    licenses(),
     serviceWorker(OLDEST_BROWSERS),
     sampleViewer(),
     sampleServer(),
@@ -165,8 +167,6 @@ export default defineConfig({
   build: {
     target: OLDEST_BROWSERS,
     sourcemap: true,
-    // Whoever gets the client must get these with it.
-    license: { fileName: "licenses.md" },
     rolldownOptions: {
       output: {
         // All that the first page needs comes as one file.

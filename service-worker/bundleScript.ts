@@ -21,5 +21,7 @@ export async function bundleScript(entry: string, options: Options): Promise<str
   });
   const [output] = [built].flat();
   const chunk = output && "output" in output ? output.output[0] : undefined;
+  const foreign = chunk?.moduleIds.find((id) => id.includes("node_modules"));
+  if (foreign) throw new Error(`${entry} has no place for the licence of ${foreign}`);
   return chunk?.code ?? "";
 }

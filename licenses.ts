@@ -1,0 +1,30 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import type { Plugin } from "vite";
+
+/** The folder of the package that a file belongs to. */
+const PACKAGE = /^\0?(.*node_modules\/(?:@[^/]+\/)?[^/]+)\//;
+
+/** Writes down the licences of all that a build has from packages. Whoever gets it must get these too. */
+export function licenses(): Plugin {
+  return {
+    name: "orvane-licenses",
+    apply: "build",
+    generateBundle(_, bundle) {
+      const sources = Object.values(bundle).flatMap((file) =>
+        file.type === "chunk" ? file.moduleIds : file.originalFileNames,
+      );
+      const folders = sources.flatMap((source) => PACKAGE.exec(source)?.[1] ?? []);
+      const packages = new Set(folders.map((folder) => resolve(folder)));
+      const source = [...packages].toSorted().map(describePackage).join("\n\n");
+      this.emitFile({ type: "asset", fileName: "licenses.md", source });
+    },
+  };
+}
+
+function describePackage(folder: string): string {
+  const { name, version } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
+  const file = readdirSync(folder).find((each) => /licen[cs]e/i.test(each));
+  if (!file) throw new Error(`${name} comes without the text of its licence`);
+  return `## ${name} ${version}\n\n${readFileSync(join(folder, file), "utf8").trim()}`;
+}
