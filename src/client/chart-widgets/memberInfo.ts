@@ -70,7 +70,10 @@ export function pointAt({ chart, series, index }: TappedPoint): WidgetPointRecor
   return recordOf(chart.series?.[series]?.data?.[index]);
 }
 
-/** What a series has at a place along the axis. Servers may leave out members without a value. */
+/**
+ * What a series has at a place along the axis. Members without a value may be missing: then the others
+ * say by `x` where they stand.
+ */
 function findAt({ data = [] }: WidgetSeries, place: number): WidgetPointRecord | undefined {
   const isThere = (point: WidgetPoint, index: number) => xOf(point, index) === place;
   const usual = data[place];

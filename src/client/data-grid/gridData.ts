@@ -88,7 +88,7 @@ export interface Expansion {
 
 export function readExpansion(given: JsonObject): Expansion {
   const { headerMap, leafHeaders } = toObject(given.columns);
-  // Older servers describe the columns of the whole grid anew.
+  // Without a `columnGroupOrder`, servers describe the columns of the whole grid anew.
   const ofAll = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
   const columns = Array.isArray(given.columns) ? given.columns : ofAll;
   return {
@@ -166,7 +166,7 @@ function readChildren(given: unknown): readonly GridRow[] {
   });
 }
 
-/** Reads the trees of headers with their descriptions; older servers send a plain list of columns. */
+/** Reads the trees of headers with their descriptions, or the plain list of columns in a `grid`. */
 export function readHeaders(given: unknown): readonly HeaderNode[] {
   const descriptor = toObject(given);
   const headerMap = toObject(descriptor.headerMap);

@@ -56,7 +56,7 @@ export function findRefusal(answer: Answer<unknown>): string | undefined {
   return answer.ok ? undefined : "";
 }
 
-/** Some servers put their answer into another one. */
+/** What was added to a member comes as the `response` of the answer. */
 function unwrap(data: unknown): JsonObject {
   const answer = isObject(data) ? data : {};
   return isObject(answer.response) ? answer.response : answer;

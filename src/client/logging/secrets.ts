@@ -10,7 +10,7 @@ const SECRET_NAMES = [
   "shareddashboardfile",
   "sharedurlid",
 ];
-/** Links also stand in other links, and in JSON that some servers write with more escapes than needed. */
+/** Links also stand in other links, and in JSON, which may write these signs as escapes. */
 const EQUALS = "(?:=|%(?:25)*3D|\\\\u003d)";
 const VALUE = "(?:(?!%(?:25)*26|\\\\u0026)[^&#\\s\"'<>])+";
 /** Finds the sign first and then looks back for the name, which is far quicker on long texts. */

@@ -5,8 +5,9 @@ import { describeDevice } from "./registration.ts";
 
 const RETRY_MS = 30_000;
 
-/** The answer to a registration. Some servers send to browsers, too, on an event stream. */
+/** The answer to a registration. */
 interface Registration {
+  /** Where browsers hear of alerts. Without it, only devices do. */
   readonly eventStream?: string;
 }
 

@@ -122,7 +122,7 @@ function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined 
   return room;
 }
 
-/** Servers may give a published dashboard and an unpublished one the same path. */
+/** Without `pathContainsType`, a published dashboard can have the path of an unpublished one. */
 const keyOf = ({ id, path }: Entry) => `${id} ${path}`;
 
 type EntriesProps = {

@@ -232,8 +232,8 @@ export class SaveAs implements PanelPage {
   }
 
   /**
-   * Lists the folder in which something lies. The kinds of dashboards are folders at some servers
-   * only: at others, above what lies in them is the root.
+   * Lists the folder in which something lies. Above the folders of a kind of dashboards, such as
+   * "/Private/Projects/", is the root, unless the server lists the kind as a folder, too.
    */
   async #listAbove(path: string): Promise<void> {
     const above = parentOf(path);

@@ -43,7 +43,10 @@ function readChanges(point: Fields): readonly NumericBlock[] {
   );
 }
 
-/** Newer servers compare with up to three figures, older ones with one and the change from it. */
+/**
+ * With the feature `numericGaugeUpdate`, servers compare with up to three figures; without it, with one
+ * and the change from it.
+ */
 export function readNumericGauge(
   chart: WidgetChart,
   isNew: boolean,

@@ -78,7 +78,7 @@ function insert(
   return nodes.toSpliced(position + 1, 0, node);
 }
 
-/** Servers that give no order have the members first, then one description, then the figures. */
+/** Servers that give no `columnGroupOrder` have the members first, then one description, then the figures. */
 function placeAfterMembers(
   headers: readonly HeaderNode[],
   added: readonly HeaderDescriptor[],

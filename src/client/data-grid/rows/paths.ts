@@ -6,7 +6,7 @@ type PathItem = string | { readonly hostCode?: string; readonly description?: st
 /** A member and those above it, the first level first. */
 export type MemberPath = readonly PathItem[];
 
-/** Some servers write a path as JSON text. */
+/** With the feature `usesMemberList`, servers write a path as JSON text. */
 export function decodePath(path: unknown): MemberPath | undefined {
   if (typeof path !== "string") return Array.isArray(path) ? path : undefined;
   return decodePath(parseJson(path));

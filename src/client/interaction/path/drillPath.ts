@@ -12,7 +12,10 @@ import {
   viewBy,
 } from "./PathStep.ts";
 
-/** The members that the widget was drilled into, and what it is grouped by, as older servers tell. */
+/**
+ * The members that the widget was drilled into, and what it is grouped by, as servers without the
+ * feature `newBreadcrumb` tell.
+ */
 export const describeDrillPath: DescribePath = (widget, host) => {
   const { viewerPathItems } = widget.viewerPath ?? {};
   return toObjects(viewerPathItems).flatMap((item, index) => {

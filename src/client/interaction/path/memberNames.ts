@@ -5,8 +5,8 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 
 /**
- * How the filters of a widget's breadcrumb read. Some servers name members there by their codes:
- * their names stand in the summary of the widget.
+ * How the filters of a widget's breadcrumb read. Without `filterBreadcrumbMemberNameFix`, servers name
+ * members there by their codes: their names stand in the summary of the widget.
  */
 export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
   const textOf = ({ collection, displayText, isExclude, members }: JsonObject) => {

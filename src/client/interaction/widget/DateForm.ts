@@ -18,7 +18,7 @@ const LABELS = {
   date4: "DATE_LAST_END",
 } as const satisfies { readonly [Name in DateName]: keyof Texts };
 
-/** The dates of a widget, on servers that know of nothing but a first and a last day. */
+/** The dates of a widget, on servers without the feature `newDateSetup`: a first and a last day. */
 export class DateForm implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #widget: Widget;

@@ -67,7 +67,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return describeWidget(this.widget, this.#app.texts, this.#hasDateSetups);
   }
 
-  /** Of servers that know of several for each widget. */
+  /** With the feature `newDateSetup`, a widget can have several. */
   get dateSetups(): readonly ListedSetup[] {
     return describeDateSetups(this.widget, this.#app.texts, this.#dashboard.features);
   }

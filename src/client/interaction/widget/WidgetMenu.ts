@@ -79,7 +79,7 @@ export class WidgetMenu {
       return;
     }
     const isDone = await update(this.#widget, { parameters: { mode }, fields: WHOLE_WIDGET });
-    // Older servers don't say in which mode the widget is.
+    // The answer may leave out the mode.
     if (isDone && hasForm(this.#widget, mode)) showIn(this.#widget, mode);
   }
 

@@ -40,7 +40,7 @@ function readParagraphs(tooltip: string): readonly string[] {
   );
 }
 
-/** In the lines of older servers the dates follow their heading, up to the next one. */
+/** Before version 8.1, the dates follow their heading in lines of their own, up to the next one. */
 function readLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly string[] {
   const heading = `${texts.IDS_ST_DATE_RANGE}:`;
   const sort = readText(readTooltipData(tooltipData)?.sortInfo);

@@ -65,7 +65,7 @@ function customViewOf({ properties = {} }: Widget): "customview" | "customviewgr
   return options.showGrid === true ? "customviewgrid" : "customview";
 }
 
-/** A map shows as long as nobody wants its figures; older servers give it no mode. */
+/** A map shows as long as nobody wants its figures, and need not have a `mode` for that. */
 function modeOf(widget: Widget): string | undefined {
   const { mode } = widget.properties ?? {};
   return typeOf(widget).isMap && mode !== "grid" ? "chart" : mode;
@@ -77,7 +77,7 @@ function canToggleMode(widget: Widget): boolean {
   return canToggleWidget !== true || properties?.allowViewerWidgetModeToggling !== false;
 }
 
-/** Older servers leave it to the client to know which widgets have no chart. */
+/** Without `canToggleWidget`, it is left to the client to know which widgets have no chart. */
 function hasChart(widget: Widget): boolean {
   const { canToggleWidget, kind, properties } = widget;
   if (typeof canToggleWidget === "boolean") return true;

@@ -37,7 +37,7 @@ export interface FilterInfo {
 export interface TooltipData {
   readonly title?: string;
   readonly groupBys?: readonly GroupBy[];
-  /** From servers that know of one grouping only. */
+  /** Counts where there are no `groupBys`. */
   readonly groupBy?: GroupBy;
   readonly sortInfo?: string;
   readonly filters?: readonly FilterInfo[];
