@@ -136,9 +136,16 @@ function create(tag: Tag): Painted {
 
 function update(painted: Painted, { values, text, children = [] }: Description): void {
   setAttributes(painted, values);
-  if (painted.text !== text) painted.element.textContent = text ?? "";
+  if (painted.text !== text) write(painted.element, text);
   painted.text = text;
   updateChildren(painted, children);
+}
+
+/** For a new text node, the browser would build all anew that it lies in. */
+function write(element: Element, text = ""): void {
+  const { firstChild } = element;
+  if (firstChild && text) firstChild.nodeValue = text;
+  else element.textContent = text;
 }
 
 function updateChildren(parent: Painted, wanted: readonly Description[]): void {
@@ -160,11 +167,11 @@ function updateChildren(parent: Painted, wanted: readonly Description[]): void {
 
 function setAttributes(painted: Painted, wanted: Values): void {
   const { tag, element, values } = painted;
-  for (const [index, name] of parts[tag].entries()) {
+  parts[tag].forEach((name, index) => {
     const value = wanted[index];
-    if (values[index] === value) continue;
+    if (values[index] === value) return;
     if (value === undefined) element.removeAttribute(name);
     else element.setAttribute(name, String(value));
-  }
+  });
   painted.values = wanted;
 }

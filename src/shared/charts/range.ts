@@ -3,10 +3,12 @@ export interface Range {
   readonly max: number;
 }
 
-export function rangeOf(values: Iterable<number>): Range | undefined {
+/** Without those that are no numbers. Each chart asks for it again and again: an iterator would cost more. */
+export function rangeOf(values: readonly number[]): Range | undefined {
   let min = Number.POSITIVE_INFINITY;
   let max = Number.NEGATIVE_INFINITY;
-  for (const value of values) {
+  for (let index = 0; index < values.length; index++) {
+    const value = values[index] ?? Number.NaN;
     if (value < min) min = value;
     if (value > max) max = value;
   }

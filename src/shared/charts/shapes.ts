@@ -64,11 +64,15 @@ export function centredBaseline(y: number, font: Font): number {
   return Math.round((y + font.size * 0.36) * 10) / 10;
 }
 
-/** Writes a pixel with one decimal: by whole numbers, which takes a quarter of the time. */
+/** What has been written, by tenths of pixels: charts name the same ones again and again. */
+const writtenPixels = new Array<string | undefined>(20_000);
+
+/** Writes a pixel with at most one decimal. */
 export function writePixel(pixel: number): string {
   const tenths = Math.round(pixel * 10);
-  const rest = tenths % 10;
-  return tenths < 0 ? String(tenths / 10) : `${(tenths - rest) / 10}.${rest}`;
+  if (!(tenths >= 0 && tenths < writtenPixels.length)) return String(tenths / 10);
+  writtenPixels[tenths] ??= String(tenths / 10);
+  return writtenPixels[tenths];
 }
 
 export function right(box: Box): number {

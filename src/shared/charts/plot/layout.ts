@@ -184,19 +184,33 @@ function sidesOf({ isInverted }: Draft, { width, height }: Box) {
 
 interface Fitting {
   readonly layout: Layout;
+  /** Around the main axis, before its own labels were known. */
+  readonly margins: Margins;
   /** What the axes have found to be their room. */
   readonly room: Room;
 }
 
+/** Whether the main axis is as long as before, and lies in the same place. */
+function hasSameEnds({ isInverted }: Draft, one: Margins, other: Margins): boolean {
+  return isInverted
+    ? one.top === other.top && one.bottom === other.bottom
+    : one.left === other.left && one.right === other.right;
+}
+
 /** Lays the axes out as if they had this room. */
-function layOutIn(draft: Draft, room: Room): Fitting {
+function layOutIn(draft: Draft, room: Room, before?: Fitting): Fitting {
   const values = placeValueAxes(draft, room);
-  const main = placeMainAxis(draft, marginsOf(draft, values, undefined));
+  const margins = marginsOf(draft, values, undefined);
+  const main =
+    before && hasSameEnds(draft, before.margins, margins)
+      ? before.layout.main
+      : placeMainAxis(draft, margins);
   const plot = plotIn(draft, marginsOf(draft, values, main));
   const { along, across } = sidesOf(draft, plot);
   const slot = (along * main.pointRange) / (main.range.max - main.range.min);
   return {
     layout: { ...draft, plot, main, values },
+    margins,
     room: { length: across, shown: fittedMembers(draft, main), slot },
   };
 }
@@ -209,8 +223,9 @@ function settle(draft: Draft): Layout {
   const guess = sidesOf(draft, plotIn(draft, marginsOf(draft, [], undefined)));
   const points = Math.max(...draft.series.map(({ xs }) => xs.length), 1);
   let room: Room = { length: guess.across, shown: undefined, slot: guess.along / points };
+  let found: Fitting | undefined;
   for (let pass = 1; pass < MOST_PASSES; pass++) {
-    const found = layOutIn(draft, room);
+    found = layOutIn(draft, room, found);
     if (isSameRoom(found.room, room, draft.labels.length > 0)) return found.layout;
     room = found.room;
   }

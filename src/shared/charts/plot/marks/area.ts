@@ -1,7 +1,7 @@
 import { type Color, solid, withOpacity } from "../../colors.ts";
 import type { Shape } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
-import { drawLine, runPath, runsOf } from "./line.ts";
+import { drawLine, runPath, traceRuns } from "./line.ts";
 
 const PLAIN_OPACITY = 0.18;
 const STACKED_OPACITY = 0.85;
@@ -22,8 +22,7 @@ function returnPath(placed: PlacedSeries, [first, last]: readonly [number, numbe
 }
 
 export function drawArea(placed: PlacedSeries): Shape[] {
-  const d = runsOf(placed)
-    .map((run) => `M${runPath(placed, placed.across, run)}${returnPath(placed, run)}z`)
-    .join("");
-  return d ? [{ kind: "path", d, fill: fillOf(placed) }, ...drawLine(placed)] : [];
+  const traces = traceRuns(placed);
+  const d = traces.map(({ path, run }) => `${path}${returnPath(placed, run)}z`).join("");
+  return d ? [{ kind: "path", d, fill: fillOf(placed) }, ...drawLine(placed, traces)] : [];
 }

@@ -101,15 +101,15 @@ export function runPath(
   const pixels = Math.abs((along[last] ?? 0) - (along[first] ?? 0));
   const points = last - first > pixels ? visiblePoints(along, across, first, last) : undefined;
   const count = points ? points.length : last - first + 1;
-  let path = "";
+  const coordinates = new Array<string>(count * 2);
+  const [xPlace, yPlace] = isInverted ? [1, 0] : [0, 1];
   for (let step = 0; step < count; step++) {
     const place = isBackwards ? count - 1 - step : step;
     const index = points ? (points[place] ?? 0) : first + place;
-    const x = writePixel(along[index] ?? 0);
-    const y = writePixel(across[index] ?? 0);
-    path += isInverted ? `${y} ${x} ` : `${x} ${y} `;
+    coordinates[step * 2 + xPlace] = writePixel(along[index] ?? 0);
+    coordinates[step * 2 + yPlace] = writePixel(across[index] ?? 0);
   }
-  return path;
+  return coordinates.join(" ");
 }
 
 /** Thick lines with a turn on every other pixel would run together. */
@@ -118,13 +118,23 @@ function usualWidth({ along }: PlacedSeries): number {
   return along.length > length / 3 ? DENSE_WIDTH : 2;
 }
 
-export function drawLine(placed: PlacedSeries): Shape[] {
+/** A stretch of the line, with its path. */
+interface Trace {
+  readonly run: readonly [first: number, last: number];
+  readonly path: string;
+}
+
+export function traceRuns(placed: PlacedSeries): readonly Trace[] {
+  return runsOf(placed).map((run) => ({ run, path: `M${runPath(placed, placed.across, run)}` }));
+}
+
+export function drawLine(placed: PlacedSeries, traces = traceRuns(placed)): Shape[] {
   const { options, color } = placed.series;
   const strokeWidth = options.lineWidth ?? usualWidth(placed);
   if (strokeWidth <= 0) return [];
-  const d = runsOf(placed)
-    .filter(([first, last]) => last > first)
-    .map((run) => `M${runPath(placed, placed.across, run)}`)
+  const d = traces
+    .filter(({ run: [first, last] }) => last > first)
+    .map(({ path }) => path)
     .join("");
   if (!d) return [];
   const dash = dashOf(options.dashStyle, strokeWidth);

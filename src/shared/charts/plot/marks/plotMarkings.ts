@@ -1,5 +1,5 @@
 import { look } from "../../look.ts";
-import type { PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
+import type { AxisOptions, PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
 import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
 import { fontOf, shorten } from "../../text.ts";
 import type { Layout } from "../layout.ts";
@@ -26,8 +26,13 @@ export interface PlacedBand {
   readonly box: Box;
 }
 
+function isMarked({ plotLines = [], plotBands = [] }: AxisOptions): boolean {
+  return plotLines.length > 0 || plotBands.length > 0;
+}
+
 function markedAxes(layout: Layout): MarkedAxis[] {
   const { mainOptions, values, isInverted, series } = layout;
+  if (!isMarked(mainOptions) && !values.some(({ options }) => isMarked(options))) return [];
   const visible = series.filter((one) => one.visible);
   // Once all its series are switched off, an axis shows nothing at all.
   if (visible.length === 0) return [];
