@@ -9,6 +9,8 @@ const FOLDER = join(process.cwd(), "bench");
 const WARM_UP = 3;
 const ROUNDS = 11;
 const DRAWINGS_A_ROUND = 10;
+/** Of what the same points take as mere paths, with as many words as the axes have. */
+const MOST_SHARE = 2;
 
 declare global {
   interface Window {
@@ -79,12 +81,15 @@ async function measure(
   return all;
 }
 
-function compare(times: ReadonlyMap<string, Times>, other: string): string {
-  const shares = (["first", "again"] as const).map((kind) => {
-    const of = (who: string) => median(times.get(who)?.[kind] ?? []);
-    return (of("ours") / of(other)).toFixed(1);
+/**
+ * How many times as long ours takes, for a first drawing and for other data. Only times of one round are
+ * compared: the machine may be busier in the next.
+ */
+function compare(times: ReadonlyMap<string, Times>, other: string): readonly number[] {
+  return (["first", "again"] as const).map((kind) => {
+    const of = (who: string) => times.get(who)?.[kind] ?? [];
+    return median(of("ours").map((time, round) => time / (of(other)[round] ?? Number.NaN)));
   });
-  return shares.join(" and ");
 }
 
 function isBehind(times: ReadonlyMap<string, Times>): boolean {
@@ -102,7 +107,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     executablePath: findChromium(),
     args: ["--disable-gpu"],
   });
-  const slow: string[] = [];
+  const missed: string[] = [];
   try {
     const page = await browser.newPage({ viewport: { width: 1100, height: 900 } });
     await page.setContent("<!doctype html><body style='margin:0'></body>");
@@ -117,15 +122,18 @@ export async function run(print: (line: string) => void): Promise<void> {
         const figures = [first, again].map((times) => median(times).toFixed(2).padStart(8));
         print(`  ${who.padEnd(12)}${figures.join("")}`);
       }
-      // Paths alone have neither axes nor words, and words take a browser longer than lines.
-      if (all.has("bare paths")) {
-        print(`  ours takes ${compare(all, "bare paths")} times as long as bare paths (aim: 2)`);
-        print(`  and ${compare(all, "with words")} times as long as paths with as many words`);
+      if (all.has("with words")) {
+        const shares = compare(all, "with words");
+        const text = shares.map((share) => share.toFixed(1)).join(" and ");
+        print(
+          `  ours takes ${text} times as long as paths with as many words (aim: ${MOST_SHARE})`,
+        );
+        if (shares.some((share) => share > MOST_SHARE)) missed.push(`${scenario}: ${text} times`);
       }
-      if (isBehind(all)) slow.push(scenario);
+      if (isBehind(all)) missed.push(`${scenario}: slower than ECharts`);
     }
   } finally {
     await browser.close();
   }
-  if (slow.length > 0) throw new Error(`ECharts was faster at ${slow.join(" and ")}.`);
+  if (missed.length > 0) throw new Error(missed.join(", "));
 }

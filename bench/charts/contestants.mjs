@@ -4,11 +4,11 @@ import { Chart } from "../../src/shared/charts/Chart.ts";
 import { toGauge, toTheirGauge } from "./gauges.mjs";
 import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
 
-/** Each gives back how to show other data, and how to leave. */
+/** Each gives back how to show other data, and how to leave. The data are in the form that it reads. */
 
 function ours(container, { width, height }, first) {
   const chart = new Chart(container);
-  const show = (data) => chart.draw({ options: toOptions(data), width, height });
+  const show = (options) => chart.draw({ options, width, height });
   show(first);
   return { show, leave: () => chart.destroy() };
 }
@@ -34,8 +34,8 @@ function toPlotOptions({ kind, names, times, series }) {
 
 function theirs(container, size, first) {
   const chart = echarts.init(container, undefined, size);
-  const show = (data) => {
-    chart.setOption(toTheirOptions(data));
+  const show = (options) => {
+    chart.setOption(options);
     // Otherwise it would draw with the next frame only.
     chart.getZr().flush();
   };
@@ -65,10 +65,13 @@ function toTheirPlotOptions({ kind, names, times, series }) {
 }
 
 function micro(container, size, first) {
-  const toTable = ({ times, series }) => [times.map((time) => time / 1000), ...series];
-  const lines = first.series.map(() => ({ stroke: "#5179D6" }));
-  const chart = new uPlot({ ...size, series: [{}, ...lines] }, toTable(first), container);
-  return { show: (data) => chart.setData(toTable(data)), leave: () => chart.destroy() };
+  const [, ...lines] = first.map(() => ({ stroke: "#5179D6" }));
+  const chart = new uPlot({ ...size, series: [{}, ...lines] }, first, container);
+  return { show: (table) => chart.setData(table), leave: () => chart.destroy() };
+}
+
+function toTable({ times, series }) {
+  return [times.map((time) => time / 1000), ...series];
 }
 
 /** The same points as mere paths: no axes, no texts, nothing thought about. */
@@ -145,13 +148,16 @@ function worded(container, size, first) {
 const hasAxes = (charts) =>
   charts.every((chart) => ["columns", "lines", "areas"].includes(chart.data(0).kind));
 
+const asGiven = (data) => data;
+
 export const contestants = {
-  ours: { make: ours, draws: () => true },
-  ECharts: { make: theirs, draws: () => true },
+  ours: { make: ours, read: toOptions, draws: () => true },
+  ECharts: { make: theirs, read: toTheirOptions, draws: () => true },
   uPlot: {
     make: micro,
+    read: toTable,
     draws: (charts) => charts.every((chart) => chart.data(0).kind === "lines"),
   },
-  "bare paths": { make: bare, draws: hasAxes },
-  "with words": { make: worded, draws: hasAxes },
+  "bare paths": { make: bare, read: asGiven, draws: hasAxes },
+  "with words": { make: worded, read: asGiven, draws: hasAxes },
 };

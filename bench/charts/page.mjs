@@ -28,13 +28,14 @@ let turn;
 /** Everything that is not drawing is done before; false if the one cannot draw such charts. */
 window.prepare = (who, scenario, round, times) => {
   const charts = scenarios[scenario];
-  if (!contestants[who].draws(charts)) return false;
+  const { draws, make, read } = contestants[who];
+  if (!draws(charts)) return false;
   const dataOf = (offset) =>
     Array.from({ length: times }, (_, time) =>
-      charts.map(({ data }) => data(round * times + time + offset)),
+      charts.map(({ data }) => read(data(round * times + time + offset))),
     );
   const screens = Array.from({ length: times }, () => makeScreen(charts));
-  turn = { make: contestants[who].make, screens, first: dataOf(0), next: dataOf(1000), drawn: [] };
+  turn = { make, screens, first: dataOf(0), next: dataOf(1000), drawn: [] };
   return true;
 };
 
