@@ -68,6 +68,8 @@ async function measure(
     for (const who of contestants) {
       const turn = [who, scenario, round, DRAWINGS_A_ROUND] as const;
       if (!(await page.evaluate((given) => window.prepare(...given), turn))) continue;
+      // Nobody tidies up after the one before.
+      await session.send("HeapProfiler.collectGarbage");
       const first = await busy(session, () => page.evaluate(() => window.drawFirst()));
       const again = await busy(session, () => page.evaluate(() => window.drawAgain()));
       await page.evaluate(() => window.leave());
