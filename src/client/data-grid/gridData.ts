@@ -3,7 +3,7 @@ import { readAmount, readWord } from "../../shared/core/readers.ts";
 
 /** What the server says of a column, a group of columns or the header of a row. */
 export interface HeaderDescriptor {
-  /** The field of every row that the column shows. Groups may have one without values. */
+  /** The field of every row that the column shows. Groups may have one, too (strict: `nameGroups`). */
   readonly dataIndex?: string;
   readonly text?: string;
   /** The level of the members that the column names; the first counts as 1. */

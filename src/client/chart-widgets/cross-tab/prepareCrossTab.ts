@@ -20,7 +20,7 @@ function nameAfterColumns(series: WidgetSeries, names: readonly string[]): Widge
   return { ...series, data };
 }
 
-/** A colour axis colours cells by their value, unless the server names another figure for that. */
+/** A colour axis colours cells by their value, unless another figure is named (strict: `tellValueOnce`). */
 function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
   const cells = data.map(recordOf);
   if (cells.some(({ colorValue }) => colorValue !== undefined)) return { ...series, data };

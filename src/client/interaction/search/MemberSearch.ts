@@ -88,8 +88,8 @@ export class MemberSearch implements InteractionCard, PanelPage {
   apply(): Promise<boolean> {
     const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
     const { widget } = this;
-    // Whichever form of the widget does not show now is to be worked out anew, too. Where the server
-    // tells neither field, none counts as fresh.
+    // Whichever form of the widget does not show now is to be worked out anew, too. Where neither
+    // field is told (strict: `leaveOutAge`), none counts as fresh.
     if (widget.chartDirty === false) widget.chartDirty = true;
     if (widget.gridDirty === false) widget.gridDirty = true;
     return this.#dashboard.update(widget, {

@@ -79,7 +79,7 @@ export class WidgetMenu {
       return;
     }
     const isDone = await update(this.#widget, { parameters: { mode }, fields: WHOLE_WIDGET });
-    // The answer may leave out the mode.
+    // The answer may leave out the mode (strict: `leaveOutMode`).
     if (isDone && hasForm(this.#widget, mode)) showIn(this.#widget, mode);
   }
 

@@ -65,7 +65,7 @@ function customViewOf({ properties = {} }: Widget): "customview" | "customviewgr
   return options.showGrid === true ? "customviewgrid" : "customview";
 }
 
-/** A map shows as long as nobody wants its figures, and need not have a `mode` for that. */
+/** A map shows as long as nobody wants its figures, mostly without a mode (strict: `leaveOutMode`). */
 function modeOf(widget: Widget): string | undefined {
   const { mode } = widget.properties ?? {};
   return typeOf(widget).isMap && mode !== "grid" ? "chart" : mode;
