@@ -37,8 +37,7 @@ test("on a slow line, neither prescribed settings nor an early link are lost", a
   release();
   await page.getByRole("button", { name: "ログイン", exact: true }).waitFor();
   await page.waitForFunction(() => location.hash.startsWith("#dashboards/"));
-  const focused = page.locator(":focus");
-  expect(await focused.getAttribute("data-item-id")).toBe("mainLoginPage");
+  await page.locator('[data-item-id="mainLoginPage"] h1:focus').waitFor();
 });
 
 test("a line that stalls takes neither prescribed settings nor the way to try again", async () => {
