@@ -25,7 +25,7 @@ export interface User {
 export interface DataSet {
   readonly id: string;
   name: string;
-  /** Some servers send a number. */
+  /** The older data set sends a number. */
   apiVersion: string | number;
   /** Feature flags and rights of the login answer. */
   features: Record<string, unknown>;

@@ -32,7 +32,7 @@ function showThumbnail({ state, request }: Call): Response {
   return new Response(drawThumbnail(dashboard), { headers: { "content-type": "image/svg+xml" } });
 }
 
-/** Some clients encode the whole path as one part of the address. */
+/** Clients write the whole path as one part of the address. */
 function showUploaded({ state, request }: Call): Response {
   const path = request.path.replace(/^.*?uploadedimages\//i, "");
   return state.images.find(decode(path)) ?? refuse(404, NO_PICTURE);

@@ -55,7 +55,7 @@ function listFolder(call: SignedInCall): unknown {
   };
 }
 
-/** Clients of older servers leave out the type. */
+/** Without `supportsPrivateDashboards`, clients leave out the type. */
 function findFolder({ state }: SignedInCall, path: string): string | undefined {
   return [path, `/Published${path}`].find((candidate) =>
     state.catalogue.folders.includes(candidate),

@@ -61,7 +61,7 @@ export function describeCategory(
     categoryId: id,
     keyId,
     dimId,
-    // An old server leaves gaps where something was deleted.
+    // Null stands where something was deleted.
     children: [null, null, ...describeIn(0)],
   };
 }

@@ -99,7 +99,7 @@ function withoutRemoved(
   return filters.filter((id) => saysNothing || isNamed(id) || !removableFilters.includes(id));
 }
 
-/** Clients of older servers name a filter by its number on the dashboard. */
+/** Without `globalFilterSets`, clients name a filter by its number on the dashboard. */
 function renameKeys(company: Company, { filters = [] }: DashboardContent, members: Fields): Fields {
   return Object.fromEntries(
     Object.entries(members).map(([key, value]) => {

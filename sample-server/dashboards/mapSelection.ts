@@ -45,7 +45,7 @@ function addStep(widgets: string | undefined, id: number, step: object): string 
   return JSON.stringify([...others, { ...own, downLevels: [...toList(own.downLevels), step] }]);
 }
 
-/** Clients of older servers name the filter by its number. */
+/** Without `globalFilterSets`, clients name the filter by its number. */
 function selectMembers(
   fields: DashboardRequest["fields"],
   key: string,

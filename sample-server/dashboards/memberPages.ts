@@ -135,7 +135,7 @@ function listWithFigures(company: Company, dimension: Dimension, { all, range }:
   return dimension.members.filter((_, position) => hasFigures[Math.floor(position / parts)]);
 }
 
-/** The same for clients of older servers, which ask for ever longer pages from the first member on. */
+/** The same without `privateCollections`: clients ask for ever longer pages from the first member on. */
 export function listFilterMembers(
   company: Company,
   dashboard: OpenedDashboard,
@@ -161,7 +161,7 @@ export function listFilterMembers(
   const isFiltered = chosen.some(({ dimension }) => toKeyText(dimension) === key);
   const everything = { name: `All (${all.length})`, value: ALL_MEMBERS, selected: !isFiltered };
   const options = [
-    // Some servers leave it to the client to offer all members at once.
+    // Where it is missing, clients offer all members at once by themselves.
     ...(content.hasUntidyFilters ? [] : [everything]),
     ...all.slice(0, size).map(describeOption),
     ...(all.length > size ? [{ name: "more...", value: "more..." }] : []),

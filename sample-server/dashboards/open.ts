@@ -168,7 +168,7 @@ export function updateDashboard(
       ...answers,
       ...told
         .filter((widget) => !isWanted(widget))
-        // Clients of older servers don't come back for them.
+        // Without the feature, clients don't come back for them.
         .map((widget) =>
           features.lazyLoadWidgets
             ? { id: widget.id, type: widget.type, isLoaded: false }
@@ -282,7 +282,7 @@ function findSeen(
   states: ReturnType<typeof describeStates>,
   { features, fields }: DashboardRequest,
 ): number[] {
-  // Older servers don't know the field.
+  // Without the feature, nobody reads the field.
   const isLazy = features.lazyLoadWidgets && fields.lazyLoadWidgets === "true";
   if (!isLazy) return states.map(({ id }) => id);
   const maximized = states.filter(({ isMaximized }) => isMaximized);

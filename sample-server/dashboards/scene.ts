@@ -76,7 +76,7 @@ function readSelections(
   const chosen = features.privateCollections
     ? (workspaceFilters ?? filterSelections)
     : (filterSelections ?? workspaceFilters);
-  // Only in answers to an opened dashboard do clients of newer servers learn of all its filters.
+  // Clients that send `workspaceFilters` learn of all filters only once the dashboard is open.
   const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
   return readDashboardFilters(company, content, parse(chosen), parameters, isComplete);
 }

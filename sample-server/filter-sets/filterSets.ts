@@ -18,7 +18,7 @@ export const filterSets: SignedInRoutes = {
   "filter/delete": remove,
 };
 
-/** Older clients know only the names. */
+/** Without `privateCollections`, clients know only the names. */
 export function describeFilterSets({ dataSet, user }: Pick<Session, "dataSet" | "user">): unknown {
   const names = user.filterSets.map(({ name }) => name);
   if (!dataSet.features.privateCollections) return names;

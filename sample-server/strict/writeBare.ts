@@ -94,13 +94,13 @@ function praiseNewFolder({ success, ...answer }: Fields): Fields {
   return success === false || answer.updatedNode ? { success, ...answer } : answer;
 }
 
-/** As older servers tell of filters while a dashboard opens. */
+/** While a dashboard opens, its filters may be told as widgets. */
 function putFiltersAmongWidgets({ filters, ...dashboard }: Fields): Fields {
   if (!filters) return dashboard;
   return { ...dashboard, widgets: [...toList(dashboard.widgets), ...toList(filters)] };
 }
 
-/** Older servers don't say which form of a widget is out of date. */
+/** Nothing need say which form of a widget is out of date. */
 function leaveOutAge({ chartDirty: _, gridDirty: __, ...widget }: Fields): Fields {
   return widget;
 }

@@ -56,13 +56,13 @@ export const members: Questions = {
     "members of a filter": { ...namedDashboard, filterRetrievalParams: memberPage },
   },
   "POST dashboard/listFilterMembers": {
-    "members of a filter, older servers": {
+    "members of a filter, without collections": {
       ...namedDashboard,
       filterId: integer,
       hideMask: just(true),
       pageSize: integer,
     },
-    "search in them, older servers": {
+    "search in them, without collections": {
       ...namedDashboard,
       filterId: integer,
       hideMask: just(true),

@@ -35,7 +35,7 @@ export function readDimension(company: Company, value: unknown): Dimension | und
   return Object.values<Dimension>(company.dimensions).find((dimension) => dimension.name === name);
 }
 
-/** As answers name it: by all that the requests of some client may name it by. */
+/** As answers name it: by all that requests may name it by. */
 export function describeDimension(company: Company, dimension: Dimension) {
   const { keyId, dimId, name, key } = dimension;
   const keyName = company.dimensions[key].name;

@@ -465,7 +465,7 @@ export class Dashboard implements LayoutHost {
 
   #onRestored(widget: Widget): void {
     this.#hasBegunFilled = false;
-    // Older servers have worked out all widgets from the start.
+    // Without the feature, all widgets were worked out from the start.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
     if (isLazy) void this.#loads.loadBeside(widget);
     this.#onViewChanged();

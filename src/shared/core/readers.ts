@@ -18,7 +18,7 @@ export const readMoment: Reader<Date> = (given) => {
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 };
 
-/** A text that some servers send as a number. */
+/** A text. A number counts as one, such as a code in digits. */
 export const readWord: Reader<string> = (given) =>
   typeof given === "number" ? String(given) : readText(given);
 
@@ -26,7 +26,7 @@ export const readWord: Reader<string> = (given) =>
 export const readId: Reader<number | string> = (given) =>
   typeof given === "number" ? given : readText(given);
 
-/** A number that some servers send as a text. */
+/** A number, which may be written as a text (strict: `texts`). */
 export const readAmount: Reader<number> = (given) => {
   const amount = typeof given === "string" && given.trim() !== "" ? Number(given) : given;
   return Number.isFinite(amount) ? (amount as number) : undefined;

@@ -66,6 +66,6 @@ function askTurned(dashboard: Dashboard): Refresh {
 export function otherForm(widget: Widget): "chart" | "grid" | undefined {
   const { mode } = widget.properties ?? {};
   if (mode === "grid") return "chart";
-  // Older servers give a map no mode.
+  // A map may have no mode (strict: `leaveOutMode`).
   return mode === "chart" || typeOf(widget).isMap ? "grid" : undefined;
 }

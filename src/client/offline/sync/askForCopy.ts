@@ -98,7 +98,7 @@ function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean
   return compareStructural(typesIn(copy), typesIn(answer));
 }
 
-/** By id. Texts and pictures are left out of some answers. */
+/** By id, without texts and pictures, of which answers may tell nothing (strict: `leaveOutTexts`). */
 function typesIn({ widgets = [] }: DashboardResponse): object {
   const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));
   const withFigures = records.filter((widget) => !typeOf(widget).isSelfContained);

@@ -38,7 +38,7 @@ export function renewWidgets(
   ];
 }
 
-/** Older servers put filters among the widgets, with ids of their own. */
+/** Filters may stand among the widgets, with ids of their own (strict: `putFiltersAmongWidgets`). */
 function byId(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
   const others = widgets.filter((widget) => !isFilterWidget(widget));
   return new Map(others.map((widget) => [widget.id, widget]));

@@ -8,7 +8,8 @@ import { typeOf } from "../../widgets/widgetTypes.ts";
 
 /**
  * The widgets of a copy without those that have left the dashboard: the server tells nothing of them,
- * nor of a place for them. Some servers leave out texts and pictures that are still there.
+ * nor of a place for them. Of texts and pictures that are still there it may tell nothing either
+ * (strict: `leaveOutTexts`).
  */
 export function withoutRemoved(
   kept: readonly WidgetAnswer[],

@@ -16,7 +16,7 @@ const over = (value: unknown) => ({
 
 test.each([
   ["as it is written now", { nodeType: "Or", operands: [over("1,000"), over("2")] }],
-  ["by an older client", { nodeType: "or", operands: [over(2500000), over("1,234.5,678")] }],
+  ["in the ways of others", { nodeType: "or", operands: [over(2500000), over("1,234.5,678")] }],
   [
     "two measures",
     { nodeType: "And", operands: [{ nodeType: "lessThan", left: sales, right: plan }] },
