@@ -121,7 +121,7 @@ function Told({ text }: { text: string }) {
     if (settled) document.activeElement?.scrollIntoView({ block: "nearest" });
   }, [settled]);
   return (
-    <span className="embedded-grid-told" role="status">
+    <span className="unseen" role="status">
       {settled}
     </span>
   );
