@@ -55,7 +55,7 @@ interface Found {
 export async function retrace(
   app: App,
   trail: Trail,
-  { looks, ...told }: Pick<Told, "choices" | "looks" | "places">,
+  { looks, ...told }: Omit<Told, "names" | "steps">,
   ask: (fields: RequestFields) => Promise<Answer<unknown>>,
 ): Promise<Found | Failure> {
   let found: Found = { ok: true };
