@@ -68,7 +68,7 @@ async function renew(
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = describeSession(app);
   // A copy is as old as the oldest of its figures.
-  const hasOld = before.some((widget) => hasFigures(widget) && widgets.includes(widget));
+  const hasOld = before.some((widget) => canAge(widget) && widgets.includes(widget));
   const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
   const fresh = {
     ...description,
@@ -104,7 +104,7 @@ async function renew(
 }
 
 /** Texts and pictures don't age. */
-function hasFigures(given: JsonObject): boolean {
+function canAge(given: JsonObject): boolean {
   const widget = new Widget(given);
   return widget.isLoaded && !typeOf(widget).isSelfContained;
 }
