@@ -3,7 +3,11 @@ import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import { lengthenSelections } from "../filters/WrittenSelections.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
-import type { DownLevel, WidgetParameter } from "../widgets/WidgetParameters.ts";
+import {
+  type DownLevel,
+  readParameters,
+  type WidgetParameter,
+} from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 import type { Trail } from "./trail.ts";
 
@@ -92,6 +96,5 @@ const writeStep = (step: DownLevel) => JSON.stringify(step);
 
 /** Nothing for a text that was not written so. */
 export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {
-  const list = decodeJson(String(encoded));
-  return Array.isArray(list) ? list.filter((entry) => typeof entry?.id === "number") : [];
+  return readParameters(decodeJson(String(encoded)));
 }

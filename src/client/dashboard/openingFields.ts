@@ -1,8 +1,7 @@
-import { toObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
-import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import { readParameters, type WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { type DashboardState, decodeParameters } from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
@@ -25,7 +24,7 @@ export function readSpawn(
   const source = Number(widgetId ?? -1);
   return {
     ...(source >= 0 && { widgetId: source }),
-    parameters: Object.values(toObject(parameters)).filter(isParameter),
+    parameters: readParameters(parameters),
     workspaceFilters,
   };
 }
@@ -33,10 +32,6 @@ export function readSpawn(
 /** An encoded address can say that its dashboard is to be explored. */
 export function spawnIn({ spawnedWidgetId, spawnedWidgetParams }: DashboardToOpen) {
   return spawnedWidgetId ? readSpawn(spawnedWidgetId, spawnedWidgetParams) : undefined;
-}
-
-function isParameter(value: unknown): value is WidgetParameter {
-  return typeof toObject(value).id === "number";
 }
 
 /** Asks for a dashboard as it was saved, or for a new one. */

@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
 
 /**
  * What the client knows of one widget and the server does not. Every request of the dashboard
@@ -46,6 +46,13 @@ export interface WidgetParameter {
   /** The steps, or the filters, that were saved with the dashboard count no more. */
   readonly clearSavedDownlevels?: true | undefined;
   readonly clearSavedFilterSelections?: true | undefined;
+}
+
+/** Reads what was written of several widgets, as a list or by their ids. */
+export function readParameters(given: unknown): readonly WidgetParameter[] {
+  return Object.values(toObject(given)).filter(
+    (entry): entry is WidgetParameter => typeof toObject(entry).id === "number",
+  );
 }
 
 /** The first and the last day, as the server writes dates. */

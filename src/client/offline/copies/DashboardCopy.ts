@@ -16,7 +16,7 @@ import { encodeSelections, writeSelections } from "../../filters/selections.ts";
 import type { WholeFilter } from "../../widgets/Filter.ts";
 import { withoutFigures } from "../../widgets/figures.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
+import { readParameters, type WidgetParameter } from "../../widgets/WidgetParameters.ts";
 
 /**
  * A dashboard as it is kept on the device: the server's description with the figures of all its
@@ -105,10 +105,7 @@ export function statesOf({ widgetStates }: DashboardCopy): readonly WidgetState[
 }
 
 export function parametersOf({ appliedParameters }: DashboardCopy): readonly WidgetParameter[] {
-  const entries = Object.values(toObject(toObject(appliedParameters).widgets));
-  return entries.filter(
-    (entry): entry is WidgetParameter => typeof toObject(entry).id === "number",
-  );
+  return readParameters(toObject(appliedParameters).widgets);
 }
 
 /** What leads to it at the server, apart from its id. Earlier clients did not keep that. */
