@@ -28,10 +28,9 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refr
   const askFor = async (wanted: readonly Widget[], refresh: Refresh): ReturnType<Refresh> => {
     const answer = await refresh(fields, {}, { useLocalMode: true });
     if (!answer.ok) return answer;
-    const told = new Set(answer.data.widgets?.map(({ id }) => id));
-    const left = wanted.filter(({ id }) => !told.has(id));
+    const left = wanted.filter(({ id }) => !answer.brought.has(id));
     // Half a dashboard must not take the place of a whole one that was kept before.
-    if (told.size === 0 && left.length > 0) return app.connection.noServer();
+    if (!answer.data.widgets?.length && left.length > 0) return app.connection.noServer();
     const others = await Promise.all(
       left.map(({ id }) => refresh({ widgetId: id }, { mask: false }, { useLocalMode: true })),
     );

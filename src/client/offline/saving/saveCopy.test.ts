@@ -119,7 +119,7 @@ test.each(["refused", "full"])("when saving is %s, the user learns why", async (
   expect(namesIn((await look()).folders)).toEqual({ Cellar: ["One"] });
 });
 
-test("widgets that the answer leaves out are asked for one by one", async () => {
+test("widgets that the answer leaves out, or only names, are asked for one by one", async () => {
   const { open, save, server, updates } = await startOffline();
   const dashboard = await open();
   server.fail("dashboard/update", {
@@ -128,8 +128,8 @@ test("widgets that the answer leaves out are asked for one by one", async () => 
   });
   expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
   const asked = updates().flatMap(({ widgetId }) => (widgetId ? [Number(widgetId)] : []));
-  expect(asked).toEqual(dashboard.widgets.slice(1).map(({ id }) => id));
-  expect(dashboard.widgets.slice(1).every(({ chart, swapGrid }) => chart && swapGrid)).toBe(true);
+  expect(asked).toEqual(dashboard.widgets.map(({ id }) => id));
+  expect(dashboard.widgets.every(({ chart, swapGrid }) => chart && swapGrid)).toBe(true);
 });
 
 test("figures from before a change are not kept where the server brings no new ones", async () => {
