@@ -12,7 +12,7 @@ export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unk
   const { operation } = call.request;
   if (read.fields.subAction === "offlineSync") return writeBare(operation, leaveOutTexts(answer));
   if (!isUpdate(read)) return writeBare(operation, answer);
-  const told = isLoad ? callOthersUnloaded(read, answer) : leaveOutEmpty(answer);
+  const told = isLoad ? callOthersUnloaded(read, answer) : leaveOutEmptyWidgets(answer);
   return writeBare(operation, leaveOutFrames(told));
 }
 
@@ -90,7 +90,7 @@ function callOthersUnloaded({ fields, state }: Call, answer: unknown): unknown {
 }
 
 /** Who has changed something learns nothing of widgets that have no figures now. */
-function leaveOutEmpty(answer: unknown): unknown {
+function leaveOutEmptyWidgets(answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);
   return widgets
     ? { ...others, widgets: toList(widgets).filter((widget) => !toFields(widget).message) }

@@ -116,7 +116,7 @@ function writeSeries(
     ...omit(series, habits.series),
     ...(hasKnownType ? {} : { type }),
     ...(enabled || nameLabelsEnabled ? { dataLabels: { enabled: true, ...labels } } : {}),
-    data: (members ? leaveOutEmpty(points) : points.map(tellValueOnce)).map((point) =>
+    data: (members ? leaveOutEmptyPoints(points) : points.map(tellValueOnce)).map((point) =>
       isOfOneLevel ? omit(point, habits.data) : point,
     ),
   };
@@ -128,7 +128,7 @@ function tellValueOnce({ colorValue, ...cell }: Fields): Fields {
 }
 
 /** Those that are left say where they stand. */
-function leaveOutEmpty(points: readonly Fields[]): readonly Fields[] {
+function leaveOutEmptyPoints(points: readonly Fields[]): readonly Fields[] {
   const filled = points.flatMap((point, x) => (point.y === 0 ? [] : [{ x, ...point }]));
   return filled.length < points.length ? filled : points;
 }

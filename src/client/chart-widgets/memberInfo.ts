@@ -72,7 +72,7 @@ export function pointAt({ chart, series, index }: TappedPoint): WidgetPointRecor
 
 /**
  * What a series has at a place along the axis. Members without a value may be missing (strict:
- * `leaveOutEmpty`): then the others say by `x` where they stand.
+ * `leaveOutEmptyPoints`): then the others say by `x` where they stand.
  */
 function findAt({ data = [] }: WidgetSeries, place: number): WidgetPointRecord | undefined {
   const isThere = (point: WidgetPoint, index: number) => xOf(point, index) === place;

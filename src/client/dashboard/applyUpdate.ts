@@ -58,7 +58,7 @@ export async function applyUpdate(
   return answer;
 }
 
-/** Nothing may be said of a widget that has no figures after its step (strict: `leaveOutEmpty`). */
+/** Nothing may be said of a widget that has no figures after its step (strict: `leaveOutEmptyWidgets`). */
 function isLeftOut(widget: Widget, { brought, isNews }: Updated): boolean {
   return !brought.has(widget.id) && isNews(widget.id) && !typeOf(widget).isSelfContained;
 }

@@ -33,8 +33,8 @@ export function isDrillUpAllowed(
   steps: readonly DownLevel[] = [],
 ): boolean {
   if (isReadOnly || isSummary(row)) return false;
-  // An answer without the widget (strict: `leaveOutEmpty`) leaves all as it was before the last step: only
-  // the step itself tells that there is a way back.
+  // An answer without the widget (strict: `leaveOutEmptyWidgets`) leaves all as it was before the last
+  // step: only the step itself tells that there is a way back.
   const isBelow = !isLoaded && isDrill(steps.at(-1) ?? {});
   return isBelow || context?.isDrillUpAllowed === true;
 }

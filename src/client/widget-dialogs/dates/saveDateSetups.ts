@@ -25,7 +25,7 @@ export async function saveDateSetups(
     },
   });
   if (!isDone) return false;
-  // Nothing may be said of a widget that has no figures for these dates (strict: `leaveOutEmpty`).
+  // Nothing may be said of a widget that has no figures for these dates (strict: `leaveOutEmptyWidgets`).
   if (request.isSave && before.has(widget.dateSetups)) {
     widget.merge({ dateSetups: request.appliedDateSetups });
     outdate(widget);
