@@ -94,10 +94,9 @@ test("data that went out of date on its way is fetched again", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
-  server.delay("dashboard/update", 1000);
+  server.delay("dashboard/update", 1000, 1);
   slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
-  server.delay("dashboard/update", 0);
   prepare("update", { sid: "s1", widgets: [chart(4), chart(2, unloaded)] });
   await sales.update(widgetOf(sales, 4));
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the filter" })] });
@@ -245,10 +244,9 @@ test("an older question's answer does not undo what a newer one brought", async 
   const widget = widgetOf(sales, 2);
   const late = { sid: "s1", filterList: ofRegion("North"), widgets: [chart(2), chart(3)] };
   prepare("update", late);
-  server.delay("dashboard/update", LATE_MS);
+  server.delay("dashboard/update", LATE_MS, 1);
   slotsOf(sales).turn(slotOf(sales), 1);
   await settle();
-  server.delay("dashboard/update", 0);
   const widgets = [chart(2, { title: "After the drill" })];
   prepare("update", { sid: "s2", filterList: ofRegion("South"), widgets });
   await sales.update(widget);

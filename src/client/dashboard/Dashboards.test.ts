@@ -117,10 +117,9 @@ test("going back finds a dashboard as it was left", async () => {
 test("of two quick taps the second counts, whatever answer is slower", async () => {
   const { app, prepare, server } = await startDashboards();
   prepare("open", dashboard(), otherDashboard());
-  server.delay("dashboard/open", 30);
+  server.delay("dashboard/open", 30, 1);
   const first = app.dashboards.showDashboard(ID, { alreadyOpened: true });
   await settle();
-  server.delay("dashboard/open", 0);
   await app.dashboards.showDashboard(OTHER_ID, { alreadyOpened: true });
   await first;
   expect(app.dashboards.current?.title).toBe("Stock");

@@ -216,11 +216,10 @@ test("a measure is shown, and written again, by the name that it has now", async
 
 test("late answers about another cube change nothing", async () => {
   const { page, filter } = await open({ cubeId: 2 });
-  page.server.delay("viewer/api/querycontext/measures", 60);
+  page.server.delay("viewer/api/querycontext/measures", 60, 1);
   const slow = filter.exchange.load();
   // The server has it by then.
   await new Promise((resolve) => setTimeout(resolve, 20));
-  page.server.delay("viewer/api/querycontext/measures", 0);
   const [retail] = cubes;
   if (retail) filter.setCube(retail);
   await slow;

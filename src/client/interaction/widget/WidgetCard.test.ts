@@ -152,10 +152,9 @@ test("no answer to an earlier question turns a grid back into a chart", async ()
   const { widget } = openCard(dashboard);
   await openCard(dashboard).onItemTapped("grid");
   await openCard(dashboard).onItemTapped("chart");
-  server.delay("dashboard/update", 100);
+  server.delay("dashboard/update", 100, 1);
   const refresh = dashboard.update(widget);
   await expect.poll(() => updates().length).toBe(2);
-  server.delay("dashboard/update", 0);
   await openCard(dashboard).onItemTapped("grid");
   await refresh;
   expect(widget.properties?.mode).toBe("grid");

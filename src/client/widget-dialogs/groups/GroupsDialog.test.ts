@@ -166,10 +166,9 @@ test("groups are added at the end and removed, and another cube offers others", 
 
 test("a list that is changed while the others are on their way stays changed", async () => {
   const { dialog, server } = await openGroups();
-  server.delay("dashboard/update", 50);
+  server.delay("dashboard/update", 50, 1);
   dialog.lists.advancedControlTapped();
   await settle();
-  server.delay("dashboard/update", 0);
   await dialog.moveRow(0, 1);
   await dialog.lists.load();
   expect(names(dialog)).toBe("Store Region Department Category Product");
