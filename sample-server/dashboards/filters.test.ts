@@ -102,7 +102,7 @@ it.each([
     { lastDays: 30 },
   );
   const answer = await apply({ widgetIds: JSON.stringify(widgetIds), [field]: write(selections) });
-  // An older server also sends what was not asked for.
+  // Without `lazyLoadWidgets`, what was not asked for comes too.
   const asked = answer.widgets.filter(({ id }: { id: number }) => widgetIds.includes(id));
   expect(asked).toHaveLength(widgetIds.length);
   for (const widget of asked) expect(addUp(widget) / expected).toBeCloseTo(1, 5);
@@ -178,7 +178,7 @@ test.each([
   expect(read(found)).toEqual(names);
 });
 
-test("old clients get longer and longer lists, which begin with all and end with more", async () => {
+test("without `privateCollections`, clients get longer and longer lists, which begin with all and end with more", async () => {
   const { ask, opened } = await open(overview, DATA_SET.older);
   const filterSelections = write({ dimension: { "1 -1": ["S-08"] } });
   const list = async (pageSize: string) => {

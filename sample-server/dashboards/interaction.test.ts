@@ -104,7 +104,7 @@ describe("the dates of a widget", () => {
     ]);
   });
 
-  it("stand in its text as clients of older and newer servers look for them", () => {
+  it("stand in its text as clients look for them with and without `newBreadcrumb`", () => {
     const dates = ["2 Mar 2026 - 12 Apr 2026", "vs. 2 Mar 2025 - 12 Apr 2025"];
     expect(ask().tooltip).toContain(`"toolTipText-DateRange">${dates.join(" ")}</div>`);
     const older = {

@@ -205,7 +205,7 @@ describe("updating a dashboard", () => {
 
   it.each([
     ["lets clients fetch those out of sight", "workspaceFilters", "1 1", 0, RECENT],
-    ["sends them at once, as an older server", "filterSelections", "1", 10, {}],
+    ["sends them at once without `lazyLoadWidgets`", "filterSelections", "1", 10, {}],
   ])("filters all widgets, and %s", (_, field, key, count, features) => {
     const before = { widgetIds: "[6]" };
     const filtered = { ...before, [field]: write({ dimension: { [key]: ["R-1"] } }) };

@@ -56,7 +56,7 @@ describe("a regular grid", () => {
     });
   });
 
-  it("ends with rows for all members, among the others on older servers", () => {
+  it("ends with rows for all members, among the others without `rowTotalsSeparate`", () => {
     const { records } = makeGrid(look());
     const rows = records.filter(({ groupBy }) => groupBy === 1);
     const [total, average] = records.slice(rows.length);

@@ -44,7 +44,7 @@ it("hides summary columns by the names that the server gives them, and no others
   expect(chooseColumns(columns, choice).map(({ id }) => id)).toEqual(["total_1"]);
 });
 
-it("puts members that open below others beside these, in the form of older servers", () => {
+it("puts members that open below others beside these, where there is no order of columns", () => {
   const region = { dataIndex: "member", text: "Region", groupBy: 1 };
   const sales = { dataIndex: "sales", text: "Sales", groupBy: null };
   const store = { dataIndex: "member_2", text: "Store", groupBy: 2 };

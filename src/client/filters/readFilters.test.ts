@@ -112,14 +112,14 @@ test.each([
     "Excluded - Paris",
   ],
   ["without a selection", { ...memberFilter, members: [] }, ""],
-  ["of an older server", oldFilter, "Region (2)"],
-  ["of an older server that excludes", excludingFilter, "Excluded - N"],
+  ["of the older form", oldFilter, "Region (2)"],
+  ["of the older form that excludes", excludingFilter, "Excluded - N"],
   ["of dates", dateFilter, "Year"],
   ["of the first dates on offer", { ...dateFilter, options: [YEAR] }, ""],
   ["of prices", { type: "equivWidget", members: [{ name: "In 2023", value: "3" }] }, "In 2023"],
   ["of no prices", { type: "equivWidget", members: [{ name: "None", value: "" }] }, ""],
   ["of no prices, older", { type: "equivFilter", options: [{ name: "None", selected: true }] }, ""],
-  ["of an older server with one member", { ...oldFilter, selectedOptions: [{ name: "N" }] }, "N"],
+  ["of the older form with one member", { ...oldFilter, selectedOptions: [{ name: "N" }] }, "N"],
 ])("the summary of a filter %s", (_, item, summary) => {
   expect(read({ filterList: [item] })[0]?.summarize(texts)).toBe(summary);
 });

@@ -124,7 +124,7 @@ describe("sorting", () => {
     expect(server.requests).toEqual([]);
   });
 
-  it("names a column as older servers know it", async () => {
+  it("names a column of a plain `grid` by what the server knows it by", async () => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", seriesId: "S-1" }, { dataIndex: "member" }];
     server.widget.merge({ swapGrid: null, grid: { columns, records: [] } });

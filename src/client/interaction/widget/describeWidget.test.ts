@@ -23,7 +23,7 @@ test.each<[string, object, object]>([
     { groupBys: [{ displayText: "Region" }, { displayText: "Store" }], groupBy: {} },
     { groupBy: "Region / Store" },
   ],
-  ["one group of an older server", { groupBy: { displayText: "Region" } }, { groupBy: "Region" }],
+  ["the one group without others", { groupBy: { displayText: "Region" } }, { groupBy: "Region" }],
   [
     "modifiers below each other",
     { dateSelectorInactive: true, filtersInactive: true, conversionTables: ["VAT", "Plan"] },

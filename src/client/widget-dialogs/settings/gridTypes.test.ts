@@ -6,7 +6,7 @@ const texts = await loadTexts("english");
 const list = (views: Parameters<typeof listGridTypes>[0], isListOn: boolean) =>
   listGridTypes(views, isListOn, texts).map((type) => Object.values(type).join(" | "));
 
-test("a view of an older server stands for both ways round, if it is for such a widget", () => {
+test("without `multiBy`, a view stands for both ways round, if it is for such a widget", () => {
   const views = [
     { item1: "Standard", item2: "firstBy", item3: "measure", item4: false },
     { item1: "Dates", item2: "date", item3: "measure", item4: null },
