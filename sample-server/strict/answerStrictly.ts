@@ -1,10 +1,11 @@
-import type { Call, Handler } from "../routing.ts";
+import { type Call, type Handler, refuse } from "../routing.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { isListOf, readKeys, writeBare } from "./writeBare.ts";
 
 /** Answers as a server that does for its clients no more than it has to. */
 export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unknown {
+  if (namesForgotten(call)) return refuse(500, "This dashboard is not open.");
   const texts = Object.entries(call.fields).map(([name, text]) => [name, readKeys(text)]);
   const read = completeChoices({ ...call, fields: Object.fromEntries(texts) });
   const isLoad = asksOnly(read);
@@ -14,6 +15,12 @@ export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unk
   if (!isUpdate(read)) return writeBare(operation, answer);
   const told = isLoad ? callOthersUnloaded(read, answer) : leaveOutEmptyWidgets(answer);
   return writeBare(operation, leaveOutFrames(told));
+}
+
+/** After a restart, dashboards that were open before have to be opened again. */
+function namesForgotten({ fields, request, state }: Call): boolean {
+  const isAboutDashboard = request.operation.startsWith("dashboard/");
+  return isAboutDashboard && Boolean(fields.sid) && !state.opened.has(fields.sid ?? "");
 }
 
 /** A long choice that comes back as it was listed means all of its members. */

@@ -322,9 +322,14 @@ export class Dashboard implements LayoutHost {
     return { ok: false, reason: "server", status: 200, message, data: answer.data };
   }
 
+  /** Whoever wants to keep the dashboard needs a server that knows it, also after another sign-in. */
+  bringBack(): Promise<void> {
+    return this.#handle.bringBack();
+  }
+
   /** Has the server keep the dashboard as it is now: under another name, or for other people. */
   async keep<Data>(fields: RequestFields): Promise<Answer<Data>> {
-    await this.#handle.bringBack();
+    await this.bringBack();
     const asked = { resource: "dashboard", ...fields };
     return this.#app.dashboards.ask<Data>(asked, { signal: this.closed });
   }
@@ -390,7 +395,7 @@ export class Dashboard implements LayoutHost {
   /** The session or the line is back: what failed without it may arrive now. */
   resume(): void {
     if (this.#handle.mayBeGone && !this.isUnfinished) void this.#app.dashboards.renew();
-    else this.#loads.retry();
+    else void this.bringBack().then(() => this.#loads.retry());
   }
 
   /** Whoever looks at a copy may have no server to ask for another dashboard. */

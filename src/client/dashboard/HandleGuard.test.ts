@@ -1,10 +1,20 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import type { App } from "../app/App.ts";
+import type { DownLevel } from "../widgets/WidgetParameters.ts";
+import type { Dashboard } from "./Dashboard.ts";
 import { openSample, settle, startDashboards, widgetOf } from "./dashboardFixture.ts";
+import { describeLayout } from "./sharing/describeLayout.ts";
 
-test.each([false, true])(
-  "after a restart of the server, a dashboard is shared with its steps (explored: %s)",
-  async (isExplored) => {
-    const { app, dashboard: source, server } = await openSample("Sales Overview");
+test.each([
+  { dataSet: DATA_SET.standard, isExplored: false },
+  { dataSet: DATA_SET.standard, isExplored: true },
+  { dataSet: DATA_SET.strict, isExplored: false },
+  { dataSet: DATA_SET.strict, isExplored: true },
+])(
+  "after a restart of the server, a dashboard is shared with its steps (%o)",
+  async ({ dataSet, isExplored }) => {
+    const { app, dashboard: source, server } = await openSample("Sales Overview", { dataSet });
     await source.update(widgetOf(source, 1), {
       downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" },
     });
@@ -22,13 +32,46 @@ test.each([false, true])(
     if (isExplored) await expect.poll(() => app.dashboards.current).not.toBe(before);
 
     const { current } = app.dashboards;
-    const answer = await current?.keep<{ readonly message: string }>({ action: "share" });
-    if (!answer?.ok) throw new Error(answer?.message);
+    if (!current) throw new Error("No dashboard is open.");
+    const layout = JSON.stringify(describeLayout(current));
+    const answer = await current.keep<{ readonly message: string }>({ action: "share", layout });
+    if (!answer.ok) throw new Error(answer.message);
     app.routes.go(`dashboards/${answer.data?.message}`);
     await expect.poll(() => app.dashboards.current).not.toBe(current);
     expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(viewerPath);
   },
 );
+
+test.each([false, true])(
+  "what a lost session has failed works when it is tried again (saved before: %s)",
+  async (isSaved) => {
+    const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+    const current = () => app.dashboards.current as Dashboard;
+    const take = (downLevel: DownLevel) => current().update(widgetOf(current(), 1), { downLevel });
+    const path = () => widgetOf(current(), 1).viewerPath;
+    await take({ keyId: 1, dimensionId: 1, hostCode: "R-2" });
+    if (isSaved) await saveAs(app, "Mine");
+    const before = path();
+    server.restart();
+    expect(await take({ isUplevel: true })).toBe(false);
+    await expect.poll(() => app.messages.box?.title).toBe(app.texts.RESTORED_CONNECTION);
+    await settle();
+    expect(path()).toEqual(before);
+    expect(await take({ isUplevel: true })).toBe(true);
+    expect(path()).not.toEqual(before);
+    expect(server.refusals).toEqual([]);
+  },
+);
+
+async function saveAs({ catalogue, dashboards }: App, name: string): Promise<void> {
+  if (dashboards.current) catalogue.saveAs(dashboards.current);
+  const { saving } = catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  await saving?.list("/Private/");
+  saving?.setText(name);
+  await saving?.save();
+  expect(dashboards.current?.isCopy).toBe(true);
+}
 
 test("where a server refuses all, a line that breaks then opens nothing anew", async () => {
   const { app, open, server, updates } = await startDashboards();

@@ -1,6 +1,7 @@
 import type { App } from "../app/App.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Dashboard } from "./Dashboard.ts";
+import { retrace, wayTo } from "./trail.ts";
 
 /** Finds out when a server has forgotten the handle of an open dashboard. */
 export class HandleGuard {
@@ -12,6 +13,8 @@ export class HandleGuard {
   #knownSince: LoginResponse | undefined;
   /** The server has not taken the last thing that the user wanted. */
   #wasRefused = false;
+  /** Several may need the server to know the handle again. */
+  #returning: Promise<void> | undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -33,14 +36,44 @@ export class HandleGuard {
 
   /**
    * After another sign-in, a server may know an open dashboard again only once it was asked for figures:
-   * that tells all that the user has done. Who has it keep the dashboard needs that first.
+   * that tells all that the user has done. Whatever the user wants next needs that first. A server that
+   * refuses the handle (strict: `namesForgotten`) gives another one.
    */
-  async bringBack(): Promise<void> {
+  bringBack(): Promise<void> {
+    this.#returning ??= this.#findWayBack().finally(() => {
+      this.#returning = undefined;
+    });
+    return this.#returning;
+  }
+
+  async #findWayBack(): Promise<void> {
     const { response } = this.#app.session;
     const known = this.#dashboard.widgets.find(({ isLoaded }) => isLoaded);
     if (!known || this.mayBeGone || this.#knownSince === response) return;
-    const answer = await this.#dashboard.refresh({ widgetId: known.id });
-    if (answer.ok) this.#knownSince = response;
+    const answer = await this.#dashboard.refresh({ widgetId: known.id }, { mask: false });
+    const isRefused = !answer.ok && answer.reason === "server";
+    if (answer.ok || (isRefused && (await this.#openAgain()))) this.#knownSince = response;
+  }
+
+  /** The steps of its user go on: they come with each request. */
+  async #openAgain(): Promise<boolean> {
+    const { connection, dashboards, locations } = this.#app;
+    const { closed: signal, entry, isUnfinished, selections, widgetStates } = this.#dashboard;
+    // What was saved has some of the steps already: it takes the place of the one on show.
+    if (entry.isSaved) {
+      if (!isUnfinished) await dashboards.renew();
+      return false;
+    }
+    const found = await retrace(
+      this.#app,
+      wayTo(this.#dashboard),
+      { choices: selections, looks: widgetStates, places: locations.applied },
+      (fields) => connection.requestData(fields, { mask: false, signal }),
+    );
+    if (!found.ok) return false;
+    this.#dashboard.sid = found.sid;
+    this.#dashboard.remember();
+    return true;
   }
 
   /**

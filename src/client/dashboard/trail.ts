@@ -32,16 +32,20 @@ export function beginTrail(app: App, wanted: DashboardToOpen, spawn?: Spawn): Tr
   return wanted.sharedDashboardFile ? [openBy(fieldsToName(wanted))] : [];
 }
 
+/** What leads to another handle of an open dashboard, also if that is just what its id names. */
+export function wayTo({ description: { id }, trail }: Dashboard): Trail {
+  return trail.length > 0 ? trail : [openBy({ id })];
+}
+
 /** The trail once the server has taken a change of a widget. */
 export function continueTrail(
-  { description: { id }, trail }: Dashboard,
+  dashboard: Dashboard,
   change: RequestFields,
   steps: Deed["steps"],
 ): Trail {
   const said = `${change.subAction} ${change.batchDashboardActionParams}`;
-  if (!KEPT.some((name) => said.includes(name))) return trail;
-  const begun = trail.length > 0 ? trail : [openBy({ id })];
-  return [...begun, { fields: { action: "update", ...change }, steps }];
+  if (!KEPT.some((name) => said.includes(name))) return dashboard.trail;
+  return [...wayTo(dashboard), { fields: { action: "update", ...change }, steps }];
 }
 
 /** By which the server knows what stands at the end of a trail; nothing new without one. */
