@@ -101,7 +101,7 @@ export class CollectionPages {
   /** Lists saved collections among the filters, where they wait to be applied. */
   async applySaved(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
     const { add, context, panel, showTab } = this.filters;
-    const chosen: { readonly filter: Filter; readonly isExclude: boolean | undefined }[] = [];
+    const chosen: Filter[] = [];
     for (const fields of collections) {
       const { keyId, dimId, categoryId, engineId: collectionId } = fields;
       const isOfDates = context.dateSetupId !== undefined;
@@ -109,14 +109,9 @@ export class CollectionPages {
         ? await this.#askForIdentifier({ keyId, dimId, categoryId, collectionId })
         : { ok: true as const, data: fields.identifier };
       if (!named.ok) return this.#app.connection.showFailure(named);
-      const filter = filterOfCollection(fields, named.data, context);
-      chosen.push({ filter, isExclude: fields.isExclude });
+      chosen.push(filterOfCollection(fields, named.data, context));
     }
-    for (const { filter, isExclude } of chosen) {
-      const choice = add(filter, origin);
-      // One that was listed before may have been saved anew, with others.
-      if (isExclude !== undefined) choice.turn(isExclude);
-    }
+    for (const filter of chosen) add(filter, origin);
     panel.backToStart();
     showTab("available");
   }

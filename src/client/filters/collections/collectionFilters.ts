@@ -36,7 +36,7 @@ export function filterOfCollection(
   identifier: unknown,
   context: FilterContext,
 ): Filter {
-  const { keyId, dimId, text, keyDimText, isDynamic, isExclude, filterTreeFilter } = node;
+  const { keyId, dimId, text, keyDimText, isDynamic, filterTreeFilter } = node;
   return new Filter({
     ...describePlace(context),
     type: "collection",
@@ -49,7 +49,6 @@ export function filterOfCollection(
     dimId,
     identifier,
     isDynamic,
-    isExclude,
     filterTreeFilter,
     name: keyDimText,
     displayText: text,

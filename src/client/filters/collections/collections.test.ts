@@ -154,7 +154,9 @@ test("a collection in the list of filters shows who is in it, and whether they a
     if (!found) throw new Error("There is no collection.");
     return found;
   };
-  expect([find().pills, find().isExcluded]).toEqual([["Far Away"], true]);
+  expect(find().pills).toEqual(["Far Away"]);
+  // It leaves them out itself. Told of that as well, a server could take it for the opposite.
+  expect(find().filter.isExcluded).toBe(false);
   await filters().panel.apply();
   expect(stores()).toEqual(all.filter((name) => name !== "Ghent" && name !== "Porto"));
   expect(current.filterSummary).toBe("Excluded - Far Away [Private]");
@@ -162,11 +164,12 @@ test("a collection in the list of filters shows who is in it, and whether they a
   await openPanel();
   filters().open(find());
   await settle();
-  const { isChanged, pills, picker } = find();
+  const { isChanged, isExcluded, pills, picker } = find();
   expect(picker.selection.members.map(({ name }) => name).sort()).toEqual(["Ghent", "Porto"]);
-  expect([picker.title, pills, isChanged]).toEqual([
+  expect([picker.title, pills, isExcluded, isChanged]).toEqual([
     "Far Away [Private]",
     ["Far Away [Private]"],
+    true,
     false,
   ]);
 });

@@ -159,13 +159,7 @@ export class SaveCollection implements PanelPage {
       if (isSure) await this.#send(existing);
     } else if (message) void messages.alert("", message);
     else {
-      const saved = {
-        ...shown.fields,
-        type: "collection",
-        leaf: true,
-        isExclude: passing.isExcluded,
-        children: [],
-      };
+      const saved = { ...shown.fields, type: "collection", leaf: true, children: [] };
       const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
       await this.#finish(shown.keep({ ...saved, ...fields, text, parentFolderId }));
     }

@@ -30,15 +30,13 @@ export interface NodeFields {
   readonly keyDimText?: string;
   readonly identifier?: string;
   readonly isDynamic?: boolean;
-  /** Its members are left out. The client knows that of those which it has saved itself. */
-  readonly isExclude?: boolean;
   readonly filterTreeFilter?: unknown;
   /** It holds no others. */
   readonly leaf?: boolean;
   readonly children?: readonly NodeFields[];
 }
 
-export const readNode: Reader<NodeFields> = readObject<Omit<NodeFields, "isExclude">>({
+export const readNode: Reader<NodeFields> = readObject<NodeFields>({
   type: readText,
   text: readWord,
   engineId: readAmount,
