@@ -52,6 +52,21 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Tab", "Sales Overview, button");
   await press("Enter", "Sales Overview, heading");
 
+  // A chart: its figures, into a member, and back.
+  const chart = "Sales and Plan by Region: Daten, button";
+  await find(chart);
+  await press("Enter", `${chart}, expanded`);
+  await press("ArrowDown", "Benelux, Sales: €32.54M, button");
+  await press("ArrowRight", "Benelux, Plan: €34.06M, button");
+  await press("Enter", "Details, heading");
+  await find("Ebene tiefer");
+  await press("Enter", "Rotterdam, Plan: €9.30M, button");
+  await press("Enter", "Details, heading");
+  await find("Ebene höher");
+  await press("Enter", "Benelux, Plan: €34.06M, button");
+  await press("Home", `${chart}, expanded`);
+  await press("Enter", `${chart}, not expanded`);
+
   // A chart, as a grid, and deeper.
   await find("Widgets, button");
   await press("Enter", "Sales and Plan by Region, button");

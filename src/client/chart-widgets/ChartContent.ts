@@ -17,10 +17,11 @@ import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { bandAround, type MemberTarget } from "./bandAround.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
+import { type Figure, listFigures } from "./figures.ts";
 import { pointOf, readColoredRanges } from "./gauge/prepareGauge.ts";
 import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
-import { describeMember } from "./memberInfo.ts";
+import { type ChartMember, describeMember } from "./memberInfo.ts";
 import { type ChartKind, settingOf } from "./preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
 import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
@@ -130,13 +131,31 @@ export class ChartContent {
     return !labels?.enabled && !labels?.nameLabelsEnabled;
   }
 
-  /** The server sent nothing that could be drawn. What is only switched off is there. */
+  /** The server sent something that can be drawn, even if it is switched off. */
+  get hasFigures(): boolean {
+    if (!this.widget.chart) return false;
+    // The one value of a gauge may be there as words alone, and gives way to a title.
+    if (this.kind === chartKinds.gauge) return !this.#hasTitle && pointOf(this.given) !== undefined;
+    return hasValues(this.options);
+  }
+
+  /** There is nothing to see. A title takes the place of what is missing. */
   get isEmpty(): boolean {
-    // A title takes the place of what is missing.
-    if (!this.widget.chart || this.options.title?.text) return false;
-    // The one value of a gauge may be there as words alone.
-    if (this.kind === chartKinds.gauge) return pointOf(this.given) === undefined;
-    return !hasValues(this.options);
+    return this.widget.chart !== undefined && !this.#hasTitle && !this.hasFigures;
+  }
+
+  get #hasTitle(): boolean {
+    return Boolean(this.options.title?.text);
+  }
+
+  /** What the chart shows in words: place by place, and there series by series. */
+  get figures(): readonly (readonly Figure[])[] {
+    return listFigures(
+      this.options,
+      this.hidden,
+      (target) => this.#describe(target),
+      this.#host.texts,
+    );
   }
 
   /** What the chart says to those who do not see it. */
@@ -146,6 +165,10 @@ export class ChartContent {
     if (this.kind !== chartKinds.gauge) return title;
     const value = pointOf(this.given)?.dataLabelString;
     return value ? `${title}: ${value}` : title;
+  }
+
+  get hasPointTaps(): boolean {
+    return settingOf(this.kind, "hasPointTaps") === true;
   }
 
   get hasLegendTaps(): boolean {
@@ -188,7 +211,7 @@ export class ChartContent {
       void this.#offerRemoval(target.band);
       return;
     }
-    const member = settingOf(this.kind, "hasPointTaps") ? this.#describe(target) : undefined;
+    const member = this.hasPointTaps ? this.#describe(target) : undefined;
     if (member) {
       this.#tapped = { target, member };
       this.#host.events.fireEvent("membertap", this.widget, member, anchor);
@@ -196,7 +219,7 @@ export class ChartContent {
     if (this.kind === chartKinds.mix) this.#pullOut(target.index);
   }
 
-  #describe(target: MemberTarget): TappedMember | undefined {
+  #describe(target: MemberTarget): ChartMember | undefined {
     const tapped = { chart: this.options, widget: this.widget, index: target.index };
     if (target.kind === "member") return settingOf(this.kind, "describeName")?.(tapped);
     const { texts } = this.#host;

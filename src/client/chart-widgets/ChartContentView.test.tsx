@@ -16,7 +16,7 @@ await document.fonts.load('11px "Open Sans Variable"');
 
 async function show(widget: object, features = {}) {
   const host = sampleHost(texts, features);
-  const record = new Widget({ id: 7, title: "Sales", ...widget });
+  const record = new Widget({ id: 7, title: "Regions", ...widget });
   const screen = await render(
     <div style={{ width: 360, height: 300 }}>
       <ChartContentView widget={record} host={host} />

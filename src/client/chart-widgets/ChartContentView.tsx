@@ -6,6 +6,7 @@ import type { Texts } from "../../shared/text/texts.ts";
 import { readTextScale } from "../../shared/ui/textScale.ts";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { ChartContent } from "./ChartContent.ts";
+import { ChartFiguresView } from "./ChartFiguresView.tsx";
 import { ChartLegendView } from "./ChartLegendView.tsx";
 import { chartKinds } from "./preparation/chartKinds.ts";
 import "./chart-content.css";
@@ -115,6 +116,9 @@ export const ChartContentView = observer(function ChartContentView({
         >
           {content.isEmpty && <div className="chart-message">{host.texts.NO_DATA_AVAILABLE}</div>}
         </div>
+        {error === undefined && content.hasFigures && (
+          <ChartFiguresView content={content} texts={host.texts} drawing={area} />
+        )}
         {error === undefined && <ChartLegendView content={content} />}
       </div>
       {error !== undefined && (

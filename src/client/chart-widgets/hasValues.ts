@@ -9,6 +9,10 @@ function readValue(point: WidgetPoint): unknown {
   return typeof point === "object" && point !== null ? point[1] : point;
 }
 
+export function hasValue(point: WidgetPoint): boolean {
+  return typeof readValue(point) === "number";
+}
+
 /** Whether a chart has anything to show. */
 export function hasValues({ series = [] }: WidgetChart): boolean {
   return series.some(({ type, data = [] }) => {

@@ -10,7 +10,7 @@ import { chartWidgets } from "./chartFixture.ts";
 const texts = await loadTexts("english");
 const kinds = Object.entries(chartWidgets);
 
-/** All that somebody sees of a chart, and what taps on its second member or date report. */
+/** All that somebody sees and hears of a chart, and what taps on its second member or date report. */
 function look(widget: object) {
   const host = sampleHost(texts);
   const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
@@ -19,12 +19,12 @@ function look(widget: object) {
   host.events.on("membertap", (_, member) => taps.push(member));
   for (const target of [{ kind: "point", series: 0 }, { kind: "member" }] as const)
     content.tap({ ...target, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
-  const { drawing, legend } = content;
+  const { drawing, figures, legend } = content;
   const shapes = drawing && compose({ ...drawing, measure: (text) => text.length * 6 }).shapes;
   const words = (shapes ?? []).flatMap((shape) =>
     shape.kind === "texts" ? shape.texts.map(({ text }) => text) : [],
   );
-  return { shapes, words, legend, taps };
+  return { shapes, words, legend, figures, taps };
 }
 
 /** The tree once for each field in it, which is null. */
