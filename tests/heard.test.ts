@@ -67,6 +67,17 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Home", `${chart}, expanded`);
   await press("Enter", `${chart}, not expanded`);
 
+  // Its dates: what was added has come in place of the button, and the other way round.
+  await find("Sales and Plan by Region: Details");
+  await press("Enter", "Sales and Plan by Region, heading");
+  await find("Datumsbereich");
+  await press("Enter", expect.stringContaining(", heading"));
+  await find("+ Datumsbereich hinzufügen");
+  await press("Enter", "Vorperiode Same time last year, button");
+  await find("Entfernen");
+  await press("Enter", "+ Datumsbereich hinzufügen, button");
+  await press("Escape", "Sales and Plan by Region: Details, button, not expanded");
+
   // A chart, as a grid, and deeper.
   await find("Widgets, button");
   await press("Enter", "Sales and Plan by Region, button");

@@ -1,6 +1,7 @@
-import type { ReactNode } from "react";
-import { Button } from "../../../shared/ui/Button.tsx";
+import { type ReactNode, type Ref, useLayoutEffect, useRef } from "react";
+import { Button, type PressHandler } from "../../../shared/ui/Button.tsx";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
+import { giveFocus, isFocusLost, STOPS } from "../../../shared/ui/focus.ts";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -10,6 +11,7 @@ import type { SetupField, SetupMenu, SetupRangeFields } from "./SetupMenu.ts";
 export function SetupMenuView({ menu }: { menu: SetupMenu }) {
   const { comparison, lastRange, mostRecentComplete, resolution, thisRange, weekEnding } = menu;
   const texts = useTexts();
+  const { place, leave } = useFollowedRange(lastRange !== undefined);
   return (
     <Facts>
       <Field field={resolution} />
@@ -25,19 +27,24 @@ export function SetupMenuView({ menu }: { menu: SetupMenu }) {
         </Range>
       )}
       {lastRange && (
-        <Range range={lastRange} className="last-range-container">
+        <Range ref={place} range={lastRange} className="last-range-container">
           <IconButton
             className="delete-date-range-icon"
             data-item-id="delete"
             src="trashcang.svg"
             label={`${texts.IDS_BTN_REMOVE_R} ${texts.LAST}`}
-            onPress={menu.deleteRange}
+            onPress={leave(menu.deleteRange)}
           />
         </Range>
       )}
       {comparison && <Field field={comparison} />}
       {!lastRange && (
-        <Button kind="text" className="add-date-range-button" onPress={menu.addRange}>
+        <Button
+          ref={place}
+          kind="text"
+          className="add-date-range-button"
+          onPress={leave(menu.addRange)}
+        >
           + {texts.ADD_DATE_RANGE}
         </Button>
       )}
@@ -45,12 +52,46 @@ export function SetupMenuView({ menu }: { menu: SetupMenu }) {
   );
 }
 
-type RangeProps = { range: SetupRangeFields; className: string; children: ReactNode };
+/**
+ * The second range and the button that adds it take turns. What was pressed goes, and keys go on from
+ * what has come.
+ */
+function useFollowedRange(isThere: boolean) {
+  const shown = useRef<HTMLElement>(null);
+  /** What was pressed had a frame. */
+  const hasFrame = useRef<boolean>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: something else stands in its place.
+  useLayoutEffect(() => {
+    const { current: part } = shown;
+    const stop = part?.matches(STOPS) ? part : part?.querySelector<HTMLElement>(STOPS);
+    if (stop && hasFrame.current !== undefined && isFocusLost()) {
+      giveFocus(stop, { hasFrame: hasFrame.current });
+    }
+    hasFrame.current = undefined;
+  }, [isThere]);
+  const place = (element: HTMLElement | null) => {
+    shown.current = element;
+  };
+  const leave =
+    (change: () => void): PressHandler =>
+    ({ currentTarget }) => {
+      hasFrame.current = currentTarget.matches(":focus-visible");
+      change();
+    };
+  return { place, leave };
+}
 
-function Range({ range, className, children }: RangeProps) {
+type RangeProps = {
+  ref?: Ref<HTMLElement>;
+  range: SetupRangeFields;
+  className: string;
+  children: ReactNode;
+};
+
+function Range({ ref, range, className, children }: RangeProps) {
   const { end, preset, start } = range;
   return (
-    <section className={`date-range ${className}`}>
+    <section ref={ref} className={`date-range ${className}`}>
       <Field field={preset} />
       <Field field={start} />
       <Field field={end} />
