@@ -105,6 +105,11 @@ test("who hears the client and uses keys learns after each step what has come, o
   await find("Menü: Dashboard", "Shift+Tab");
   await press("Enter", "Filter, button");
   await press("Enter", "Filter, heading");
+  await press("Tab", "Verfügbar, radio, checked");
+  await press("ArrowLeft", "Gespeichert, radio, checked");
+  await press("ArrowLeft", "Collections, radio, checked");
+  await press("ArrowRight", "Gespeichert, radio, checked");
+  await press("ArrowRight", "Verfügbar, radio, checked");
   await find("Store Alle");
   await press("Enter", "Store, heading");
   await press("Tab", "Store, button");

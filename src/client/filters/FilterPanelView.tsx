@@ -26,7 +26,10 @@ import { NewCollection } from "./collections/saving/NewCollection.ts";
 import { NewCollectionPage } from "./collections/saving/NewCollectionPage.tsx";
 import { SaveCollection } from "./collections/saving/SaveCollection.ts";
 import { SaveCollectionPage } from "./collections/saving/SaveCollectionPage.tsx";
-import { CollectionBrowserView } from "./collections/tree/CollectionBrowserView.tsx";
+import {
+  CollectionBrowserView,
+  CollectionHeader,
+} from "./collections/tree/CollectionBrowserView.tsx";
 import { Emphasised } from "./Emphasised.tsx";
 import { FilterChoice } from "./FilterChoice.ts";
 import type { FilterPanel, FilterTab } from "./FilterPanel.ts";
@@ -69,19 +72,32 @@ function Page({ filters, page, children }: Props & { page: PanelPage }) {
 }
 
 const Start = observer(function Start({ filters, children }: Props) {
-  const { canSave, collections, context, isReadOnly, saved, tab, tabs } = filters;
+  const { collections, tab, tabs } = filters;
   const texts = useTexts();
-  if (tab === "collections") {
-    return (
-      <CollectionBrowserView collections={collections}>
-        <Tabs filters={filters} />
-      </CollectionBrowserView>
-    );
-  }
+  const isOfCollections = tab === "collections";
+  // The tabs stay the same ones, and keep the focus, whatever stands around them.
   return (
     <>
-      <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
+      {isOfCollections ? (
+        <CollectionHeader browser={collections.browser} />
+      ) : (
+        <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
+      )}
       {tabs.length > 1 && <Tabs filters={filters} />}
+      {isOfCollections ? (
+        <CollectionBrowserView collections={collections} />
+      ) : (
+        <StartTab filters={filters}>{children}</StartTab>
+      )}
+    </>
+  );
+});
+
+const StartTab = observer(function StartTab({ filters, children }: Props) {
+  const { canSave, context, isReadOnly, saved, tab } = filters;
+  const texts = useTexts();
+  return (
+    <>
       {context.title && (
         <PanelTop className="filter-context-title">
           <p data-item-id="filterContextTitle">{context.title}</p>

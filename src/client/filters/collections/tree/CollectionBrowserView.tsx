@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import type { ReactNode } from "react";
 import { Button } from "../../../../shared/ui/Button.tsx";
 import { Choice, Choices } from "../../../../shared/ui/choices/Choices.tsx";
 import { classNames } from "../../../../shared/ui/classNames.ts";
@@ -18,22 +17,23 @@ import type { CollectionNode } from "./CollectionNode.ts";
 import { ShowAll } from "./ShowAll.tsx";
 import { BranchRow, TreeLevels } from "./TreeLevels.tsx";
 
-type Props = {
-  collections: CollectionPages;
-  /** The way to the other tabs. */
-  children: ReactNode;
-};
+type Props = { collections: CollectionPages };
+type BrowserProps = { browser: CollectionBrowser };
+
+/** The title of the folder or of what was searched for, and the way back from there. */
+export const CollectionHeader = observer(function CollectionHeader({ browser }: BrowserProps) {
+  const { back, header, hits, walk } = browser;
+  return <SearchHeaderView header={header} onBack={walk.isAtTop || hits ? undefined : back} />;
+});
 
 /** The tab of the filters on which saved collections are found, changed and applied. */
 export const CollectionBrowserView = observer(function CollectionBrowserView(props: Props) {
-  const { collections, children } = props;
+  const { collections } = props;
   const { browser, create, tree } = collections;
-  const { back, header, hits, prompt, walk } = browser;
+  const { hits, prompt, walk } = browser;
   const texts = useTexts();
   return (
     <>
-      <SearchHeaderView header={header} onBack={walk.isAtTop || hits ? undefined : back} />
-      {children}
       <PanelTop>
         <Button kind="text" data-item-id="createCollectionButton" onPress={create}>
           {texts.CREATE_NEW_COLLECTION}
@@ -53,7 +53,7 @@ export const CollectionBrowserView = observer(function CollectionBrowserView(pro
   );
 });
 
-type RowProps = { browser: CollectionBrowser; node: CollectionNode };
+type RowProps = BrowserProps & { node: CollectionNode };
 
 /** A long press offers what can be done with it, as does the keyboard's key for menus. */
 const Row = observer(function Row({ browser, node }: RowProps) {
@@ -73,7 +73,7 @@ const Row = observer(function Row({ browser, node }: RowProps) {
   );
 });
 
-type HitsProps = { browser: CollectionBrowser; hits: readonly CollectionNode[] };
+type HitsProps = BrowserProps & { hits: readonly CollectionNode[] };
 
 const Hits = observer(function Hits({ browser, hits }: HitsProps) {
   const { header, selected, toggle } = browser;
@@ -97,7 +97,7 @@ const Hits = observer(function Hits({ browser, hits }: HitsProps) {
   );
 });
 
-const Foot = observer(function Foot({ collections }: { collections: CollectionPages }) {
+const Foot = observer(function Foot({ collections }: Props) {
   const { browser, canShowShowAllForCollections } = collections;
   const { apply, refresh, selected, showAll, showsAll, walk } = browser;
   const { panel } = usePanelPage();
@@ -125,7 +125,7 @@ const Foot = observer(function Foot({ collections }: { collections: CollectionPa
 });
 
 /** What can be done with a folder or collection. */
-const NodeCommands = observer(function NodeCommands(props: { collections: CollectionPages }) {
+const NodeCommands = observer(function NodeCommands(props: Props) {
   const { browser, tree } = props.collections;
   const { closeMenu, menu, remove, rename } = browser;
   const texts = useTexts();
