@@ -17,7 +17,8 @@ function keepNews(): void {
     region.querySelector("[aria-hidden=true]") ? "" : (region.textContent ?? "").trim();
   const look = () => {
     for (const region of document.querySelectorAll("[role=status], [role=alert]")) {
-      const isShown = region.checkVisibility({ visibilityProperty: true });
+      const isShown =
+        region.checkVisibility({ visibilityProperty: true }) && !region.closest("[inert]");
       const text = textOf(region);
       const before = known.get(region) ?? (region.role === "alert" ? "" : text);
       if (isShown && text !== "" && text !== before) news.push(text);

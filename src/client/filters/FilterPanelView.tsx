@@ -5,6 +5,7 @@ import { ChoicesTitle } from "../../shared/ui/choices/Choices.tsx";
 import { FilterRow } from "../../shared/ui/choices/FilterRow.tsx";
 import { Pills } from "../../shared/ui/choices/Pills.tsx";
 import { Segments } from "../../shared/ui/fields/Segments.tsx";
+import { passFocus } from "../../shared/ui/focus.ts";
 import { SimpleHeader } from "../../shared/ui/headers/SimpleHeader.tsx";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
@@ -166,6 +167,14 @@ const FilterList = observer(function FilterList({ filters }: { filters: FilterPa
   );
 });
 
+/** The button goes with what it does. Keys go on from its row or, if that goes too, from the next. */
+function leaveTo(which: "own" | "next", button: Element): void {
+  const rows = [...(button.closest(".panel-content")?.querySelectorAll(".filter-row") ?? [])];
+  const own = rows.findIndex((row) => row.contains(button));
+  const row = which === "own" ? rows[own] : (rows[own + 1] ?? rows[own - 1]);
+  passFocus(() => row?.querySelector<HTMLElement>("button.filter-row-target")?.focus());
+}
+
 type ChoiceProps = { filters: FilterPanel; choice: FilterChoice };
 
 const Row = observer(function Row({ filters, choice }: ChoiceProps) {
@@ -193,13 +202,23 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
       onPress={canOpen ? () => filters.open(choice) : undefined}
       end={
         canClear ? (
-          <IconButton src="x.svg" label={`${texts.CLEAR} ${picker.title}`} onPress={clear} />
+          <IconButton
+            src="x.svg"
+            label={`${texts.CLEAR} ${picker.title}`}
+            onPress={({ currentTarget }) => {
+              leaveTo("own", currentTarget);
+              clear();
+            }}
+          />
         ) : (
           canRemove && (
             <IconButton
               src="trashcang.svg"
               label={`${texts.REMOVE_FROM_DASHBOARD}: ${picker.title}`}
-              onPress={remove}
+              onPress={({ currentTarget }) => {
+                leaveTo("next", currentTarget);
+                remove();
+              }}
             />
           )
         )
