@@ -71,7 +71,7 @@ export class GridColumns {
     const shown = this.#choose(this.defs);
     const place = (side: Side, most = Number.POSITIVE_INFINITY) =>
       placeBand(
-        shown.filter((def) => this.#sideOf(def) === side),
+        standingAt(side, shown, (def) => this.#sideOf(def)),
         (def) => Math.min(this.widthOf(def), most),
       );
     return { left: place("left", this.mostAtLeft), middle: place("middle"), right: place("right") };
@@ -79,7 +79,7 @@ export class GridColumns {
 
   /** Sums stay at the right edge only where that leaves other figures in view. */
   get isNarrow(): boolean {
-    return !this.#leavesRoom(this.#listAt("left", "right"));
+    return !this.#leavesRoom([...this.#listAt("left"), ...this.#listAt("right")]);
   }
 
   /** How wide a column at the left edge can be there, as it never scrolls away. */
@@ -89,9 +89,9 @@ export class GridColumns {
     return Math.max(NARROWEST, Math.floor((this.room - LEAST_ROOM) / columns.length));
   }
 
-  #listAt(...sides: readonly Side[]): readonly ColumnDef[] {
-    const shown = this.#choose(this.defs);
-    return listColumns(shown.filter(({ pinned }) => sides.includes(pinned ?? "middle")));
+  #listAt(edge: "left" | "right"): readonly ColumnDef[] {
+    const sideOf = ({ pinned }: ColumnDef): Side => pinned ?? "middle";
+    return listColumns(standingAt(edge, this.#choose(this.defs), sideOf));
   }
 
   #leavesRoom(columns: readonly ColumnDef[]): boolean {
@@ -193,6 +193,20 @@ export class GridColumns {
       return children.length > 0 ? [{ ...def, children }] : [];
     });
   }
+}
+
+/** A group whose columns stand at several sides has a header at each, above those that are there. */
+function standingAt(
+  side: Side,
+  defs: readonly ColumnDef[],
+  sideOf: (def: ColumnDef) => Side,
+): readonly ColumnDef[] {
+  return defs.flatMap((def) => {
+    if (!def.children || def.pinned) return sideOf(def) === side ? [def] : [];
+    const children = standingAt(side, def.children, sideOf);
+    const pinned = side === "middle" ? undefined : side;
+    return children.length > 0 ? [{ ...def, pinned, children }] : [];
+  });
 }
 
 function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => number): ColumnBand {

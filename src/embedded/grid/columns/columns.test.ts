@@ -155,3 +155,21 @@ test("sums stay at the right edge where that leaves other figures in view", () =
   // Not even then do they change places with others.
   expect(columns.listPlaces(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual(["sales"]);
 });
+
+test("a group has a header at each side where it has columns", () => {
+  const total = { headerSubType: "secondaryTotalData", locked: true };
+  const sales = { id: "sales", children: [{ id: "total" }, { id: "may" }, { id: "june" }] };
+  const defs = build({ headerTrees: [{ id: "member" }, sales], headerMap: { total } });
+  const columns = new GridColumns(
+    () => defs,
+    () => false,
+  );
+  const list = (side: "middle" | "right") =>
+    columns.bands[side].headers.map(({ def }) => def.colId).join();
+  columns.setRoom(350);
+  expect([list("middle"), list("right")]).toEqual(["may,june,sales", "total,sales"]);
+  const [atEdge] = columns.bands.right.headers.filter(({ def }) => def.children);
+  expect(columns.listPlaces(atEdge?.def as ColumnDef)).toEqual([atEdge]);
+  columns.setRoom(200);
+  expect([list("middle"), list("right")]).toEqual(["total,may,june,sales", ""]);
+});
