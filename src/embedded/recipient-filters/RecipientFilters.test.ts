@@ -147,6 +147,33 @@ test("chosen members limit all figures, each filter for itself", async () => {
   expect(await apply([{ ...region }, ports])).toEqual(["Rotterdam", "Antwerp"]);
 });
 
+test("a changed filter is told with its new members alone, also in the list that it is from", async () => {
+  const ask = vi.fn(async (_address: string, _question: { body: URLSearchParams }) =>
+    Response.error(),
+  );
+  vi.stubGlobal("fetch", ask);
+  const region = { keyId: 1, dimId: 1, memberHostCodes: ["R-1"] };
+  const store = { keyId: 1, memberHostCodes: ["S-08"] };
+  await applyAnonymousFilter({
+    appliedFilterItem: region,
+    appliedFilterItems: [region, store],
+    selectedHostCodes: [{ hostCode: "R-2" }],
+    isExclude: true,
+    hooks: {},
+    inject: () => ({
+      sid: "",
+      requestUrl: "",
+      instanceId: "",
+      filterItems: [],
+      setFilterItems: () => undefined,
+    }),
+  });
+  const body = ask.mock.calls[0]?.[1].body;
+  const changed = { ...region, memberHostCodes: ["R-2"], isExclude: true };
+  expect(JSON.parse(body?.get("filterItem") ?? "")).toEqual(changed);
+  expect(JSON.parse(body?.get("filterItems") ?? "")).toEqual([changed, store]);
+});
+
 test("rules are about the dates on show, also when these change later", async () => {
   const { sid } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const send = async (path: string, fields: object) => {

@@ -60,10 +60,14 @@ function requestKeyDimMembers(question: Question): Promise<Response> {
   const { appliedFilterItem, appliedFilterItems, selectedHostCodes, isExclude } = question;
   const { sid, requestUrl, instanceId } = question.inject();
   const memberHostCodes = selectedHostCodes.map(({ hostCode }) => hostCode);
-  const filterItems = Array.isArray(appliedFilterItems) ? appliedFilterItems : null;
+  const chosen = { ...appliedFilterItem, memberHostCodes, isExclude };
+  // The server reads what is selected from the list, too.
+  const filterItems = Array.isArray(appliedFilterItems)
+    ? appliedFilterItems.map((item) => (item === appliedFilterItem ? chosen : item))
+    : null;
   const body = new URLSearchParams({
     action: "getKeyDimMembers",
-    filterItem: JSON.stringify({ ...appliedFilterItem, memberHostCodes, isExclude }),
+    filterItem: JSON.stringify(chosen),
     excludeChecked: String(isExclude),
     filterItems: JSON.stringify(filterItems),
     useFilterItemSelections: "true",
