@@ -56,6 +56,8 @@ export class CrossGridDrag {
     this.#ghost.remove();
     for (const { view } of this.#areas) this.#invokeApi("setGridLines", false, view);
     const { event, layoutItem } = change;
+    // The page has taken the widget off meanwhile.
+    if (!layoutItem) return;
     // Taken out of the hand, such as for a second finger, it stays where it was.
     if (event.type !== "pointerup") {
       this.#invokeApi("updateWidgetLayout", change);
@@ -64,8 +66,8 @@ export class CrossGridDrag {
     const wrapper = wrapperAt(event);
     const from = this.#isTabGroup ? null : this.#from;
     const to = this.#isTabGroup ? null : (wrapper?.closest(".tabcontainer") ?? null);
-    const { grab, item, entry } = this.#cell;
-    const drop: Drop = [change, layoutItem ?? item, event, wrapper, grab.x, grab.y];
+    const { grab, entry } = this.#cell;
+    const drop: Drop = [change, layoutItem, event, wrapper, grab.x, grab.y];
     if (from && !to) this.#invokeApi("fromTabToDesktop", from, ...drop);
     else if (from && to && from !== to) this.#invokeApi("fromTabToTab", from, to, ...drop);
     else if (!from && to && entry.canBePlacedInTabGroup) {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { touch } from "../../../tests/tap.ts";
+import { fingerOn, touch } from "../../../tests/tap.ts";
 import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { WidgetGrid } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { AppState } from "../host/AppState.tsx";
@@ -149,6 +149,19 @@ test("what a page has added to its own list is there when it draws the grid agai
   widgets.push({ ...widgets[0], key: "Plan", layouts, renderable: <b>Plan</b> } as never);
   await resize(4 * COLUMN);
   await expect.element(page.getByText("Plan")).toBeVisible();
+});
+
+test("of a widget that its page takes off while it is dragged, nothing is told", async () => {
+  const { changes, host, widgets, resize } = await showGrid();
+  const finger = fingerOn(page.getByText("Margin").element());
+  await finger.press([10, 10]);
+  await finger.move([60, 40]);
+  widgets.pop();
+  await resize(4 * COLUMN);
+  await finger.lift();
+  expect(changes).toEqual([]);
+  expect(host.setGridLines).toHaveBeenLastCalledWith(false, expect.anything());
+  await expect.element(page.getByText("Sales")).toBeVisible();
 });
 
 test("a grid that is narrower than its breakpoint holds still", async () => {
