@@ -70,6 +70,21 @@ test.each([{}, { embeddedResize: "300px" }])("a host with %j is not asked", asyn
   expect(() => look().invokeApi("embeddedResize", 300, 200)).not.toThrow();
 });
 
+test("a view stays while an operation of its host fails", async () => {
+  const report = vi.fn();
+  vi.stubGlobal("reportError", report);
+  const failure = new Error("The page has no such widget.");
+  const host = {
+    selectWidget() {
+      throw failure;
+    },
+  };
+  const { draw, look } = await mount(host, 5);
+  await draw(host, 6);
+  expect(look().view.selectedWidgetId).toBe(6);
+  expect(report).toHaveBeenCalledExactlyOnceWith(failure);
+});
+
 test.each([
   [false, "cancel", [9]],
   [true, "cancel", []],

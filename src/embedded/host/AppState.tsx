@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { getResourceText } from "../text/pageTexts.ts";
-import { tellPage } from "./events.ts";
+import { callPage, tellPage } from "./events.ts";
 import {
   type HostApi,
   type HostRecord,
@@ -74,7 +74,8 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
 
 function callerOf(host: HostApi = {}): InvokeApi {
   return (name, ...args) => {
+    const operation = host[name];
     // The host may be a page of others, written without types.
-    if (typeof host[name] === "function") Reflect.apply(host[name], host, args);
+    if (typeof operation === "function") callPage(() => Reflect.apply(operation, host, args));
   };
 }

@@ -13,6 +13,15 @@ export function tellPage<Name extends keyof HostEvents>(
   findBus()?.fireEvent?.(name, ...event);
 }
 
+/** What fails in the page costs neither a view nor what the server has saved. */
+export function callPage(call: () => void): void {
+  try {
+    call();
+  } catch (error) {
+    reportError(error);
+  }
+}
+
 /** What the page has told this view last, before that was there to hear of it. */
 export const MissedEvents = createContext<Partial<HostEvents>>({});
 

@@ -1,4 +1,5 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { callPage } from "./events.ts";
 import { requestExtra } from "./extras.ts";
 import type { HostRecord, WidgetId } from "./HostApi.ts";
 import type {
@@ -100,7 +101,7 @@ export async function changeWidget(address: string, change: object): Promise<voi
 
 /** Has the page show what comes of a change of a widget. */
 export function showWidget(answer: unknown): void {
-  handOver(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
+  callPage(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
 }
 
 /** Has the page send a change of a widget's members, and take over what comes back. */
@@ -111,14 +112,5 @@ export function updateWidgetContext(fields: JsonObject): void {
 
 /** Hands the answer of the page's data handler back to it. */
 export function updateWidget(answer: unknown): void {
-  if (isObject(answer)) handOver(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));
-}
-
-/** What the server has saved is saved, even if the page fails to show it. */
-function handOver(show: () => void): void {
-  try {
-    show();
-  } catch (error) {
-    reportError(error);
-  }
+  if (isObject(answer)) callPage(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));
 }
