@@ -14,7 +14,7 @@ type Props = {
   initialSelectedLookupId?: WidgetId;
   /** Their ids and names. */
   advancedLookupsOptions?: readonly { readonly key: WidgetId; readonly value: string }[];
-  /** Absent as long as the page waits for them. */
+  /** Absent or empty as long as the page waits for them. */
   advancedLookups?: readonly AdvancedLookup[] | undefined;
   closeHandler: () => void;
 };
@@ -33,6 +33,7 @@ export function AdvancedLookupCompareView(props: Props) {
   const entries = entriesOf(advancedLookups, id);
   const found = useMemo(() => searchEntries(entries, search), [entries, search]);
   const hasEntries = entries.length > 0;
+  const isWaiting = !advancedLookups?.length;
   const options = advancedLookupsOptions.map(({ key, value }) => ({
     value: String(key),
     label: value,
@@ -43,7 +44,7 @@ export function AdvancedLookupCompareView(props: Props) {
       className="advanced-lookup-compare-view"
       part="advanced-lookup-compare"
       title={texts.ADVANCED_LOOKUP_COMPARE_VIEW}
-      isLoading={!advancedLookups}
+      isLoading={isWaiting}
       onConfirm={closeHandler}
       onClose={closeHandler}
       footer={
@@ -68,7 +69,7 @@ export function AdvancedLookupCompareView(props: Props) {
       {hasEntries && <LookupGrid label={chosen?.label ?? texts.DATE_MATCH} entries={found} />}
       <MessagePanel
         text={texts.NO_MAPPINGS_FOR_ADVANCED_LOOKUP}
-        isHidden={hasEntries || !advancedLookups}
+        isHidden={hasEntries || isWaiting}
       />
     </DialogFrame>
   );

@@ -27,3 +27,17 @@ test("of very many dates the last ones are reached, and found", async () => {
   await page.getByRole("searchbox").fill("day 1999 2363");
   await expect.element(page.getByRole("cell", { name: "Day 1999", exact: true })).toBeInViewport();
 });
+
+test("a page that has no lookups yet is waited for", async () => {
+  const draw = (advancedLookups: readonly { id: string }[]) => (
+    <EmbeddedTextsProvider texts={texts}>
+      <AdvancedLookupCompareView advancedLookups={advancedLookups} closeHandler={() => {}} />
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(draw([]));
+  const reason = page.getByText("No Mappings for this Advanced Lookup");
+  await expect.element(page.getByText("Loading...").first()).toBeInTheDocument();
+  await expect.element(reason).not.toBeInTheDocument();
+  await rerender(draw([{ id: "a" }]));
+  await expect.element(reason).toBeVisible();
+});
