@@ -1,0 +1,32 @@
+import { expect, test, vi } from "vitest";
+import { inTurn } from "./turns.ts";
+
+/** Lets time go by for the tabs, which need some of their own to hear of each other. */
+async function pass(seconds: number): Promise<void> {
+  for (let second = 0; second < seconds; second++) {
+    vi.advanceTimersByTime(1000);
+    await new Promise(requestAnimationFrame);
+  }
+}
+
+test("a tab waits as long as another one is at work, and not for one that sleeps", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
+  const done: string[] = [];
+  let finish = () => {};
+  const first = inTurn("test", () => new Promise<void>((resolve) => (finish = resolve)));
+  await pass(1);
+  const second = inTurn("test", async () => done.push("second"));
+  await pass(20);
+  expect(done).toEqual([]);
+  finish();
+  await Promise.all([first, second]);
+  expect(done).toEqual(["second"]);
+
+  void navigator.locks.request("test", () => new Promise<void>((resolve) => (finish = resolve)));
+  const third = inTurn("test", async () => done.push("third"));
+  await pass(10);
+  await third;
+  expect(done).toEqual(["second", "third"]);
+  finish();
+  vi.useRealTimers();
+});
