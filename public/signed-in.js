@@ -3,19 +3,19 @@ const { href, pathname } = location;
 /** Browsers keep no more steps, and then their number tells nothing. */
 const MOST_STEPS = 50;
 const PATIENCE_MS = 2000;
-let channel = "orvane-signed-in";
+let name = "orvane-signed-in";
 let left = null;
 try {
-  channel = sessionStorage.getItem(channel) ?? channel;
-  left = JSON.parse(sessionStorage.getItem("orvane-left"));
+  name = sessionStorage.getItem(name) ?? name;
+  left = JSON.parse(localStorage.getItem(name));
 } catch {
   // A browser that keeps nothing for this page has kept no name of its own for the window.
 }
 // What it says signs somebody in, so it must not stay in the history.
 history.replaceState(null, "", pathname);
-if (left) comeBack();
+if (left?.address) comeBack();
 else {
-  new BroadcastChannel(channel).postMessage(href);
+  new BroadcastChannel(name).postMessage(href);
   window.close();
   // An installed client that the system has ended meanwhile knows of no sign-in, and begins anew.
   if (matchMedia("(display-mode: standalone)").matches) location.replace("./");
@@ -25,8 +25,7 @@ else {
 function comeBack() {
   // There is no window to close.
   document.documentElement.hidden = true;
-  sessionStorage.removeItem("orvane-left");
-  sessionStorage.setItem("orvane-returned", href);
+  localStorage.setItem(name, JSON.stringify({ returned: href }));
   if (history.length >= MOST_STEPS) return startHere();
   history.go(left.position - history.length);
   // A service can add steps that don't count, or take some away.

@@ -1,4 +1,10 @@
-import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright";
+import {
+  type Browser,
+  type BrowserContextOptions,
+  chromium,
+  type LaunchOptions,
+  type Page,
+} from "playwright";
 import { preview } from "vite";
 import { buildOnce } from "./buildOnce.ts";
 import { findChromium } from "./chromium.ts";
@@ -20,7 +26,7 @@ export interface BuiltClient {
 }
 
 /** Serves all as it is built for production, with a sample server of its own behind it. */
-export async function buildClient(): Promise<BuiltClient> {
+export async function buildClient(more: LaunchOptions = {}): Promise<BuiltClient> {
   const outDir = await buildOnce();
   const server = await preview({
     logLevel: "warn",
@@ -28,7 +34,7 @@ export async function buildClient(): Promise<BuiltClient> {
     preview: { port: 0, strictPort: false },
   });
   let browser: Promise<Browser> | undefined;
-  const launch = () => chromium.launch({ executablePath: findChromium(), args: ARGS });
+  const launch = () => chromium.launch({ executablePath: findChromium(), args: ARGS, ...more });
   const address = server.resolvedUrls?.local[0] ?? "";
   return {
     address,

@@ -8,7 +8,8 @@ import { signIn } from "./signIn.ts";
 let built: BuiltClient;
 
 beforeAll(async () => {
-  built = await buildClient();
+  // Where pages are kept for the way back, those of one window don't share all that it remembers.
+  built = await buildClient({ ignoreDefaultArgs: ["--disable-back-forward-cache"] });
 });
 afterAll(() => built?.close());
 
@@ -28,7 +29,8 @@ async function openInstalled(dataSet: number): Promise<Page> {
       Reflect.set(globalThis, "disableHelpAutoLaunch", true);
       sessionStorage.setItem("place", JSON.stringify({ serverURL, serverIndex }));
     },
-    [`${built.address}server`, dataSet] as const,
+    // The service stands on another site, so browsers may show its pages by processes of their own.
+    [`${built.address.replace("localhost", "127.0.0.1")}server`, dataSet] as const,
   );
   await page.reload();
   return page;

@@ -1,8 +1,9 @@
 import { Events } from "../../shared/core/Events.ts";
 import { within } from "../../shared/core/inTime.ts";
-import { isObject, parseJson } from "../../shared/core/json.ts";
+import { isObject, parseJson, toObject } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { log } from "../../shared/core/log.ts";
+import { readText } from "../../shared/core/readers.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import { saveFile } from "../../shared/ui/saveFile.ts";
@@ -29,12 +30,12 @@ const WINDOW_CHECK_MS = 200;
 /** So many checks in a row must find the window closed: its last word may still be on the way. */
 const WINDOW_CHECKS = 5;
 const LEAVING_TIMEOUT_MS = 15_000;
-/** Where `signed-in.html` says at which address the user came back, or finds a channel of its own. */
-const SIGN_IN_CHANNEL = "orvane-signed-in";
-/** How `signed-in.html` leads back to where the client's own page has left for an identity service. */
-const LEFT_KEY = "orvane-left";
-/** The address at which it has come back from there. */
-const RETURN_KEY = "orvane-returned";
+/**
+ * Where `signed-in.html` finds the name of its window. On the channel of this name, it says at which
+ * address the user came back. Where the client's own page had left, the device keeps under it how to
+ * lead back there, and then that address.
+ */
+const SIGN_IN_NAME = "orvane-signed-in";
 /** The first page waits for them, counted from when the client itself is there. */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 
@@ -274,7 +275,7 @@ function openSignInWindow(text: string): SignInWindow | undefined {
   opened.document.body.textContent = text;
   // The service's page has no business with the client's.
   opened.opener = null;
-  const channel = nameChannel(opened);
+  const channel = nameWindow(opened);
   let leave = () => {};
   const left = new Promise<void>((resolve) => {
     leave = resolve;
@@ -318,7 +319,7 @@ function leaveForSignIn(): SignInWindow {
           else resolve(returned);
         };
         addEventListener("pageshow", comeBack, { signal });
-        sessionStorage.setItem(LEFT_KEY, JSON.stringify(notePlace()));
+        localStorage.setItem(ownName() ?? nameWindow(window), JSON.stringify(notePlace()));
         location.replace(address);
         // Where the service can't be reached, some browsers just stay.
         setTimeout(leave, LEAVING_TIMEOUT_MS);
@@ -338,26 +339,36 @@ function notePlace(): object {
 
 function takeReturn(): string | undefined {
   try {
-    const returned = sessionStorage.getItem(RETURN_KEY) ?? undefined;
+    const name = ownName();
+    if (!name) return undefined;
+    const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
     // Nobody is to be led in by an address that comes later.
-    for (const key of [LEFT_KEY, RETURN_KEY]) sessionStorage.removeItem(key);
-    return returned;
+    localStorage.removeItem(name);
+    return readText(returned);
   } catch {
     return undefined;
   }
 }
 
 /**
+ * It never changes. What a window keeps for its session, a page that comes back by the history may find
+ * as it left it, whatever other pages of the window have written since.
+ */
+function ownName(): string | null {
+  return sessionStorage.getItem(SIGN_IN_NAME);
+}
+
+/**
  * Other tabs may wait for windows of their own, and a one-time password is good for one of them. What
  * a window keeps for its session is still there when it comes back from the service.
  */
-function nameChannel(opened: Window): string {
-  const name = `${SIGN_IN_CHANNEL} ${uuid()}`;
+function nameWindow(named: Window): string {
+  const name = `${SIGN_IN_NAME} ${uuid()}`;
   try {
-    opened.sessionStorage.setItem(SIGN_IN_CHANNEL, name);
+    named.sessionStorage.setItem(SIGN_IN_NAME, name);
     return name;
   } catch {
-    return SIGN_IN_CHANNEL;
+    return SIGN_IN_NAME;
   }
 }
 
