@@ -94,6 +94,12 @@ export class App {
   /** Shows the page that the address names, or the one that the user starts with. */
   enter(): void {
     const { alerts, home, session, viewport } = this;
+    const isHere = this.#isFilled && viewport.active === "home" && !viewport.isOfflineMode;
+    // After a lost connection, all that is open stays so.
+    if (isHere && session.response) {
+      this.#goOn(session.response);
+      return;
+    }
     viewport.show("home");
     if (session.isLoggedIn) alerts.start();
     if (viewport.isOfflineMode) this.#goOffline();

@@ -267,6 +267,25 @@ test("a server that starts anew and signs nobody in for a while gets its users b
   expect(entrance.messages.box).toBeUndefined();
 });
 
+test("what is unfinished stays open when the session has ended before the line is back", async () => {
+  const { app, entrance, server } = await start();
+  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  await vi.advanceTimersByTimeAsync(1000);
+  const { current } = app.dashboards;
+  const panel = await current?.interaction.knowledge.open();
+  panel?.edit("comment");
+  Object.assign(panel?.popup?.draft ?? {}, { text: "Half written" });
+  expect(current?.isUnfinished).toBe(true);
+  server.expireSessions();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
+  expect(app.dashboards.current).toBe(current);
+});
+
 test("who goes elsewhere while the connection is lost gets there once it is back", async () => {
   const { client, device, entrance, server } = await start();
   server.fail("authentication/login", { status: 503, times: 3 });
