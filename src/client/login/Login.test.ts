@@ -466,6 +466,15 @@ test("an address that runs code is no identity service", async () => {
   expect(device.signInAt).not.toHaveBeenCalled();
 });
 
+test("a refused single sign-on is told where there is no password to be wrong", async () => {
+  const { device, entrance, login, server, signInPage } = await openLogin(DATA_SET.singleSignOn);
+  device.signInAt = signInPage;
+  server.fail("authentication/login", { status: 401, body: { error: "User not found." } });
+  await login.sSOLoginButtonTapped();
+  expect(login.refusal).toBe(entrance.texts.INVALID_LOGIN);
+  expect(login.isPasswordRefused).toBe(false);
+});
+
 test("single sign-on accepts only the agreed return address", async () => {
   const opened = await openLogin(DATA_SET.singleSignOn);
   const { client, device, entrance, login, signInPage } = opened;

@@ -102,10 +102,11 @@ export class Login {
     return rememberMe && userCredentialsStored && serverURL !== "" && !server.entry.isLeft;
   }
 
-  /** What was typed is wrong, not the way to the server. */
+  /** What was typed is wrong, not the way to the server. A single sign-on may have nothing to type. */
   get isPasswordRefused(): boolean {
     const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED } = this.#entrance.texts;
-    return [INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED].includes(this.refusal);
+    const refusals = [INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED];
+    return this.offersPassword && refusals.includes(this.refusal);
   }
 
   /** The data set lets people in by name and password. */
