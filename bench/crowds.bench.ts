@@ -55,7 +55,7 @@ function steps(page: Page): { readonly [name: string]: () => Promise<void> } {
       await rest(page);
     },
     "show the unread alone, then all": async () => {
-      await page.getByText(/^Unread/).click();
+      await page.getByTitle("Unread", { exact: true }).click();
       await rest(page);
       await page.getByText("All", { exact: true }).click();
       await rest(page);
