@@ -174,6 +174,19 @@ test("what was written and not sent outlives a reload, and is asked about on the
   await expect.poll(() => app.pages.shown).toBe("homeTab");
 });
 
+test("what was given up on the way out does not come back with the dashboard", async () => {
+  const { app, dashboard, interaction } = await openDashboard();
+  interaction.knowledge.information.draftOf("comment").setText("Long thought");
+  dashboard.remember();
+  expect(app.routes.state).toHaveProperty("notes");
+  app.routes.go("home");
+  app.messages.closeBox("discard");
+  await expect.poll(() => app.pages.shown).toBe("homeTab");
+  app.routes.back();
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  expect(app.dashboards.current?.isUnfinished).toBe(false);
+});
+
 test("after saving under another name, all that is read and written is about the new dashboard", async () => {
   const { dashboard, openPanel, server } = await openDashboard();
   const id = "5a3e0001-0000-4000-a000-000000000003";

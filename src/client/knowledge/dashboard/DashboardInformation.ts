@@ -11,10 +11,11 @@ import { addSent, findRefusal, sendDraft } from "../sendDraft.ts";
 export class DashboardInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly #drafts = new Map<Draft["kind"], Draft>();
   /** Rich text. */
   description = "";
   items: Items = { resources: [], comments: [] };
+  /** One of each kind at most. */
+  drafts: readonly Draft[] = [];
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -65,22 +66,22 @@ export class DashboardInformation {
 
   /** What was written before and not sent is still there. */
   draftOf(kind: Draft["kind"]): Draft {
-    const draft = this.#drafts.get(kind);
+    const draft = this.drafts.find((each) => each.kind === kind);
     if (draft) return draft;
     return this.#begin({ kind, ...(kind === "description" && { begun: this.description }) });
   }
 
   /** What somebody has begun to write, and not sent. */
   get unfinished(): readonly Draft[] {
-    return [...this.#drafts.values()].filter(({ isChanged }) => isChanged);
+    return this.drafts.filter(({ isChanged }) => isChanged);
   }
 
   takeUp(drafts: readonly KeptDraft[]): void {
     for (const draft of drafts) this.#begin(draft);
   }
 
-  drop({ kind }: Draft): void {
-    this.#drafts.delete(kind);
+  drop(draft: Draft): void {
+    this.drafts = this.drafts.filter((each) => each !== draft);
     this.#dashboard.remember();
   }
 
@@ -101,7 +102,7 @@ export class DashboardInformation {
 
   #begin(given: KeptDraft): Draft {
     const draft = new Draft(this.#dashboard.entry.rememberSoon, given);
-    this.#drafts.set(draft.kind, draft);
+    this.drafts = [...this.drafts, draft];
     return draft;
   }
 
@@ -109,7 +110,7 @@ export class DashboardInformation {
     const { description, resources, comments } = given;
     const text = typeof description === "string" ? description : "";
     // An old text would take back what others have written meanwhile, but what was typed is kept.
-    const draft = this.#drafts.get("description");
+    const draft = this.drafts.find(({ kind }) => kind === "description");
     if (draft && !draft.isChanged) this.drop(draft);
     this.description = text;
     this.items = readItems({ resources, comments }, this.baseUrl);
