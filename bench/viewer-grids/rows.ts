@@ -5,7 +5,9 @@ const BLOCK = 100;
 const ANSWER_MS = 5;
 const BELOW = 20;
 
-const { columns, rows } = makeData();
+const { columns, rows: members } = makeData();
+/** The viewer's server writes the path of a member as a text. */
+const rows = members.map((row) => ({ ...row, path: JSON.stringify(row.path) }));
 
 /** What both grids ask for their rows. */
 export const server = {

@@ -12,10 +12,12 @@ export function changeRows<Row extends JsonObject>(
   fields: JsonObject,
 ): readonly Row[] {
   const changed = rows.map((row) => {
-    const own = keys.has(keyOf(row)) ? { ...row, ...fields } : row;
-    const before = toList<JsonObject>(own.children);
+    const isMeant = keys.has(keyOf(row));
+    const before = toList<JsonObject>(row.children);
     const children = changeRows(before, keys, fields);
-    return children === before ? own : { ...own, children };
+    if (!isMeant && children === before) return row;
+    // Rows that come with the fields are new, and stay as they are.
+    return { ...row, ...(children !== before && { children }), ...(isMeant && fields) };
   });
   return changed.some((row, index) => row !== rows[index]) ? changed : rows;
 }
