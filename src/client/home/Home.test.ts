@@ -154,6 +154,7 @@ test("the user may start with a folder", async () => {
   const { app } = await startClient();
   const { session } = app;
   const path = "/Published/Sales+Reports/";
+  app.viewport.show("login");
   if (session.response) session.response = { ...session.response, defaultDashboardPath: path };
   app.enter();
   await expect.poll(() => app.pages.shown).toBe("dashboardList");
