@@ -1,41 +1,22 @@
 import { Events } from "../../shared/core/Events.ts";
 import { within } from "../../shared/core/inTime.ts";
-import { isObject, parseJson, toObject } from "../../shared/core/json.ts";
+import { isObject, parseJson } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { log } from "../../shared/core/log.ts";
-import { readText } from "../../shared/core/readers.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
-import { uuid } from "../../shared/core/uuid.ts";
 import { saveFile } from "../../shared/ui/saveFile.ts";
-import type {
-  Device,
-  Letter,
-  ManagedSettings,
-  Page,
-  Position,
-  Shared,
-  SignInWindow,
-} from "./Device.ts";
+import type { Device, Letter, ManagedSettings, Page, Position, Shared } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
 import type { HistoryState } from "./HistoryState.ts";
 import { findOlderTexts } from "./olderStorage.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
+import { openSignInWindow, takeReturn } from "./signInWindow.ts";
 import { inTurn } from "./turns.ts";
 import { webPush } from "./webPush.ts";
 import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
 
 /** A screen whose shorter side is below this is a phone's. */
 const TABLET_WIDTH_PX = 600;
-const WINDOW_CHECK_MS = 200;
-/** So many checks in a row must find the window closed: its last word may still be on the way. */
-const WINDOW_CHECKS = 5;
-const LEAVING_TIMEOUT_MS = 15_000;
-/**
- * Where `signed-in.html` finds the name of its window. On the channel of this name, it says at which
- * address the user came back. Where the client's own page had left, the device keeps under it how to
- * lead back there, and then that address.
- */
-const SIGN_IN_NAME = "orvane-signed-in";
 /** The first page waits for them, counted from when the client itself is there. */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 
@@ -77,7 +58,7 @@ export function webDevice(): Device {
     position: navigator.geolocation && { locate },
     openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
     managedSettings: readManagedSettings(texts),
-    openSignInWindow: isInstalled() ? leaveForSignIn : openSignInWindow,
+    openSignInWindow,
     takeReturn,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
@@ -267,132 +248,4 @@ function fingerprint(text: string): string {
     mixed = (Math.imul(mixed, 31) + text.charCodeAt(index)) | 0;
   }
   return String(mixed);
-}
-
-function openSignInWindow(text: string): SignInWindow | undefined {
-  const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
-  if (!opened) return undefined;
-  opened.document.body.textContent = text;
-  // The service's page has no business with the client's.
-  opened.opener = null;
-  const channel = nameWindow(opened);
-  let leave = () => {};
-  const left = new Promise<void>((resolve) => {
-    leave = resolve;
-  });
-  return {
-    left,
-    close: () => opened.close(),
-    visit: async (address, signal) => {
-      opened.location.href = address;
-      void watch(opened, signal).then(leave);
-      return returnBy(channel, signal);
-    },
-  };
-}
-
-/**
- * An installed client has no window beside its own that it could talk to: an iPhone opens none, and an
- * Android phone may put the client to sleep behind it.
- */
-function isInstalled(): boolean {
-  return matchMedia("(display-mode: standalone)").matches;
-}
-
-function leaveForSignIn(): SignInWindow {
-  let leave = () => {};
-  const left = new Promise<void>((resolve) => {
-    leave = resolve;
-  });
-  return {
-    takesPage: true,
-    left,
-    close: () => {},
-    visit: (address, signal) =>
-      new Promise((resolve) => {
-        signal.addEventListener("abort", () => resolve(undefined), { once: true });
-        // Browsers may keep the page for the way back, on which nobody need have signed in.
-        const comeBack = ({ persisted }: PageTransitionEvent) => {
-          if (!persisted) return;
-          const returned = takeReturn();
-          if (returned === undefined) leave();
-          else resolve(returned);
-        };
-        addEventListener("pageshow", comeBack, { signal });
-        localStorage.setItem(ownName() ?? nameWindow(window), JSON.stringify(notePlace()));
-        location.replace(address);
-        // Where the service can't be reached, some browsers just stay.
-        setTimeout(leave, LEAVING_TIMEOUT_MS);
-      }),
-  };
-}
-
-/**
- * What leads back to the entry of the history on show. A copy of it, which the service's page replaces,
- * is the last one of all, so that their number tells where this one stands.
- */
-function notePlace(): object {
-  const { state } = history;
-  history.pushState(state, "");
-  return { position: history.length - 1, address: location.href, state: { ...state, page: 0 } };
-}
-
-function takeReturn(): string | undefined {
-  try {
-    const name = ownName();
-    if (!name) return undefined;
-    const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
-    // Nobody is to be led in by an address that comes later.
-    localStorage.removeItem(name);
-    return readText(returned);
-  } catch {
-    return undefined;
-  }
-}
-
-/**
- * It never changes. What a window keeps for its session, a page that comes back by the history may find
- * as it left it, whatever other pages of the window have written since.
- */
-function ownName(): string | null {
-  return sessionStorage.getItem(SIGN_IN_NAME);
-}
-
-/**
- * Other tabs may wait for windows of their own, and a one-time password is good for one of them. What
- * a window keeps for its session is still there when it comes back from the service.
- */
-function nameWindow(named: Window): string {
-  const name = `${SIGN_IN_NAME} ${uuid()}`;
-  try {
-    named.sessionStorage.setItem(SIGN_IN_NAME, name);
-    return name;
-  } catch {
-    return SIGN_IN_NAME;
-  }
-}
-
-/** Settles when the window seems closed. One that a service has cut off does too, but has the focus. */
-function watch(opened: Window, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    let checksClosed = 0;
-    const timer = setInterval(() => {
-      checksClosed = opened.closed && document.hasFocus() ? checksClosed + 1 : 0;
-      if (checksClosed < WINDOW_CHECKS && !signal.aborted) return;
-      clearInterval(timer);
-      resolve();
-    }, WINDOW_CHECK_MS);
-  });
-}
-
-function returnBy(channelName: string, signal: AbortSignal): Promise<string | undefined> {
-  return new Promise((resolve) => {
-    const channel = new BroadcastChannel(channelName);
-    const end = (address?: string) => {
-      channel.close();
-      resolve(address);
-    };
-    channel.addEventListener("message", ({ data }) => end(String(data)));
-    signal.addEventListener("abort", () => end(), { once: true });
-  });
 }
