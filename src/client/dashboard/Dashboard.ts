@@ -289,7 +289,7 @@ export class Dashboard implements LayoutHost {
   async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
     const steps = this.entry.sinceSaved;
     const answer = await applyUpdate(this, this.#updates, widget, update);
-    if (answer.ok) {
+    if (answer.ok && update.isKept) {
       this.trail = continueTrail(this, { widgetId: widget?.id, ...update.fields }, steps);
     }
     this.remember();

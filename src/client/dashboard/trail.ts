@@ -23,9 +23,6 @@ export type Trail = readonly Deed[];
 /** To something new. */
 export const TRAIL_TO_NEW: Trail = [spawnFrom(NEW_DASHBOARD_ID)];
 
-/** Changes of a widget that the server is told of once. */
-const KEPT = ["applyGridSetup", "switchAnalysisType", "switchGridType"];
-
 /** Empty for a dashboard that is just what its id names. */
 export function beginTrail(app: App, wanted: DashboardToOpen, spawn?: Spawn): Trail {
   if (spawn) return [...(sourceOf(app, wanted, spawn)?.trail ?? []), spawnFrom(wanted.id, spawn)];
@@ -37,14 +34,12 @@ export function wayTo({ description: { id }, trail }: Dashboard): Trail {
   return trail.length > 0 ? trail : [openBy({ id })];
 }
 
-/** The trail once the server has taken a change of a widget. */
+/** The trail once the server keeps a change of a widget. */
 export function continueTrail(
   dashboard: Dashboard,
   change: RequestFields,
   steps: Deed["steps"],
 ): Trail {
-  const said = `${change.subAction} ${change.batchDashboardActionParams}`;
-  if (!KEPT.some((name) => said.includes(name))) return dashboard.trail;
   return [...wayTo(dashboard), { fields: { action: "update", ...change }, steps }];
 }
 

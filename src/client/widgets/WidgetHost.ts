@@ -62,6 +62,8 @@ export type WidgetEvents = {
 export interface WidgetUpdate extends ParameterChange {
   /** What the request says beside the widget's id and all parameters. */
   readonly fields?: RequestFields;
+  /** The server keeps what the fields change. No later request says it again. */
+  readonly isKept?: boolean;
   readonly merge?: MergeOptions;
   /** Parameters that this request carries and no later one. */
   readonly once?: Values;

@@ -110,7 +110,7 @@ export class HeaderCard implements PanelPage {
     const gridSetup = writeGridSetup(this.switches);
     const fields = { subAction: "applyGridSetup", gridSetup };
     this.panel.close();
-    void this.#dashboard.update(this.widget, { fields });
+    void this.#dashboard.update(this.widget, { fields, isKept: true });
     return true;
   }
 

@@ -134,7 +134,7 @@ async function addColumn(dashboard: Dashboard): Promise<void> {
   });
   const fields = { subAction: "applyGridSetup", gridSetup };
   const { swapGrid } = widgetOf(dashboard, GRID);
-  await dashboard.update(widgetOf(dashboard, GRID), { fields });
+  await dashboard.update(widgetOf(dashboard, GRID), { fields, isKept: true });
   expect(widgetOf(dashboard, GRID).swapGrid).not.toEqual(swapGrid);
 }
 

@@ -67,6 +67,7 @@ export class SettingsDialog implements WidgetDialog {
       // Whatever the field shows is the widget's own from now on.
       ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
       fields: { ...axes, ...(actions.length > 0 && batchUpdate(...actions)) },
+      isKept: axes !== undefined,
     });
     if (isDone && isNewChart) rememberChartType(this.#dashboard, this.widget, before);
     return isDone;

@@ -37,7 +37,7 @@ export class WidgetTypePicker implements WidgetDialog {
   /** If the server refuses, the widget and the list stay as they are. */
   async apply(): Promise<boolean> {
     const fields = { subAction: "switchAnalysisType", newWidgetType: this.selected?.widgetType };
-    const isDone = await this.#dashboard.update(this.widget, { fields });
+    const isDone = await this.#dashboard.update(this.widget, { fields, isKept: true });
     this.selected = undefined;
     return isDone;
   }
