@@ -36,11 +36,12 @@ import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParamet
 import type { DashboardLink } from "../widgets/WidgetProperties.ts";
 import { applyUpdate } from "./applyUpdate.ts";
 import { arrange, describeStates } from "./arrange.ts";
-import type {
-  DashboardDescription,
-  DashboardResponse,
-  WidgetAnswer,
-  WidgetState,
+import {
+  type DashboardDescription,
+  type DashboardResponse,
+  isExplored,
+  type WidgetAnswer,
+  type WidgetState,
 } from "./DashboardResponse.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HandleGuard } from "./HandleGuard.ts";
@@ -165,6 +166,10 @@ export class Dashboard implements LayoutHost {
     return this.description.id === NEW_DASHBOARD_ID;
   }
 
+  get isExplored(): boolean {
+    return isExplored(this.description, this.features);
+  }
+
   get isOffline(): boolean {
     return this.#copy !== undefined;
   }
@@ -190,8 +195,7 @@ export class Dashboard implements LayoutHost {
   }
 
   get title(): string {
-    const { name, currentMode } = this.description;
-    return name || (currentMode === "explore" ? this.texts.EXPLORE : "");
+    return this.description.name || (this.isExplored ? this.texts.EXPLORE : "");
   }
 
   /** Whose figures show and of what time, for the line under the title. */

@@ -10,6 +10,7 @@ import {
   readWord,
 } from "../../shared/core/readers.ts";
 import type { Answer } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
 import type { StoredLocation } from "../connection/User.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
@@ -70,6 +71,11 @@ interface PriceBasis {
   readonly name?: string;
   readonly value?: string | null;
   readonly description?: string;
+}
+
+/** Where the server knows no explore mode, such a dashboard is one like others. */
+export function isExplored({ currentMode }: DashboardDescription, features: Features): boolean {
+  return currentMode === "explore" && features.hasFeature("exploreMode");
 }
 
 /** How a widget of the dashboard looks, as the client tells the server and its own history. */

@@ -10,7 +10,7 @@ import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
-import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
+import { type DashboardResponse, isExplored, readDashboard } from "./DashboardResponse.ts";
 import {
   type DashboardState,
   decodeParameters,
@@ -261,7 +261,7 @@ export class Dashboards {
     viewport.isOfflineMode = false;
     this.#open(dashboard);
     // The server has made the steps part of the explored copy; sent again, they would count twice.
-    if (this.#isExplored(response) && response.sid !== before.sid) dashboard.forgetSteps();
+    if (dashboard.isExplored && response.sid !== before.sid) dashboard.forgetSteps();
     dashboard.begin();
     if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
   }
@@ -283,15 +283,11 @@ export class Dashboards {
     if (response.errorMessage) return response.errorMessage;
     // It is asked for once more, without the steps that it had been saved with.
     if (repeatsSaved(before, response)) return "";
-    const isExplored = this.#isExplored(response);
+    const isFound = isExplored(response, this.#app.features);
     // Without the handle, the server only finds the dashboard from which the explored one was made.
-    if (spawn && before.sid !== undefined && !isExplored) return "";
-    const isEmpty = !response.widgets?.length && !isExplored;
+    if (spawn && before.sid !== undefined && !isFound) return "";
+    const isEmpty = !response.widgets?.length && !isFound;
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
-  }
-
-  #isExplored({ currentMode }: DashboardResponse): boolean {
-    return currentMode === "explore" && this.#app.features.hasFeature("exploreMode");
   }
 
   async #refuse(failed: Answer<unknown>, message: string): Promise<void> {

@@ -29,9 +29,8 @@ export class HandleGuard {
    * device has none.
    */
   get mayBeGone(): boolean {
-    const { description, isOffline } = this.#dashboard;
-    const isExplored = description.currentMode === "explore" && !isOffline;
-    return isExplored && this.#signIn !== this.#app.session.response;
+    const { isExplored, isOffline } = this.#dashboard;
+    return isExplored && !isOffline && this.#signIn !== this.#app.session.response;
   }
 
   /**

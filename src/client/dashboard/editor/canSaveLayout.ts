@@ -5,10 +5,10 @@ import { NEW_DASHBOARD_ID } from "../references.ts";
 
 /** Only fixed layouts are edited here, by those who may change the dashboard itself. */
 export function canSaveLayout({ session }: App, dashboard: Dashboard): boolean {
-  const { description, features, isOffline, layout } = dashboard;
-  const { id, type = "", categoryId, currentMode, isBuilder } = description;
-  if (isOffline || !id || id === NEW_DASHBOARD_ID || !(layout instanceof SlotLayout)) return false;
-  if (currentMode === "explore" && features.hasFeature("exploreMode")) return false;
+  const { description, features, isExplored, isOffline, layout } = dashboard;
+  const { id, type = "", categoryId, isBuilder } = description;
+  if (isExplored || isOffline || !(layout instanceof SlotLayout)) return false;
+  if (!id || id === NEW_DASHBOARD_ID) return false;
   if (type.toLowerCase() === "private") return features.hasFeature("supportsPrivateDashboards");
   const { isAdmin, categories } = session.response ?? {};
   if (!isAdmin || !isBuilder) return false;

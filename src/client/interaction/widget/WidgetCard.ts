@@ -153,8 +153,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get #canChangeMeasures(): boolean {
-    const { description, disabled, features, isReadOnly } = this.#dashboard;
-    const isExplored = description.currentMode === "explore" && features.hasFeature("exploreMode");
+    const { disabled, isExplored, isReadOnly } = this.#dashboard;
     const isFree = !isReadOnly && !disabled.drilling;
     return isFree && (isExplored || this.widget.allowViewerMeasureSelection === true);
   }

@@ -21,9 +21,8 @@ export class Ribbon {
   }
 
   get isShown(): boolean {
-    const { description, features, isReadOnly } = this.#dashboard;
-    const isExplored = description.currentMode === "explore" && description.isExploreView === true;
-    return isExplored && !isReadOnly && features.hasFeature("exploreMode");
+    const { description, isExplored, isReadOnly } = this.#dashboard;
+    return isExplored && description.isExploreView === true && !isReadOnly;
   }
 
   /** Where several are in view, the first one. */
