@@ -278,7 +278,7 @@ export class Dashboard implements LayoutHost {
     this.remember();
   }
 
-  /** The server has made the user's steps part of the dashboard itself. */
+  /** No later request tells what was done so far. */
   forgetSteps(): void {
     this.parameters = this.#makeParameters([]);
     this.entry.forgetSteps();

@@ -15,6 +15,7 @@ import { AnswerOrder } from "./AnswerOrder.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import { FilterOrder } from "./FilterOrder.ts";
+import { withoutChanges } from "./trail.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
 export interface Updated {
@@ -183,6 +184,7 @@ export class Updates {
     const saysNothing = sid === undefined && !widgets?.length;
     if (saysNothing || sid === dashboard.sid) return;
     dashboard.forgetSteps();
+    dashboard.trail = withoutChanges(dashboard.trail);
     dashboard.sid = sid;
   }
 

@@ -34,6 +34,11 @@ export function wayTo({ description: { id }, trail }: Dashboard): Trail {
   return trail.length > 0 ? trail : [openBy({ id })];
 }
 
+/** The trail once the server has begun anew under another handle. */
+export function withoutChanges(trail: Trail): Trail {
+  return trail.filter(({ fields }) => fields.action !== "update");
+}
+
 /** The trail once the server keeps a change of a widget. */
 export function continueTrail(
   dashboard: Dashboard,
