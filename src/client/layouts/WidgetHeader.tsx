@@ -13,7 +13,7 @@ type Props = { widget: Widget; layout: Layout; host: LayoutHost; number: number 
 /** Names a widget. A tap on it, beside what else stands there, opens the widget's card. */
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   const { widget, layout, host, number } = props;
-  const { events, texts, widgetAlert } = host;
+  const { events, interaction, texts } = host;
   const menu = useRef<HTMLButtonElement>(null);
   // A heading without a text would be one more stop that says nothing.
   const Title = widget.title ? "h2" : "span";
@@ -22,7 +22,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
       <Title className="widget-title" data-item-id="widgetName">
         {widget.title}
       </Title>
-      {widgetAlert?.id === widget.id && (
+      {interaction.alert?.widgetId === widget.id && (
         <span className="widget-alert-icon" data-item-id="widgetAlertIcon">
           <Icon src="bellg.svg" />
         </span>
@@ -48,7 +48,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
         src="dots.svg"
         label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
         aria-haspopup="dialog"
-        aria-expanded={host.interaction.cardOf(WidgetCard)?.widget === widget}
+        aria-expanded={interaction.cardOf(WidgetCard)?.widget === widget}
         onPress={({ currentTarget }) =>
           events.fireEvent("widgettap", widget, currentTarget.closest("header") ?? currentTarget)
         }
