@@ -1,3 +1,4 @@
+import { isTold } from "./figures.ts";
 import type { Widget } from "./Widget.ts";
 import { typeOf } from "./widgetTypes.ts";
 
@@ -6,18 +7,21 @@ import { typeOf } from "./widgetTypes.ts";
  * as there is nothing else, what kind of widget it is.
  */
 export function viewOf(widget: Widget): { view: string } | "message" | "overview" {
-  const { kind, message, properties, chart, geoData, grid, swapGrid } = widget;
+  const { kind, message, properties, chart, geoData } = widget;
   const { isMap, isSelfContained } = typeOf(widget);
   const hasCustomView = isCustomViewAvailable(widget);
   if (hasCustomView && isCustomViewOn(widget)) return { view: CUSTOM_VIEW };
   if (message !== "") return "message";
-  const hasGrid = grid !== undefined || swapGrid?.records !== undefined;
-  const isGridWanted = properties?.mode === "grid" && hasGrid;
+  const isGridWanted = properties?.mode === "grid" && hasGrid(widget);
   if (isSelfContained || (isMap && geoData && !isGridWanted)) return { view: kind };
   const mode = hasCustomView || isMap ? "grid" : properties?.mode;
   if (mode === "chart" && chart) return { view: kind };
-  if (mode === "grid" && hasGrid) return { view: "grid" };
+  if (mode === "grid" && hasGrid(widget)) return { view: "grid" };
   return "overview";
+}
+
+export function hasGrid({ grid, swapGrid }: Widget): boolean {
+  return ["grid", "swapGrid"].some((form) => isTold({ grid, swapGrid }, form));
 }
 
 /** The name of its view, beside those of the widget types. */

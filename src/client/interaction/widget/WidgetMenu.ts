@@ -3,6 +3,7 @@ import type { App } from "../../app/App.ts";
 import { queryWidgetTypeConfigForMenuItemByPath } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { batchUpdate, updateProperties } from "../../widget-dialogs/settings/batchUpdate.ts";
+import { hasGrid } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
 
@@ -97,8 +98,8 @@ function showIn(widget: Widget, mode: "grid" | "chart"): void {
   widget.properties = { ...widget.properties, mode };
 }
 
-function hasForm({ chart, geoData, grid, swapGrid }: Widget, mode: "grid" | "chart"): boolean {
-  return (mode === "chart" ? (chart ?? geoData) : (grid ?? swapGrid)) !== undefined;
+function hasForm(widget: Widget, mode: "grid" | "chart"): boolean {
+  return mode === "grid" ? hasGrid(widget) : (widget.chart ?? widget.geoData) !== undefined;
 }
 
 /** Where a server doesn't say whether a form still holds, filters may have changed since it came. */
