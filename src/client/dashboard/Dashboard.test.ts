@@ -5,6 +5,7 @@ import { decodePath } from "../data-grid/rows/paths.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import { Filter } from "../widgets/Filter.ts";
+import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import {
   chart,
@@ -41,6 +42,16 @@ test("a widget is fetched when it is seen for the first time, and only then", as
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["2"]);
   expect(widgetOf(sales, 2)).toMatchObject({ isLoaded: true, chart: { series: [1] } });
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBeUndefined();
+});
+
+test.each([
+  ["its chart is out of date", { chartDirty: true }, ["4"]],
+  ["its chart is unloaded, which it sends", { isLoaded: false, chart: {} }, []],
+])("a dashboard opens with a widget of which the server says that %s", async (_, said, asked) => {
+  const { open, updates } = await startDashboards();
+  await open(dashboard({ widgets: [chart(1), chart(4, said)] }));
+  await settle();
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
 });
 
 test("a widget whose data did not arrive says so, and is fetched again on demand", async () => {
@@ -374,13 +385,17 @@ test.each([
   expect(sales.loadStateOf(widget)).toBeUndefined();
 });
 
-test("a widget that the answer to its own step leaves out is asked for", async () => {
+test.each<WidgetUpdate>([
+  { downLevel: { hostCode: "N1" } },
+  { parameters: { viewerMeasures: [{ id: 1, isVisible: true }] } },
+  { fields: { subAction: "applyGridSetup" }, isKept: true },
+])("a widget that the answer to its own change leaves out is asked for: %j", async (change) => {
   const { open, prepare, updates } = await startDashboards();
   const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
   const widget = widgetOf(sales, 1);
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   prepare("update", { sid: "s1", widgets: [chart(1, { title: "Inside" })] });
-  await sales.update(widget, { downLevel: { hostCode: "N1" } });
+  await sales.update(widget, change);
   await settle();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1", "1"]);
   expect(widget.title).toBe("Inside");

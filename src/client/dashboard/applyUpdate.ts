@@ -46,19 +46,22 @@ export async function applyUpdate(
     else each?.takeBack();
   }
   if (!answer.ok) {
-    const isChange = update.parameters ?? update.downLevel ?? update.filters;
-    if (isChange) updates.refuse(order, widget?.id, { filters, before });
+    if (isRepeated(update)) updates.refuse(order, widget?.id, { filters, before });
   } else if (update.filters || !compareStructural(dashboard.selections, chosenBefore)) {
     // Steps can set filters, too. The answer need not name the widgets that this has changed.
     updates.outdateBefore(order);
   }
-  if (answer.ok && widget && update.downLevel && isLeftOut(widget, answer)) {
-    dashboard.outdate(widget);
-  }
+  const isChange = update.isKept || isRepeated(update);
+  if (answer.ok && widget && isChange && isLeftOut(widget, answer)) dashboard.outdate(widget);
   return answer;
 }
 
-/** Nothing may be said of a widget that has no figures after its step (strict: `leaveOutEmptyWidgets`). */
+/** All later questions tell of it, too. */
+function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
+  return Boolean(parameters ?? downLevel ?? filters);
+}
+
+/** Nothing may be said of a widget that has no figures after its change (strict: `leaveOutEmptyWidgets`). */
 function isLeftOut(widget: Widget, { brought, isNews }: Updated): boolean {
   return !brought.has(widget.id) && isNews(widget.id) && !typeOf(widget).isSelfContained;
 }

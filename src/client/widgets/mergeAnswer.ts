@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
-import { isTold } from "./figures.ts";
+import { isTold, newsIn } from "./figures.ts";
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 import type { WidgetProperties } from "./WidgetProperties.ts";
@@ -29,6 +29,7 @@ const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
 /** Makes the record of a widget that the server describes for the first time. */
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
   const widget = new Widget({ ...answer, chart: withoutSelection(answer.chart) });
+  widget.isLoaded = newsIn(answer, widget) === "figures";
   if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
   for (const name of EXPANSIONS) {
     if (answer[name]) parameters.updateWidgetParameter(widget.id, name, toList(answer[name]));
