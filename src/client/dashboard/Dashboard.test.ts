@@ -231,6 +231,17 @@ test.each([
   expect(sales.sid).toBe("s1");
 });
 
+test("what the server has kept under one handle counts no more under the next", async () => {
+  const { open, prepare } = await startDashboards();
+  const sales = await open();
+  const change = { fields: { subAction: "applyGridSetup" }, isKept: true };
+  prepare("update", { sid: "s1", widgets: [chart(4)] }, { sid: "s2", widgets: [chart(4)] });
+  await sales.update(widgetOf(sales, 4), change);
+  expect(sales.trail.map(({ fields }) => fields.action)).toEqual(["open", "update"]);
+  await sales.update(widgetOf(sales, 4));
+  expect(sales.trail.map(({ fields }) => fields.action)).toEqual(["open"]);
+});
+
 test("a widget of another kind is replaced alone, in its place", async () => {
   const { open, prepare } = await startDashboards();
   const sales = await open();

@@ -147,6 +147,13 @@ test("a form comes anew where the server does not say whether the old one still 
   expect(updates()).toHaveLength(3);
 });
 
+test("a chart that came with no more than the head of a grid does not turn into nothing", async () => {
+  const { open, updates } = await startDashboards();
+  const figures = { chart: {}, swapGrid: { rows: {} }, gridDirty: false };
+  await openCard(await open(sample({ widgets: [chart(REGIONS, figures)] }))).onItemTapped("grid");
+  expect(updates()).toHaveLength(1);
+});
+
 test("no answer to an earlier question turns a grid back into a chart", async () => {
   const { dashboard, server, updates } = await openOverview();
   const { widget } = openCard(dashboard);
