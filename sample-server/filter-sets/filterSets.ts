@@ -49,7 +49,7 @@ function save({ session, fields }: SignedInCall): unknown {
 
 /** Clients that know no keys of filters send all in one. */
 function readWhole(selections: string | undefined) {
-  const { dimension, date, equiv } = toFields(parse(selections));
+  const { dimension, date = "", equiv = "" } = toFields(parse(selections));
   return { dimensions: JSON.stringify(dimension), date: String(date), equiv: String(equiv) };
 }
 

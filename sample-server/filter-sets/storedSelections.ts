@@ -1,5 +1,4 @@
 import { findCollection, readIndex } from "../collections/indexes.ts";
-import { DATE_CHOICES } from "../company/calendar.ts";
 import type { ReceivedRequest } from "../requests.ts";
 import type { ServerState } from "../ServerState.ts";
 import { readDimension } from "../widgets/drills/selections.ts";
@@ -33,8 +32,7 @@ export function readStoredSelections(sent: Sent): StoredSelections {
       ]),
     ),
     excludeMap: toFields(parse(sent.excluded)),
-    // All else means that each widget keeps its own dates.
-    dateSelection: Object.values<string>(DATE_CHOICES).includes(date) ? date : "",
+    dateSelection: date,
     equivSelection: equiv,
   };
 }

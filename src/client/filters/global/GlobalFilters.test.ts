@@ -229,6 +229,16 @@ test("one tap locks all filters but the dates, and the next unlocks them", async
   expect(saved).toEqual(["true", "true"]);
 });
 
+test("dates that nobody has chosen are not locked along", async () => {
+  const { global, open, openPanel } = await start();
+  await open(OTHER);
+  await openPanel().locks.toggleAll();
+  expect([global.rows.map(({ dim }) => dim), global.hasEffect]).toEqual([
+    ["Region", "Store"],
+    false,
+  ]);
+});
+
 test("what another device has locked meanwhile stays, also if none was in use here", async () => {
   const { global, kept, lock, openPanel, server } = await startLocked();
   await global.turnOff();

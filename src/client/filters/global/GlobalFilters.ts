@@ -126,8 +126,7 @@ export class GlobalFilters {
       toSelectionSet(changed.filter(isWhole), this.#app.features),
     );
     // The dates of the dashboard are locked along, and so are its prices.
-    const date = after.find(({ isOfDates }) => isOfDates)?.chosenDates ?? "";
-    return { ...followed, date, equiv: readChoices(after).equiv };
+    return { ...followed, ...readChoices(after) };
   }
 
   /** The settings and the first page lead here. */
