@@ -14,7 +14,7 @@ export async function applyFilters(
 ): Promise<boolean> {
   const locked = await global.follow(dashboard.filters.filter(isOfDashboard), filters);
   if (dashboard.closed.aborted) return false;
-  const fields = { ...APPLYING, ...(locked && globalFields(locked, filters)) };
+  const fields = { ...APPLYING, ...(locked && globalFields(locked)) };
   const isDone = await dashboard.update(undefined, { filters, fields });
   if (isDone && locked) global.set = locked;
   return isDone;

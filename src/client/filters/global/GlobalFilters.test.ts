@@ -369,7 +369,7 @@ test("who is left out goes by key and dimension, also where filters are known by
     selectedOptions: [{ value: "R-2" }],
   });
   const set = toSelectionSet([filter].filter(isWhole), new Features());
-  expect(globalFields(set, [filter])).toMatchObject({
+  expect(globalFields(set)).toMatchObject({
     globalFilterSetDimensions: JSON.stringify({
       7: [JSON.stringify({ value: "R-2", name: "R-2" })],
     }),

@@ -221,14 +221,13 @@ export class GlobalFilters {
 }
 
 /** What is locked travels with the filters of a dashboard as these are applied, and so do its dates. */
-export function globalFields(set: SelectionSet, filters: readonly Filter[]): RequestFields {
-  const { date, equiv } = readChoices(filters);
+export function globalFields(set: SelectionSet): RequestFields {
   return {
     ...writeChosen(set, {
       members: "globalFilterSetDimensions",
       isExcluded: "globalFilterExcludeMap",
     }),
-    globalFilterSetEquiv: equiv || undefined,
-    globalFilterSetDate: date || undefined,
+    globalFilterSetEquiv: set.equiv || undefined,
+    globalFilterSetDate: set.date || undefined,
   };
 }
