@@ -11,9 +11,8 @@ const DRILLABLE_COLUMNS = ["default", "measure", "crossBy"];
 const isSummary = (row: TappedRow) => row?.rowId === "total" || row?.rowId === "average";
 
 /** The first of these rules that knows decides. */
-export function isDrillDownAllowed(widget: Widget, row: TappedRow, isReadOnly: boolean): boolean {
+export function isDrillDownAllowed(widget: Widget, row: TappedRow): boolean {
   const { context, isFocusControlledByAnyCollection, properties } = widget;
-  if (isReadOnly) return false;
   if (isSummary(row)) return false;
   if (row?.leaf === true) return false;
   if (row?.leaf !== false && context?.isDrillDownAllowed !== true) return false;
@@ -29,10 +28,9 @@ export function isDrillDownAllowed(widget: Widget, row: TappedRow, isReadOnly: b
 export function isDrillUpAllowed(
   { context, isLoaded }: Widget,
   row: TappedRow,
-  isReadOnly: boolean,
   steps: readonly DownLevel[] = [],
 ): boolean {
-  if (isReadOnly || isSummary(row)) return false;
+  if (isSummary(row)) return false;
   // An answer without the widget (strict: `leaveOutEmptyWidgets`) leaves all as it was before the last
   // step: only the step itself tells that there is a way back.
   const isBelow = !isLoaded && isDrill(steps.at(-1) ?? {});

@@ -119,7 +119,7 @@ export class MemberCard implements PanelPage {
 
   get #drills(): readonly MemberAction[] {
     const { member, widget } = this;
-    const { disabled, isReadOnly, parameters, texts } = this.#host;
+    const { disabled, parameters, texts } = this.#host;
     const steps = parameters.getWidgetParameter(widget.id, "downLevels");
     const isDisabled = disabled.drilling ?? false;
     const up: MemberAction = {
@@ -129,7 +129,7 @@ export class MemberCard implements PanelPage {
       isDisabled,
       run: () => this.#drill(upLevel),
     };
-    const above = isDrillUpAllowed(widget, member.row, isReadOnly, steps) ? [up] : [];
+    const above = isDrillUpAllowed(widget, member.row, steps) ? [up] : [];
     const step = this.#canDrillDown && drillInto(widget, member);
     if (!step) return above;
     const down: MemberAction = {
@@ -172,7 +172,7 @@ export class MemberCard implements PanelPage {
   }
 
   get #canDrillDown(): boolean {
-    return isDrillDownAllowed(this.widget, this.member.row, this.#host.isReadOnly);
+    return isDrillDownAllowed(this.widget, this.member.row);
   }
 
   /** Marks the member where it was tapped, until the returned function is called. */
