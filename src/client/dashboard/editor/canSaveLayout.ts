@@ -1,4 +1,5 @@
 import type { App } from "../../app/App.ts";
+import { mayModifyCategory } from "../../connection/session/mayModifyCategory.ts";
 import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
@@ -10,8 +11,6 @@ export function canSaveLayout({ session }: App, dashboard: Dashboard): boolean {
   if (isExplored || isOffline || !(layout instanceof SlotLayout)) return false;
   if (!id || id === NEW_DASHBOARD_ID) return false;
   if (type.toLowerCase() === "private") return features.hasFeature("supportsPrivateDashboards");
-  const { isAdmin, categories } = session.response ?? {};
-  if (!isAdmin || !isBuilder) return false;
-  if (!categories) return true;
-  return categories.some((each) => each.id === categoryId && each.hasModifyRights);
+  if (!session.response?.isAdmin || !isBuilder) return false;
+  return mayModifyCategory(session, categoryId);
 }
