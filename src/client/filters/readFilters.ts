@@ -8,8 +8,8 @@ import { Filter, type FilterOption } from "../widgets/Filter.ts";
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
 
 /**
- * Servers without collections describe filters in an older form, some of them as widgets. Their ids
- * may also be those of widgets.
+ * Without `privateCollections`, filters have an older form, and some may come as widgets (strict:
+ * `putFiltersAmongWidgets`). Their ids may also be those of widgets.
  */
 export function isFilterWidget({ type }: JsonObject): boolean {
   return OLD_FILTER_WIDGETS.includes(String(type));

@@ -132,7 +132,8 @@ function hasDynamicScaling(properties: object | undefined): boolean {
 function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions): WidgetProperties {
   const { chartDirty, kind, properties: current = {} } = widget;
   const given: WidgetProperties = withoutNulls(toObject(answer.properties));
-  // A server that says nothing of stale charts does not know which mode the user has chosen.
+  // A server that says nothing of stale charts (strict: `leaveOutAge`) does not know which mode the
+  // user has chosen.
   const knowsMode =
     !options.useLocalMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");

@@ -32,7 +32,7 @@ export async function markOnServer(
   return saysNothing ? undefined : refused;
 }
 
-/** The items of an answer that tell of a failure. Servers write its name in two ways. */
+/** The items that tell of a failure. Answers about marks write its name with a capital letter. */
 export function refusedIn(answer: unknown): readonly JsonObject[] {
   const items = toObjects(answer).map(withoutNulls);
   return items.filter((item) => "ErrorMessage" in item || "errorMessage" in item);

@@ -91,7 +91,8 @@ export class CollectionPages {
     if (!named.ok) return this.#app.connection.showFailure(named);
     const { add, choices, context, panel, withdraw } = this.filters;
     const filter = filterOfMembers(chosen, named.data, context);
-    // A server can know all such filters of one dimension by the same name. Then the last one counts.
+    // Without `supports-webapi-calculate-collection-identifier`, all such filters of one dimension have
+    // the same name. Then the last one counts.
     const replaced = choices.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = add(filter, replaced);
     await panel.apply();

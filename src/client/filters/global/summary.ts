@@ -39,7 +39,7 @@ const readAnswer = readObject({
   keyDimIdToGlobalFilterInfoMap: readNames,
 });
 
-/** One map has plain names, the other also those of collections. A server sends one of them. */
+/** A server sends one of the two: plain names (strict: `nameFilters`), or also those of collections. */
 export function readFilterNames(given: unknown): MapOf<FilterNames> {
   const { keyDimIdToNameMap, keyDimIdToGlobalFilterInfoMap } = readAnswer(given) ?? {};
   return keyDimIdToNameMap ?? keyDimIdToGlobalFilterInfoMap ?? {};

@@ -8,7 +8,7 @@ import {
 
 /** Selections that the user has kept under a name. */
 export interface SavedSet {
-  /** Missing where the server gives a plain list of names, and for a set that it has just kept. */
+  /** Missing without `privateCollections`, and for a set that was just kept (strict: `fixed`). */
   readonly id?: number;
   readonly name: string;
 }
@@ -22,13 +22,13 @@ const readSet: Reader<SavedSet> = (given) => {
 const readSets = readList(readSet);
 const readNamedSets = readObject({ sets: readSets, setNames: readSets });
 
-/** The server gives a plain list of names, or sets with their ids. */
+/** Without `privateCollections`, names are all that is told of sets. */
 export const readSavedSets: Reader<readonly SavedSet[]> = (given) => {
   const { sets, setNames } = readNamedSets(given) ?? {};
   return readSets(given) ?? sets ?? setNames;
 };
 
-/** What a server says of a set that it has just kept, which can be nothing at all. */
+/** What is told of a set that was just kept, which can be nothing at all (strict: `fixed`). */
 export function readAnsweredId(answer: unknown): Pick<SavedSet, "id"> {
   return readObject<Pick<SavedSet, "id">>({ id: readId })(answer) ?? {};
 }

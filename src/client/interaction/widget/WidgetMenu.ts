@@ -102,7 +102,7 @@ function hasForm(widget: Widget, mode: "grid" | "chart"): boolean {
   return mode === "grid" ? hasGrid(widget) : (widget.chart ?? widget.geoData) !== undefined;
 }
 
-/** Where a server doesn't say whether a form still holds, filters may have changed since it came. */
+/** Where nothing is said of its age (strict: `leaveOutAge`), filters may have changed since a form came. */
 function isFresh(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
   const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;
   return hasForm(widget, mode) && !isDirty;

@@ -113,7 +113,7 @@ export function editRange(setup: DateSetup, name: RangeName, change: JsonObject)
  */
 export const RESOLUTIONS = { day: "-1", week: "-2", month: "-3", notOffered: "-4" } as const;
 
-/** The same server can write a key as a number here and as a text there. */
+/** Setups name some options by texts, whatever their keys came as. */
 export function findOption(
   options: readonly DateOption[],
   key: string | number | undefined,

@@ -118,7 +118,7 @@ export class SettingsDialog implements WidgetDialog {
     const isOffered = Boolean(this.#config?.toolkitSubsectionConfigs?.equiv);
     const data = isOffered ? this.#listEquivs() : [];
     const label = this.widget.context?.equivLabel;
-    // Servers that don't know the user's language have a word of their own for none.
+    // The word for none is in the user's language or, as the option's own text, in English.
     const present = data.find(({ text, value }) => value === label || text === label);
     return new ListPicker(this.panel, {
       name: "equivListPicker",
