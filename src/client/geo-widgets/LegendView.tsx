@@ -12,7 +12,7 @@ export function LegendView({ layers, label }: Props) {
     <section className="geo-legend" aria-label={label} tabIndex={0}>
       {layers.map(({ keys = [], layerIndex, layerType, name, tooltip }, position) => (
         <div
-          // biome-ignore lint/suspicious/noArrayIndexKey: servers may name neither type nor index.
+          // biome-ignore lint/suspicious/noArrayIndexKey: layers never move.
           key={position}
           className="geo-legend-layer"
           layer-type={layerType}
@@ -20,7 +20,7 @@ export function LegendView({ layers, label }: Props) {
         >
           <h3 title={tooltip}>{name}</h3>
           {keys.map((each, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: keys never move.
+            // biome-ignore lint/suspicious/noArrayIndexKey: nor do keys.
             <Key key={index} {...each} />
           ))}
         </div>
@@ -62,7 +62,7 @@ const SHAPES: Readonly<Record<string, ReactNode>> = {
   ),
 };
 
-/** For a server that tells no size: about as high as the text beside it. */
+/** About as high as the text beside it. */
 const MARK_PX = 12;
 
 function Mark({ color, shape = "", size = MARK_PX }: LegendBucket) {
