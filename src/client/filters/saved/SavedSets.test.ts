@@ -302,7 +302,7 @@ test("a name that is taken is asked about once, and leaves one set", async () =>
 test.each(["load", "delete", "rename"] as const)("a set stays when its %s fails", async (name) => {
   const { messages, names, open, saved, server } = await start();
   await open();
-  server.fail(`filter/${name}`, { status: 200, body: { errorMessage: "No" } });
+  server.fail(`filter/${name}`, { status: 500, body: { errorMessage: "No" } });
   if (saved.list[0]) await saved[name](saved.list[0], "new");
   expect(messages.box?.message).toMatch(`Could not ${name} the selected filter set. Please ensure`);
   expect(names()).toEqual(["benelux"]);
@@ -325,7 +325,6 @@ test.each([
     [{ name: "a" }, { name: "b" }],
   ],
   [{ sets: [{ id: "7", name: "a" }, { id: 8 }, "b"] }, [{ id: 7, name: "a" }, { name: "b" }]],
-  [{ setNames: ["a"] }, [{ name: "a" }]],
   [null, undefined],
 ])("the sets %j are read", (given, sets) => {
   expect(readSavedSets(given)).toEqual(sets);

@@ -20,13 +20,11 @@ const readSet: Reader<SavedSet> = (given) => {
     : { name };
 };
 const readSets = readList(readSet);
-const readNamedSets = readObject({ sets: readSets, setNames: readSets });
+const readNamedSets = readObject({ sets: readSets });
 
 /** Without `privateCollections`, names are all that is told of sets. */
-export const readSavedSets: Reader<readonly SavedSet[]> = (given) => {
-  const { sets, setNames } = readNamedSets(given) ?? {};
-  return readSets(given) ?? sets ?? setNames;
-};
+export const readSavedSets: Reader<readonly SavedSet[]> = (given) =>
+  readSets(given) ?? readNamedSets(given)?.sets;
 
 /** What is told of a set that was just kept, which can be nothing at all (strict: `fixed`). */
 export function readAnsweredId(answer: unknown): Pick<SavedSet, "id"> {
