@@ -50,12 +50,11 @@ const LISTED = "currentMode imageUrl isDirty isHome isMobileReady lastAccessed";
 /** What a record need not have, by the field that holds it, with the one around that where it matters. */
 const OPTIONAL = {
   "authentication/login": `
-    defaultDashboardPath engineVersion passwordResetMsg requiresPasswordReset selectedCurrencyId
-    serverConfig singleSignOnParams userInfo widgetTypeConfigs`,
+    categories defaultDashboardPath engineVersion passwordResetMsg requiresPasswordReset
+    selectedCurrencyId serverConfig singleSignOnParams userInfo widgetTypeConfigs`,
   "authentication/styleSettings": `
     biometricLogin chart cssPath features logging loginFederationSupport preventRootedDevices
     useEncryption`,
-  categories: "hasModifyRights",
   features: "supportsLocationBoundingBox",
   "dashboard/open": DASHBOARD,
   "dashboard/spawn": DASHBOARD,

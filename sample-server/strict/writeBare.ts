@@ -21,6 +21,9 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   columns: nameGroups,
   availableMembers: writeMembers,
   selectedMembers: writeMembers,
+  "authentication/login": leaveOutCategories,
+  singleSignOnParams: writePlainly,
+  toolkitSectionConfigs: liftGridSettings,
   "home/globalFilters": nameFilters,
   "collections/addCollection": leaveOutIdentifier,
   "dashboard/open": putFiltersAmongWidgets,
@@ -82,6 +85,22 @@ export function readKeys(text: string): string {
   return text
     .replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"')
     .replaceAll(/"(keyId|dimId|dimensionId)":"(-?\d+)"/g, '"$1":$2');
+}
+
+/** Whoever may not change what is in a category learns that on the attempt. */
+function leaveOutCategories({ categories: _, ...answer }: Fields): Fields {
+  return answer;
+}
+
+/** Nothing has to encode the address of a page. */
+function writePlainly({ orvaneAuthenticationServiceUrl: address, ...params }: Fields): Fields {
+  return { ...params, orvaneAuthenticationServiceUrl: decodeURIComponent(String(address)) };
+}
+
+/** What can be set for grids has a section of its own. */
+function liftGridSettings({ exploreAdvanced, ...sections }: Fields): Fields {
+  const { gridSettings, ...advanced } = toFields(exploreAdvanced);
+  return { ...sections, exploreAdvanced: advanced, gridSettings };
 }
 
 /** It comes with the tree, and with the filters of a dashboard. */

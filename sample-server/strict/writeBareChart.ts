@@ -114,12 +114,17 @@ function writeSeries(
   const isOfOneLevel = members?.every((path) => toList(path).length === 1);
   return {
     ...omit(series, habits.series),
-    ...(hasKnownType ? {} : { type }),
+    ...(hasKnownType ? {} : { type: nameCurve(type) }),
     ...(enabled || nameLabelsEnabled ? { dataLabels: { enabled: true, ...labels } } : {}),
     data: (members ? leaveOutEmptyPoints(points) : points.map(tellValueOnce)).map((point) =>
       isOfOneLevel ? omit(point, habits.data) : point,
     ),
   };
+}
+
+/** A line between figures can as well be curved. */
+function nameCurve(type: unknown): unknown {
+  return type === "line" ? "spline" : type;
 }
 
 /** Cells of a tree map have the colour of their size, unless they say otherwise. */

@@ -15,7 +15,7 @@ const nearest: readonly (readonly [string, WidgetSeries])[] = [
   ["bubble", { type: "scatter" }],
 ];
 
-/** Servers may name types that the engine doesn't have: a curved line is a line. */
+/** Servers may name types that the engine doesn't have (strict: `nameCurve`): a curved line is a line. */
 export function withKnownType(series: WidgetSeries): WidgetSeries {
   if (series.type === undefined) return series;
   const name = String(series.type).toLowerCase();

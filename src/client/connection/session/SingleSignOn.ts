@@ -97,7 +97,7 @@ export function readReturnAddress(
   };
 }
 
-/** The service's address may come encoded. */
+/** The service's address comes encoded or as it is (strict: `writePlainly`). */
 function decodedAddress(address: string): string {
   return /^https?:\/\//i.test(address) ? address : (decodeUri(address) ?? address);
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { toObject } from "../../../shared/core/json.ts";
 import type { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { settle, slotsOf } from "../../dashboard/dashboardFixture.ts";
@@ -13,8 +14,8 @@ const EXPLORED = "/Published/Samples/Explore+Mode";
 const [SCATTERGRAM, EXCEPTIONS, TREND, MAP] = [1, 2, 3, 4] as const;
 
 /** The ribbon of a dashboard, whose first slot has turned to the widget at this position. */
-async function openRibbon({ path = EXPLORED, position = 0 } = {}) {
-  const started = await openWidget({ path });
+async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
+  const started = await openWidget({ path, dataSet });
   const { dashboard, server } = started;
   const { ribbon } = dashboard.interaction;
   const turnTo = (wanted: number) => {
@@ -135,34 +136,44 @@ test("a tap beside a list of choices applies what was chosen before", async () =
   expect([dialog.panel.isOpen, updates().length]).toEqual([false, 1]);
 });
 
-test("type of grid and view of graph go in one request, and both stay", async () => {
-  const { dashboard, openSettings, updates } = await openRibbon();
-  const dialog = openSettings();
-  const { widget } = dialog;
-  const shown = dialog.fields.map(({ label, selection }) => [label, selection?.text]);
-  expect(shown).toEqual([
-    ["Equivalent", "None"],
-    ["Grid Type", "Standard"],
-    ["Graph View", "Columns"],
-  ]);
-  pick(dialog.gridTypes, "Swapped");
-  pick(dialog.chartTypes, "Bars");
-  await dialog.panel.apply();
-  expect(dialog.panel.isOpen).toBe(false);
-  const [sent, ...more] = updates();
-  expect(more).toEqual([]);
-  const axes = { columnsGroupedBy: "firstBy", rowsGroupedBy: "measure" };
-  expect(sent).toMatchObject({ widgetId: "1", subAction: "batchUpdate", ...axes });
-  expect(JSON.parse(sent?.batchDashboardActionParams ?? "")).toEqual([
-    { subAction: "switchGridType", ...axes },
-    { subAction: "updateProperties", properties: '{"showChartType":"bar"}' },
-  ]);
+test.each([
+  ["standard", DATA_SET.standard],
+  ["strict", DATA_SET.strict],
+])(
+  "type of grid and view of graph go in one request, and both stay (%s server)",
+  async (_, dataSet) => {
+    const { dashboard, openSettings, updates } = await openRibbon({ dataSet });
+    const dialog = openSettings();
+    const { widget } = dialog;
+    const shown = dialog.fields.map(({ label, selection }) => [label, selection?.text]);
+    expect(shown).toEqual([
+      ["Equivalent", "None"],
+      ["Grid Type", "Standard"],
+      ["Graph View", "Columns"],
+    ]);
+    pick(dialog.gridTypes, "Swapped");
+    pick(dialog.chartTypes, "Bars");
+    await dialog.panel.apply();
+    expect(dialog.panel.isOpen).toBe(false);
+    const [sent, ...more] = updates();
+    expect(more).toEqual([]);
+    const axes = { columnsGroupedBy: "firstBy", rowsGroupedBy: "measure" };
+    expect(sent).toMatchObject({ widgetId: "1", subAction: "batchUpdate", ...axes });
+    expect(JSON.parse(sent?.batchDashboardActionParams ?? "")).toEqual([
+      { subAction: "switchGridType", ...axes },
+      { subAction: "updateProperties", properties: '{"showChartType":"bar"}' },
+    ]);
 
-  await dashboard.update(widget);
-  expect(widget.properties).toMatchObject({ ...axes, showChartType: "bar" });
-  const again = openSettings();
-  expect(again.fields.map(({ selection }) => selection?.text)).toEqual(["None", "Swapped", "Bars"]);
-});
+    await dashboard.update(widget);
+    expect(widget.properties).toMatchObject({ ...axes, showChartType: "bar" });
+    const again = openSettings();
+    expect(again.fields.map(({ selection }) => selection?.text)).toEqual([
+      "None",
+      "Swapped",
+      "Bars",
+    ]);
+  },
+);
 
 test("an equivalent converts the widget's figures, in later answers too", async () => {
   const { dashboard, openSettings, updates } = await openRibbon({ position: TREND });

@@ -1,7 +1,7 @@
 import { toObject } from "../../../shared/core/json.ts";
 import type { WidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 
-/** The server names this in one of two places. */
+/** The server names this in one of two places (strict: `liftGridSettings`). */
 export function offersGridTypes({ toolkitSectionConfigs }: WidgetTypeConfig = {}): boolean {
   const { exploreAdvanced, gridSettings } = toolkitSectionConfigs ?? {};
   return Boolean(gridSettings || toObject(exploreAdvanced).gridSettings);
