@@ -40,6 +40,8 @@ export class FilterChoice implements PanelPage {
   readonly isNew: boolean;
   /** It goes from the dashboard. */
   isRemoved = false;
+  /** A new collection leaves its members out by itself, as its server knows. */
+  #leavesOut = false;
 
   constructor(filter: Filter, setting: Setting, isNew = false) {
     const { features, texts } = setting;
@@ -196,7 +198,8 @@ export class FilterChoice implements PanelPage {
   applyTo(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];
     if (filter.collection) {
-      return [filter.selecting({ ...filter.passing, isExcluded: this.isExcluded })];
+      const isExcluded = this.isExcluded && !this.#leavesOut;
+      return [filter.selecting({ ...filter.passing, isExcluded })];
     }
     const { texts } = this.#setting;
     const { passing } = this;
@@ -220,8 +223,15 @@ export class FilterChoice implements PanelPage {
     if (!filter.isOfMembers && !filter.collection) return offerOptions(filter);
     // The tree of collections doesn't tell who is left out; a filter in force does.
     const isUnknown = this.isNew && filter.collection !== undefined;
-    const learn = isUnknown ? learnExclusion(ask, () => this.picker) : ask;
+    const learn = isUnknown ? learnExclusion(ask, () => this.#showLeftOut()) : ask;
     return askByPages(learn, filter, findWidgets);
+  }
+
+  /** Only once: the user may have turned it by the next answer. */
+  #showLeftOut(): void {
+    if (this.#leavesOut) return;
+    this.#leavesOut = true;
+    this.turn(true);
   }
 }
 

@@ -2,7 +2,6 @@ import { readAmount, readFlag, readList, readObject, readWord } from "../../shar
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { AskForMembers, Member, MemberQuestion } from "../member-picker/MemberList.ts";
-import type { MemberPicker } from "../member-picker/MemberPicker.ts";
 import {
   ALL_MEMBERS,
   type Filter,
@@ -59,14 +58,12 @@ export function askByPages(
 
 const readExcluded = readObject({ excludeChecked: readFlag });
 
-/** The first answer also tells the picker whether the chosen members are left out. */
-export function learnExclusion(ask: AskServer, findPicker: () => MemberPicker): AskServer {
+/** Each answer also tells whether the chosen members are left out. */
+export function learnExclusion(ask: AskServer, onExcluded: () => void): AskServer {
   return async (fields, signal) => {
     const answer = await ask(fields, signal);
     const isExcluded = answer.ok && readExcluded(answer.data)?.excludeChecked;
-    const picker = findPicker();
-    // Later answers repeat it, which the user may have changed by then.
-    if (isExcluded && !signal.aborted && picker.selection.isPartial) picker.exclude(true);
+    if (isExcluded && !signal.aborted) onExcluded();
     return answer;
   };
 }

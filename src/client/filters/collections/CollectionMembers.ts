@@ -29,7 +29,10 @@ export class CollectionMembers implements PanelPage {
     this.#pages = pages;
     this.#node = node;
     this.#showsAll = showsAll;
-    const askAndLook = learnExclusion(ask, () => this.picker);
+    const askAndLook = learnExclusion(ask, () => {
+      // Later answers repeat it, which the user may have changed by then.
+      if (this.picker.selection.isPartial) this.picker.exclude(true);
+    });
     this.picker = new MemberPicker(() => texts, {
       title: node.text,
       ask: askByPages(askAndLook, new Filter(node.fields), () => askingWidgets),

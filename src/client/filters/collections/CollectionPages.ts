@@ -64,13 +64,13 @@ export class CollectionPages {
 
   /** Keeps the members of a filter under a name. */
   async saveFilter(origin: FilterChoice): Promise<void> {
-    const { filter, picker } = origin;
+    const { filter, isExcluded, picker } = origin;
     const [whole] = (await this.filters.findWhole((each) => each.isSameAs(filter))) ?? [];
     if (!whole) return;
     const { keyId, dimId = -1 } = whole;
     // A filter by a collection holds none of its members: they stand on its page.
     const members = filter.collection && picker.selection.members.map(toFilterMember);
-    const passing = { ...whole.passing, ...(members && { members }) };
+    const passing = { ...whole.passing, isExcluded, ...(members && { members }) };
     await this.save({ keyId, dimId, title: picker.title, passing }, origin);
   }
 
@@ -112,7 +112,8 @@ export class CollectionPages {
       if (!named.ok) return this.#app.connection.showFailure(named);
       chosen.push(filterOfCollection(fields, named.data, context));
     }
-    for (const filter of chosen) add(filter, origin);
+    // Only with its members, a collection tells whether it leaves them out.
+    for (const filter of chosen) void add(filter, origin).picker.load();
     panel.backToStart();
     showTab("available");
   }

@@ -303,6 +303,24 @@ test.each([
   },
 );
 
+test("a collection that leaves its members out says so before it is applied, and stays as the user turns it", async () => {
+  const { openPanel, paramsOf } = await start();
+  const { browser, filters, goTo, openCollection, page, select } = await openPanel();
+  goTo("Store", "Store", "Head Office", "Comparable");
+  select("Not Rebuilt");
+  await browser.apply();
+  await settle();
+  const choice = filters.choices.find(({ filter }) => filter.collection);
+  // Its server knows that, and isn't told.
+  expect([choice?.isExcluded, filters.edited.at(-1)?.isExcluded]).toEqual([true, false]);
+  await filters.collections.saveFilter(await openCollection());
+  page(SaveCollection).setName("Rebuilt");
+  await page(SaveCollection).save();
+  expect(paramsOf("addCollection")).toMatchObject([{ isExclude: true }]);
+  choice?.picker.exclude(false);
+  expect((await openCollection()).isExcluded).toBe(false);
+});
+
 test("a collection that is saved turned is applied so, also in its own place", async () => {
   const { messages, openPanel, stores } = await start();
   const all = stores();
