@@ -127,6 +127,10 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Enter", "Store Alle, button");
   await find("Aus Dashboard entfernen: Segment");
   await press("Enter", "Card Alle, button");
+  await find("Filter speichern");
+  await press("Enter", "Name des Filtersatzes, textbox");
+  await type("Alle Läden");
+  await press("Enter", "Filter speichern, button", "Gespeichert: alle läden");
   await find("Anwenden");
   await press("Enter", "Menü: Dashboard, button, not expanded");
 

@@ -12,6 +12,8 @@ export class NewSet implements PanelPage {
   /** The button beside which the card opens. */
   readonly target: Element;
   typed = "";
+  /** Under this name they are kept by now. */
+  savedName: string | undefined = undefined;
 
   constructor(app: App, findSelections: () => Promise<SelectionSet | undefined>, target: Element) {
     this.#app = app;
@@ -52,6 +54,6 @@ export class NewSet implements PanelPage {
     if (isTaken === undefined) return;
     if (isTaken && !(await messages.confirm("", texts.FILTER_SET_CONFIRM_OVERWRITE))) return;
     const selections = await this.#findSelections();
-    if (selections) await filters.saved.save(setName, selections);
+    if (selections && (await filters.saved.save(setName, selections))) this.savedName = setName;
   }
 }
