@@ -52,6 +52,7 @@ export class CollectionTree {
     return true;
   }
 
+  /** A failure is told only where members would be lost with it: all else stays on show as it was. */
   ask(
     action: string,
     params: object,
