@@ -16,7 +16,11 @@ import {
 import { overruleDates } from "./dashboards/scene.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filter-sets/filterSets.ts";
-import { addGlobalFilter, readGlobalFilter } from "./filter-sets/storedSelections.ts";
+import {
+  addGlobalFilter,
+  keepGlobalFilter,
+  readGlobalFilter,
+} from "./filter-sets/storedSelections.ts";
 import { noteAccess } from "./listing.ts";
 import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
@@ -116,9 +120,9 @@ function update(call: SignedInCall): unknown {
     const answer = updateDashboard(company, changed, asked);
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;
+    const locked = readGlobalFilter(fields);
+    if (locked) keepGlobalFilter(call, locked);
     state.opened.set(sid, { dashboard: changed, fields });
-    const globalFilter = readGlobalFilter(fields);
-    if (globalFilter) call.session.user.globalFilter = globalFilter;
     return answer;
   });
 }

@@ -3,7 +3,11 @@ import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
 import type { Session } from "../ServerState.ts";
 import { readHostCodes } from "../widgets/drills/selections.ts";
 import { parse, toFields } from "../widgets/json.ts";
-import { readStoredSelections, type StoredSelections } from "./storedSelections.ts";
+import {
+  keepGlobalFilter,
+  readStoredSelections,
+  type StoredSelections,
+} from "./storedSelections.ts";
 
 export interface FilterSet {
   readonly id: number;
@@ -26,7 +30,8 @@ export function describeFilterSets({ dataSet, user }: Pick<Session, "dataSet" | 
   return { sets, setNames: names };
 }
 
-function save({ session, fields }: SignedInCall): unknown {
+function save(call: SignedInCall): unknown {
+  const { fields, session } = call;
   const { user } = session;
   const { filterSetSelections, excludeMap: excluded, date, equiv } = fields;
   const selections = readStoredSelections(
@@ -35,7 +40,7 @@ function save({ session, fields }: SignedInCall): unknown {
       : { dimensions: filterSetSelections, excluded, date, equiv },
   );
   if (fields.isGlobal) {
-    user.globalFilter = selections;
+    keepGlobalFilter(call, selections);
     return {};
   }
   const name = (fields.filterSetName ?? "").trim();

@@ -1,5 +1,6 @@
-import { findCollection, readIndex } from "../collections/indexes.ts";
+import { fillIn, findCollection, listTold, readIndex } from "../collections/indexes.ts";
 import type { ReceivedRequest } from "../requests.ts";
+import type { SignedInCall } from "../routing.ts";
 import type { ServerState } from "../ServerState.ts";
 import { readDimension } from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
@@ -35,6 +36,19 @@ export function readStoredSelections(sent: Sent): StoredSelections {
     dateSelection: date,
     equivSelection: equiv,
   };
+}
+
+/**
+ * What is locked for all dashboards is kept with what its client can't know yet: whether collections
+ * leave their members out.
+ */
+export function keepGlobalFilter(call: SignedInCall, locked: StoredSelections): void {
+  const { fields, session, state } = call;
+  const { dimensionSelections: dimension, excludeMap: isExcluded } = locked;
+  const told = listTold(parse(state.opened.get(fields.sid ?? "")?.fields.workspaceFilters));
+  const filled = fillIn(state.collections, [], JSON.stringify({ dimension, isExcluded }), told);
+  const excludeMap = toFields(toFields(parse(filled)).isExcluded);
+  session.user.globalFilter = { ...locked, excludeMap };
 }
 
 /** What is locked for all dashboards comes along as the filters of one are applied. */

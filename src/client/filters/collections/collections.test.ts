@@ -390,6 +390,23 @@ test("a new collection stays locked once the server has a name of its own for it
   expect(global.set?.chosen).toEqual({});
 });
 
+test("a collection that is locked at once leaves its members out of all dashboards", async () => {
+  const { app, openPanel } = await start();
+  const { browser, filters, goTo, openCollection, select } = await openPanel();
+  goTo("Store", "Store", "Head Office", "Comparable");
+  select("Not Rebuilt");
+  await browser.apply();
+  await filters.locks?.toggle((await openCollection()).filter);
+  await filters.panel.apply();
+  app.user.showGlobalFilterPrompt = false;
+  await app.dashboards.showDashboard("&dashboard=Sales+Overview", { alreadyOpened: true });
+  const { filterSummary, title } = app.dashboards.current ?? {};
+  expect([title, filterSummary]).toEqual([
+    "Sales Overview",
+    "Excluded - Not Rebuilt [Head Office]",
+  ]);
+});
+
 test("a collection shows its new members once others were saved in their place", async () => {
   const { messages, openPanel } = await start();
   const { browser, choose, goTo, openCollection, page, select } = await openPanel();
