@@ -17,6 +17,7 @@ import { OpenRows } from "./rows/OpenRows.ts";
 import { RowSource } from "./rows/RowSource.ts";
 import { ServerRowStore } from "./rows/ServerRowStore.ts";
 import { isRegrouped } from "./state/drillOrder.ts";
+import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridStateValue, SumFlag } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
@@ -169,7 +170,7 @@ export class GridWidget {
   canEdit({ line: { row }, def, isTotal }: GridPlace): boolean {
     if (!row || isTotal || def.kind === "rowHeader") return false;
     if (isEditable(def)) return true;
-    const header = this.state.gridData.rows?.headerMap?.[String(row["member-field"])];
+    const header = findHeader(String(row["member-field"]), this.state.gridData.rows);
     return (
       header !== undefined && def.header.headerSubType !== "totalData" && isEditable({ header })
     );

@@ -16,6 +16,7 @@ import {
   memberOf,
   sideOf,
 } from "./members/cellMember.ts";
+import { findHeader } from "./state/findHeader.ts";
 
 /** Saves a figure that a user has entered. The server works out what follows from it. */
 export async function saveFigure(grid: GridWidget, place: GridPlace, value: number): Promise<void> {
@@ -51,8 +52,8 @@ function findMeasure({ state }: GridWidget, { def, line }: GridPlace, side: "row
   const { columns, rows } = state.gridData;
   const isOfColumn = side === "row";
   const key = isOfColumn ? def.colId : String(line.row?.["member-field"]);
-  const [first, second] = isOfColumn ? [columns, rows] : [rows, columns];
-  return (first?.headerMap?.[key] ?? second?.headerMap?.[key])?.userDefinedVariableName;
+  const structures = isOfColumn ? [columns, rows] : [rows, columns];
+  return findHeader(key, ...structures)?.userDefinedVariableName;
 }
 
 /** Rows of line items and of dates are no members. */

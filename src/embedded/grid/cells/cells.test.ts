@@ -13,7 +13,7 @@ import {
 } from "./sparklines.ts";
 
 const surroundings = {
-  rowHeaders: { total: { headerSubType: "totalData" } },
+  rowHeaders: { headerMap: { total: { headerSubType: "totalData" } } },
   canOpen: () => false,
 };
 

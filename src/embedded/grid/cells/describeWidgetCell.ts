@@ -4,13 +4,14 @@ import type { GridColumn } from "../columns/GridColumns.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
-import type { GridRecord, HeaderMap } from "../state/swapGrid.ts";
+import { findHeader } from "../state/findHeader.ts";
+import type { GridRecord, HeaderStructure } from "../state/swapGrid.ts";
 import { readSparkline } from "./sparklines.ts";
 import type { Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
 interface Surroundings {
   /** Of the rows. */
-  readonly rowHeaders: HeaderMap;
+  readonly rowHeaders: HeaderStructure;
   canOpen(line: GridLine): boolean;
 }
 
@@ -50,7 +51,7 @@ export function describeWidgetCell(
 export function describeTotalsCell(
   row: TotalsRow,
   column: GridColumn,
-  rowHeaders: HeaderMap,
+  rowHeaders: HeaderStructure,
 ): WidgetCellLook {
   const look = describeValue(row, column, rowHeaders);
   const { colId, kind } = column.def;
@@ -61,7 +62,11 @@ export function describeTotalsCell(
   return { ...look, member };
 }
 
-function describeValue(row: GridRecord, { def }: GridColumn, headers: HeaderMap): WidgetCellLook {
+function describeValue(
+  row: GridRecord,
+  { def }: GridColumn,
+  headers: HeaderStructure,
+): WidgetCellLook {
   const value = def.kind === "rowHeader" ? readLabel(row, def.colId) : row[def.colId];
   const isBarcode = def.kind === "barcode" && Boolean(value);
   const style = cellInlineStyle(row, def.colId, def, headers);
@@ -75,9 +80,9 @@ function cellInlineStyle(
   row: GridRecord,
   field: string,
   { color, header }: Styled,
-  headers: HeaderMap,
+  headers: HeaderStructure,
 ): string {
-  const isSum = headers[row.rowId ?? ""]?.headerSubType === "totalData";
+  const isSum = findHeader(row.rowId ?? "", headers)?.headerSubType === "totalData";
   if (isSum && !header.coloredRanges?.highlightTotalsAndAveragesCells) return "";
   const own = row[`${field}_inlineStyle`];
   if (own) return readStyle(String(own));

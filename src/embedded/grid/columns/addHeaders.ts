@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import type { ColumnGroupOrder } from "../state/columnGroupOrder.ts";
+import { findHeader } from "../state/findHeader.ts";
 import { readHeaders } from "../state/readHeaders.ts";
 import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
 
@@ -21,13 +22,11 @@ export function addHeaders(
 ): HeaderStructure | undefined {
   let trees = columns?.headerTrees ?? [];
   let headerMap: HeaderMap = columns?.headerMap ?? {};
-  const isKnown = (id: string) =>
-    Object.entries(headerMap).some(([key, { dataIndex = key }]) => dataIndex === id);
   const given = readHeaders({ headerMap: headers })?.headerMap ?? {};
   for (const header of Object.values(given)) {
     const { dataIndex: id = "" } = header;
     const place = findPlace(trees, header, order);
-    if (!id || isKnown(id) || place === 0) continue;
+    if (!id || findHeader(id, { headerMap }) || place === 0) continue;
     trees = trees.toSpliced(place, 0, { id });
     // It is shown as soon as some row has a figure for it.
     headerMap = { ...headerMap, [id]: { ...header, hidden: true } };

@@ -1,3 +1,4 @@
+import { findHeader } from "../state/findHeader.ts";
 import type { GridData } from "../state/GridStateValue.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
 import { makeColumnDef } from "./buildGridColumnDefs.ts";
@@ -28,7 +29,7 @@ export function buildRowHeaderColumnDefs(
   return Array.from({ length: depth }, (_each, index) => {
     const level = index + 1;
     const isLast = level === depth;
-    const header = (isLast && rows?.headerMap?.member) || {};
+    const header = (isLast && findHeader("member", rows)) || {};
     const field = nameLevel(level, depth);
     const colId = isLast && grouping === "flatView" ? "member_1" : field;
     const hasMenu = isLast && (grouping === "firstBy" || grouping === "flatView");

@@ -78,7 +78,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     const { columns, state } = this.#grid;
     const { lines, selected } = this.#shown;
     const { bands } = columns;
-    const rowHeaders = state.gridData.rows?.headerMap ?? {};
+    const rowHeaders = state.gridData.rows ?? {};
     const surroundings = { rowHeaders, canOpen: this.#grid.openRows.canOpen };
     const common = { rowHeight: ROW_HEIGHT, makeCell: () => new WidgetCell() };
     const body: Pick<Table, "rows" | "rowsBefore" | "describeRow" | "describeCell"> = {

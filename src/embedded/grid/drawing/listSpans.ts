@@ -1,7 +1,8 @@
 import type { GridColumn } from "../columns/GridColumns.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
-import type { HeaderMap } from "../state/swapGrid.ts";
+import { findHeader } from "../state/findHeader.ts";
+import type { HeaderStructure } from "../state/swapGrid.ts";
 
 /** The header of one or several rows. */
 export interface Span {
@@ -21,7 +22,7 @@ export interface Span {
 export function listSpans(
   lines: readonly GridLine[],
   columns: readonly GridColumn[],
-  headers: HeaderMap,
+  headers: HeaderStructure,
 ): readonly Span[] {
   const ends = new Map<GridColumn, number>();
   const names = new Map<GridColumn, string>();
@@ -39,7 +40,7 @@ export function listSpans(
         .filter(isAbove)
         .reverse()
         .map((other) => names.get(other));
-      const header = headers[String(readLabel(line.row, colId, "field"))];
+      const header = findHeader(String(readLabel(line.row, colId, "field")), headers);
       const hasMenu = Boolean(header?.menuItems?.length);
       const isGroup = column !== columns.at(-1);
       const own = { text: String(text), label: label.join(", "), isGroup, hasMenu };

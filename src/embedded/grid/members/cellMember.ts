@@ -1,7 +1,8 @@
 import { toKeyDimension } from "../../host/widgets.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";
+import { findHeader } from "../state/findHeader.ts";
+import type { SelectedBy } from "../state/swapGrid.ts";
 
 /** What a cell is about: the member of its row, or that of its column. */
 export interface CellMember {
@@ -39,7 +40,7 @@ export function sideOf({ host }: GridWidget, ...more: readonly string[]): Side {
 
 export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side): CellMember {
   const { row } = line;
-  const header = findHeader(grid, def.colId);
+  const header = findHeader(def.colId, grid.state.gridData.columns);
   if (side === "column") {
     if (!header) return {};
     const { hostcode, encodedHostcode, name, text, rowIndex, dates, yMin, yMax } = header;
@@ -85,7 +86,7 @@ export function focusPathOf(
   side: Side,
 ): readonly FocusStep[] | undefined {
   if (side === "column") {
-    const header = findHeader(grid, def.colId);
+    const header = findHeader(def.colId, grid.state.gridData.columns);
     if (!header) return undefined;
     const { hostcode: hostCode, name: memberDescription } = header;
     return [{ hostCode, memberDescription, keyDim: keyDimensionOf(grid, 1) }];
@@ -105,9 +106,4 @@ export function findSelectedBy(grid: GridWidget, level: unknown): SelectedBy | u
 export function keyDimensionOf(grid: GridWidget, level: number): object | undefined {
   const selectedBy = findSelectedBy(grid, level);
   return selectedBy && toKeyDimension(selectedBy);
-}
-
-function findHeader({ state }: GridWidget, colId: string): HeaderInfo | undefined {
-  const headers = state.gridData.columns?.headerMap ?? {};
-  return headers[colId] ?? Object.values(headers).find(({ dataIndex }) => dataIndex === colId);
 }

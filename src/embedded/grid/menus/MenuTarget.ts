@@ -2,6 +2,7 @@ import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
 
 /** What a menu is about: a column, a group of them, or a cell. */
@@ -19,7 +20,7 @@ export function aimAtColumn({ state }: GridWidget, def: ColumnDef): MenuTarget {
   const { columns, rows } = state.gridData;
   const field = def.colId;
   // What stands on the chart is marked in the state alone.
-  const header = columns?.headerMap?.[field] ?? rows?.headerMap?.[field] ?? def.header;
+  const header = findHeader(field, columns, rows) ?? def.header;
   const items = header.menuItems ?? def.menuItems ?? [];
   return { def, place: undefined, field, header, items };
 }
@@ -29,7 +30,7 @@ export function aimAtCell({ state }: GridWidget, place: GridPlace): MenuTarget {
   const { def, line } = place;
   const { columns, rows } = state.gridData;
   const field = String(readLabel(line.row, def.colId, "field") ?? "");
-  const found = rows?.headerMap?.[field] ?? columns?.headerMap?.[field] ?? {};
+  const found = findHeader(field, rows, columns) ?? {};
   const header = {
     ...found,
     deltaIds: readLabel(line.row, def.colId, "delta"),

@@ -6,6 +6,7 @@ import { hearApplied } from "../../host/widgets.ts";
 import type { Needed } from "../columns/addHeaders.ts";
 import { createInitialGridState } from "./createInitialGridState.ts";
 import { compareDrillOrders } from "./drillOrder.ts";
+import { findHeader } from "./findHeader.ts";
 import { changesView, followRecord } from "./followRecord.ts";
 import type { GridData, GridStateValue, GridViewFlags, WidgetData } from "./GridStateValue.ts";
 import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridState.ts";
@@ -82,13 +83,13 @@ export class GridState {
   /** Some headers of columns or of rows have other fields. */
   takeHeader(id: string, fields: HeaderInfo): void {
     for (const side of ["columns", "rows"] as const) {
-      const { headerMap, ...others } = readHeaders(readGridRecord(this.#record)?.get(side)) ?? {};
-      const [name, header] =
-        Object.entries(headerMap ?? {}).find(([key, { dataIndex = key }]) => dataIndex === id) ??
-        [];
-      if (name === undefined) continue;
-      const changed = { ...headerMap, [name]: { ...header, ...fields } };
-      this.take({ [side]: { ...others, headerMap: changed } });
+      const structure = readHeaders(readGridRecord(this.#record)?.get(side));
+      const header = findHeader(id, structure);
+      if (!header) continue;
+      const headers = Object.entries(structure?.headerMap ?? {}).map(([key, each]) => {
+        return [key, each === header ? { ...header, ...fields } : each];
+      });
+      this.take({ [side]: { ...structure, headerMap: Object.fromEntries(headers) } });
     }
   }
 
