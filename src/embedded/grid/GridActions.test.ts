@@ -132,6 +132,25 @@ test("a dragged width and its end are both kept by the server", async () => {
   expect(grid.columns.hasUserWidth(described)).toBe(false);
 });
 
+test("the names of a grid that is turned over stay as wide as its user makes them", async () => {
+  const { grid, record, sent, isDone } = await startGridPage("Grids", "Regions (Swapped)");
+  const drag = async (width: number) => {
+    grid.columns.resize("member", width);
+    grid.actions.onColumnResized(placeOf(grid, 0).def, width);
+    await isDone();
+    await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));
+    return grid.columns.widthOf(placeOf(grid, 0).def);
+  };
+  // The server says nothing of this column, and would forget its width.
+  expect(await drag(250)).toBe(250);
+  expect(sent).toEqual([]);
+  const rows = record.getPath("swapGrid.rows") as { headerMap: object };
+  const headerMap = { ...rows.headerMap, member: { dataIndex: "member" } };
+  record.apply({ swapGrid: { rows: { ...rows, headerMap } } });
+  expect(await drag(300)).toBe(300);
+  expect(sent).toMatchObject([{ action: "userColumnResized", columns: [{ newWidth: 300 }] }]);
+});
+
 test("a column that was moved stays there", async () => {
   const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const order = () => listColumns(grid.columns.defs).map(({ colId }) => colId);

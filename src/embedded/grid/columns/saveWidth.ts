@@ -1,4 +1,5 @@
 import type { GridWidget } from "../GridWidget.ts";
+import { findHeader } from "../state/findHeader.ts";
 import type { ColumnDef } from "./ColumnDef.ts";
 
 /** Has the server keep the width that a user has given a column; 0 for none any more. */
@@ -8,8 +9,9 @@ export function saveWidth(
   width: number,
 ) {
   const { colId, kind } = def;
-  // Columns that come and go with opened rows, and the headers of rows, have none of their own.
-  if (kind === "memberLevel" || colId.startsWith("header-")) return;
+  const { gridData } = state;
+  // Those that come and go with opened rows, or that it says nothing of, are as wide as the user wants.
+  if (kind === "memberLevel" || !findHeader(colId, gridData.columns, gridData.rows)) return;
   const { widgetId } = host;
   const [action, column] = width
     ? ["userColumnResized", { columnId: colId, newWidth: width }]
