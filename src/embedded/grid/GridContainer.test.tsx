@@ -72,7 +72,7 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
   Object.assign(grid.actions, actions);
   await render(
     <EmbeddedTextsProvider texts={texts}>
-      <div style={{ display: "flex", width: 380, height: 400 }}>
+      <div className="widgetgrid-theme" style={{ width: 380, height: 400 }}>
         <GridBody grid={grid} />
         <GridMenuView menu={grid.menu} />
       </div>
@@ -208,6 +208,30 @@ test("a figure that is being entered stays with its member, wherever an answer p
   end();
 });
 
+test.each([
+  { top: 2400, left: 0 },
+  { top: 0, left: 700 },
+])(
+  "a figure scrolls with its cell while it is entered, and is saved once that is gone: %o",
+  async (far) => {
+    const onEdited = vi.fn();
+    await show({ onEdited });
+    const scroller = document.querySelector(".widgetgrid-scroller");
+    const cell = [...document.querySelectorAll("[data-pane=middle-rows] .grid-row")][4]
+      ?.children[1];
+    await userEvent.dblClick(cell as Element);
+    await userEvent.keyboard("12");
+    const measure = () => page.getByRole("textbox").element().getBoundingClientRect();
+    const { top, left } = measure();
+    scroller?.scrollTo(20, 30);
+    await expect.poll(measure).toMatchObject({ top: top - 30, left: left - 20 });
+    expect(onEdited).not.toHaveBeenCalled();
+    scroller?.scrollTo(far);
+    await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
+    expect(onEdited.mock.calls.map(([{ line }, value]) => [line.key, value])).toEqual([["r4", 12]]);
+  },
+);
+
 test("a double click on a window over the grid does nothing in the grid", async () => {
   const onCellDoubleClick = vi.fn();
   await show({ onCellDoubleClick });
@@ -298,8 +322,8 @@ test("on a dashboard that its page has scaled, edges follow the pointer and figu
   expect(edge).toBeLessThan(right);
 
   const figure = page.getByText("5", { exact: true }).first();
-  const cell = figure.element().getBoundingClientRect();
   await userEvent.dblClick(figure);
+  const cell = figure.element().getBoundingClientRect();
   const field = page.getByRole("textbox").element().getBoundingClientRect();
   for (const side of ["left", "top", "width"] as const) expect(field[side]).toBeCloseTo(cell[side]);
   document.body.style.scale = "";

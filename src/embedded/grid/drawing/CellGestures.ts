@@ -64,12 +64,12 @@ export class CellGestures {
     };
   }
 
-  /** Stays with its cell, which an answer may have put elsewhere. */
+  /** Stays with its cell. Where that has gone out of sight, the field is left, which saves the figure. */
   followEdited(): void {
     if (!this.edit) return;
     const cell = this.#panes.cellOf(this.edit.at);
     if (cell) this.edit = { ...this.edit, place: this.#measure(cell) };
-    else this.endEdit();
+    else this.#panes.cells.element?.focus();
   }
 
   /** Without a value, the cell keeps its own. */

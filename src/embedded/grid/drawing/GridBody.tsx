@@ -78,7 +78,8 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onKeyDown={cursor.onKeyDown}
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
-        onScroll={() => gestures.endEdit()}
+        // By then, the cells that have come into view are drawn.
+        onScroll={() => requestAnimationFrame(gestures.followEdited)}
         onPointerOver={hover.enter}
         onPointerMove={hover.move}
         onPointerLeave={hover.leave}

@@ -145,13 +145,19 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
   }
 
-  /** Where a cell stands by now; nothing if it can't be seen. */
+  /** Where a cell stands by now; nothing if less than half of it can be seen. */
   cellOf({ line, def }: GridPlace): Element | undefined {
+    const { shown, bands } = this.#grid.columns;
     const row = this.#shown.lines.findIndex(({ key }) => key === line.key);
-    const column = this.#grid.columns.shown.findIndex((each) => each.def.colId === def.colId);
-    const { top, height } = this.makeViews(this.cells.position)["middle-rows"];
-    const isSeen = Math.abs(distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height)) < ROW_HEIGHT;
-    return row >= 0 && column >= 0 && isSeen ? this.elementAt(row, column) : undefined;
+    const column = shown.findIndex((each) => each.def.colId === def.colId);
+    const known = shown[column];
+    if (row < 0 || !known) return undefined;
+    const { top, height, left, width } = this.makeViews(this.cells.position)["middle-rows"];
+    const down = distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
+    const isScrolled = bands.middle.columns.includes(known);
+    const right = isScrolled ? distanceTo(known.left, known.width, left, width) : 0;
+    const isSeen = Math.abs(down) <= ROW_HEIGHT / 2 && Math.abs(right) <= known.width / 2;
+    return isSeen ? this.elementAt(row, column) : undefined;
   }
 
   /** The parts of the row at an element: one for each pane. */
