@@ -78,6 +78,41 @@ test("a refused selection is taken back", async () => {
   expect(grid.selected).toBeUndefined();
 });
 
+function inColumns(grid: GridWidget, index: number): GridPlace {
+  const members = listColumns(grid.columns.defs).filter(({ header }) => header.hostcode);
+  return placeOf(grid, 0, members[index]?.colId);
+}
+
+test.each([
+  ["rows", "Stores (Regular)", placeOf],
+  ["columns", "Regions (Swapped)", inColumns],
+])("of members in %s, the last one stays selected that is not refused", async (_, title, find) => {
+  const { grid, record } = await startGridPage("Grids", title);
+  const answers: ((answer: Response) => void)[] = [];
+  vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
+  const select = async (index: number) => {
+    grid.actions.onCellClick(find(grid, index), click());
+    await vi.advanceTimersByTimeAsync(250);
+    return read();
+  };
+  const read = () => [record.get("selectedPath"), grid.selected];
+  const answer = async (index: number, status: number) => {
+    answers[index]?.(new Response("{}", { status }));
+    await vi.advanceTimersByTimeAsync(0);
+    return read();
+  };
+  const before = read();
+  const [first, second] = [await select(0), await select(1)];
+  expect(second).not.toEqual(first);
+  expect(await answer(0, 500)).toEqual(second);
+  expect(await answer(1, 500)).toEqual(before);
+
+  const third = await select(2);
+  await select(3);
+  expect(await answer(3, 500)).toEqual(third);
+  expect(await answer(2, 200)).toEqual(third);
+});
+
 test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   grid.select(grid.rows.lines[5]);

@@ -7,19 +7,50 @@ import { addressOf, request } from "../../host/request.ts";
 import { componentOf } from "../../host/widgets.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import type { GridLine } from "../rows/GridLine.ts";
 import { typeOf } from "../state/readGridState.ts";
-import { type CellMember, findSelectedBy, focusPathOf, memberOf, sideOf } from "./cellMember.ts";
+import {
+  type CellMember,
+  type FocusStep,
+  findSelectedBy,
+  focusPathOf,
+  memberOf,
+  sideOf,
+} from "./cellMember.ts";
+
+/** What was selected and then refused, each with what it had taken the place of. */
+const refused = new WeakMap<object, unknown>();
+
+/** Another one may have been selected meanwhile, or refused before. */
+function withoutRefused<Selected>(selected: Selected): Selected {
+  const key = Object(selected);
+  return refused.has(key) ? withoutRefused(refused.get(key) as Selected) : selected;
+}
+
+/** Shows a member as selected before the server knows of it. Gives what takes that back. */
+function mark(grid: GridWidget, line?: GridLine, path?: readonly FocusStep[]): () => void {
+  const { widgetRecord } = grid.host;
+  const before = { chosen: grid.chosen, path: widgetRecord.get("selectedPath") };
+  if (line) grid.select(grid.selected === line ? undefined : line);
+  if (path) widgetRecord.set("selectedPath", path);
+  const { chosen } = grid;
+  return () => {
+    if (line && chosen) refused.set(chosen, before.chosen);
+    if (path) refused.set(path, before.path);
+    grid.chosen = withoutRefused(grid.chosen);
+    widgetRecord.set("selectedPath", withoutRefused(widgetRecord.get("selectedPath")));
+  };
+}
 
 /** The widgets that are linked to this one follow. Who selects a member again ends that. */
 export async function selectMember(grid: GridWidget, place: GridPlace): Promise<void> {
-  const { host, chosen: chosenBefore } = grid;
+  const { host } = grid;
   const side = sideOf(grid);
   const member = memberOf(grid, place, side);
   if (!member.hostcode || place.isTotal || typeOf(host.widgetRecord) === "trend") return;
   const { line } = place;
-  if (side === "row") grid.select(grid.selected === line ? undefined : line);
-  const { chosen } = grid;
   const focusPath = focusPathOf(grid, place, side);
+  const takeBack = mark(grid, side === "row" ? line : undefined, focusPath);
   const position = side === "row" ? line.top.index : (member.focusIndex ?? 0);
   const body = {
     focusIndex: position + countRowsBefore(grid),
@@ -27,8 +58,6 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     focusHostCode: member.hostcode,
     focusName: member.memberDescription ?? member.hostcode,
   };
-  const pathBefore = host.widgetRecord.get("selectedPath");
-  if (focusPath) host.widgetRecord.set("selectedPath", focusPath);
 
   const component = componentOf(host.widgetId);
   component?.setLoading?.(true);
@@ -48,11 +77,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     take(grid, answer);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
-    // Meanwhile another one may have been selected.
-    if (grid.chosen === chosen) {
-      grid.chosen = chosenBefore;
-      host.widgetRecord.set("selectedPath", pathBefore);
-    }
+    takeBack();
     handleRequestError([redirectToLoginOnAuthError])(failure);
   } finally {
     component?.setLoading?.(false);
