@@ -311,6 +311,28 @@ test("an edge makes its column wider when it is dragged, and never sorts", async
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
+test.each([
+  ["a column of its own width", undefined],
+  ["one that was made wider before", 150],
+])("%s is as it was when the browser takes the pointer away", async (_, width) => {
+  const onColumnResized = vi.fn();
+  const { grid } = await show({ onColumnResized });
+  if (width) grid.columns.resize("sales", width);
+  grid.columns.endResize();
+  const measure = () => boxOf("[data-header-id=sales]")?.width;
+  const before = width ?? 80;
+  await expect.poll(measure).toBe(before);
+  const handle = document.querySelector("[data-header-id=sales] .resize-handle");
+  const point = (type: string, clientX: number) =>
+    handle?.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientX, bubbles: true }));
+  point("pointerdown", 200);
+  point("pointermove", 260);
+  await expect.poll(measure).toBe(before + 60);
+  point("pointercancel", 260);
+  await expect.poll(measure).toBe(before);
+  expect(onColumnResized).not.toHaveBeenCalled();
+});
+
 test("on a dashboard that its page has scaled, edges follow the pointer and figures are edited in place", async () => {
   document.body.style.scale = "0.5";
   await show();

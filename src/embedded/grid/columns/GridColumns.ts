@@ -49,11 +49,11 @@ export class GridColumns {
   /** In the order of their user, until the server describes them anew. */
   moved: { readonly from: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] } | undefined;
   /** As the user has set them and the server has not kept them yet; 0 for none any more. */
-  userWidths: ReadonlyMap<string, number> = new Map();
+  userWidths: ReadonlyMap<string, number | undefined> = new Map();
   /** How wide the grid is. */
   room = Number.POSITIVE_INFINITY;
-  /** While an edge is dragged, the headers keep their height. */
-  isResizing = false;
+  /** The column whose edge is being dragged, with what its user had made of it before. */
+  resized: { readonly colId: string; readonly before: number | undefined } | undefined;
 
   /** `listDefs` gives them as the server has them. Some show only if there are figures in them. */
   constructor(listDefs: () => readonly ColumnDef[], hasFigures: (colId: string) => boolean) {
@@ -134,20 +134,33 @@ export class GridColumns {
     return !hidden || this.#hasFigures(colId);
   }
 
+  /** Follows an edge until it is let go. */
   resize(colId: string, width: number): void {
-    const rounded = Math.max(NARROWEST, Math.round(width));
-    this.userWidths = new Map(this.userWidths).set(colId, rounded);
+    this.resized ??= { colId, before: this.userWidths.get(colId) };
+    this.#keepWidth(colId, Math.max(NARROWEST, Math.round(width)));
+  }
+
+  endResize(): void {
+    this.resized = undefined;
+  }
+
+  undoResize(): void {
+    if (this.resized) this.#keepWidth(this.resized.colId, this.resized.before);
+    this.resized = undefined;
   }
 
   /** Back to what the server finds right. */
   resetWidth({ colId }: ColumnDef): void {
-    this.userWidths = new Map(this.userWidths).set(colId, 0);
+    this.#keepWidth(colId, 0);
   }
 
   /** What the server says of the column holds again, unless the user has changed it since. */
   settleWidth(colId: string, width: number): void {
-    if (this.userWidths.get(colId) !== width) return;
-    this.userWidths = new Map([...this.userWidths].filter(([id]) => id !== colId));
+    if (this.userWidths.get(colId) === width) this.#keepWidth(colId, undefined);
+  }
+
+  #keepWidth(colId: string, width: number | undefined): void {
+    this.userWidths = new Map(this.userWidths).set(colId, width);
   }
 
   /** The group right above it. Nothing for a column that stands alone. */

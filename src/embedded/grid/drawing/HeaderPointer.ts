@@ -59,7 +59,6 @@ export class HeaderPointer {
     if (!this.#hasMoved && Math.abs(x - start) < TOLERANCE_PX) return;
     this.#hasMoved = true;
     if (width !== undefined) {
-      this.#grid.columns.isResizing = true;
       this.#grid.columns.resize(def.colId, width + x - start);
       return;
     }
@@ -79,7 +78,7 @@ export class HeaderPointer {
     if (!grip || !this.#hasMoved) return;
     const { columns, actions } = this.#grid;
     if (grip.width !== undefined) {
-      columns.isResizing = false;
+      columns.endResize();
       actions.onColumnResized(grip.def, columns.widthOf(grip.def));
       return;
     }
@@ -91,16 +90,11 @@ export class HeaderPointer {
 
   /** The browser has taken the pointer away: all is as it was. */
   readonly cancel = (): void => {
-    const { columns } = this.#grid;
-    if (columns.isResizing && this.#grip) {
-      const { def } = this.#grip;
-      columns.settleWidth(def.colId, columns.widthOf(def));
-    }
+    this.#grid.columns.undoResize();
     this.#grip = undefined;
     this.#hasMoved = false;
     this.#isOnEdge = false;
     this.#line.remove();
-    columns.isResizing = false;
   };
 
   /** The click at the end of a drag, or on an edge, means nothing. Later ones do, also those that a key makes. */

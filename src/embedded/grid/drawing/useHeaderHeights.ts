@@ -8,11 +8,11 @@ export function useHeaderHeights(
   scroller: RefObject<HTMLElement | null>,
 ): readonly number[] {
   const [heights, setHeights] = useState<readonly number[]>([25]);
-  const { bands, depth, isResizing } = columns;
+  const { bands, depth, resized } = columns;
   // biome-ignore lint/correctness/useExhaustiveDependencies: texts wrap anew in columns of other widths.
   useLayoutEffect(() => {
     const { current: element } = scroller;
-    if (!element || isResizing) return;
+    if (!element || resized) return;
     const measure = () => {
       const measured = updateGridHeaderHeights(element, depth);
       setHeights((known) => (known.join() === measured.join() ? known : measured));
@@ -26,6 +26,6 @@ export function useHeaderHeights(
       observer.disconnect();
       document.fonts.removeEventListener("loadingdone", measure);
     };
-  }, [depth, bands, isResizing, sort]);
+  }, [depth, bands, resized, sort]);
   return heights;
 }
