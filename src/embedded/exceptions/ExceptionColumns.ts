@@ -1,11 +1,7 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
-import {
-  handleRequestError,
-  redirectToLoginOnAuthError,
-  showServerValidationError,
-} from "../host/failures.ts";
+import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, request } from "../host/request.ts";
 import { updateWidget } from "../host/widgets.ts";
@@ -59,7 +55,7 @@ export class ExceptionColumns {
     try {
       updateWidget(await request(addressOf("DataHandler.ashx"), { method: "POST", body: form }));
     } catch (failure) {
-      handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
+      reportFailure(failure, MessageBox.error);
     }
   }
 

@@ -69,12 +69,13 @@ test("of two members that are clicked at once, the last one is selected", async 
   expect(posted).toMatchObject([{ body: { focusIndex: 205 } }]);
 });
 
-test("a refused selection is taken back", async () => {
+test("a refused selection is taken back, and the user reads why", async () => {
   const { grid, server } = await openLastPages();
-  server.fail("*", { status: 500 });
+  const errorMessage = "This customer is gone.";
+  server.fail("*", { status: 400, body: { errorMessage } });
   grid.actions.onCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
-  await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalled());
+  await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalledWith(errorMessage));
   expect(grid.selected).toBeUndefined();
 });
 

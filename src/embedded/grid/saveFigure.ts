@@ -1,10 +1,9 @@
 import { toObject } from "../../shared/core/json.ts";
 import { readText } from "../../shared/core/readers.ts";
 import { tellPage } from "../host/events.ts";
-import { redirectToLoginOnAuthError } from "../host/failures.ts";
+import { reportFailure } from "../host/failures.ts";
 import { getSid } from "../host/page.ts";
-import { addressOf, type RequestFailure, request } from "../host/request.ts";
-import { getResourceText } from "../text/pageTexts.ts";
+import { addressOf, request } from "../host/request.ts";
 import type { GridPlace } from "./GridActions.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import {
@@ -40,10 +39,7 @@ export async function saveFigure(grid: GridWidget, place: GridPlace, value: numb
     if (message) tellPage("error", { msg: message });
     else tellPage("processDashboardContext", answer);
   } catch (failure) {
-    const { isRefusal, message }: RequestFailure = Object(failure);
-    if (redirectToLoginOnAuthError(Object(failure))) return;
-    const unknown = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
-    tellPage("error", { msg: (isRefusal && message) || unknown });
+    reportFailure(failure);
   }
 }
 

@@ -1,10 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import {
-  handleRequestError,
-  redirectToLoginOnAuthError,
-  settleFailure,
-  showServerValidationError,
-} from "./failures.ts";
+import { reportFailure, settleFailure } from "./failures.ts";
 import type { RequestFailure } from "./request.ts";
 
 const shown: unknown[] = [];
@@ -13,8 +8,13 @@ const places: string[] = [];
 beforeEach(() => {
   shown.length = 0;
   places.length = 0;
-  vi.stubGlobal("MessageBox", { error: (text: unknown) => shown.push(text) });
-  vi.stubGlobal("RESOURCES", { FILE_SIZE_TOO_LARGE: "Too large" });
+  vi.stubGlobal("GlobalEvents", {
+    fireEvent: (_: "error", { msg }: { msg: string }) => shown.push(msg),
+  });
+  vi.stubGlobal("RESOURCES", {
+    FILE_SIZE_TOO_LARGE: "Too large",
+    UNEXPECTED_UNKNOWN_ERROR: "Unexpected",
+  });
   vi.stubGlobal("location", { assign: (place: string) => places.push(place) });
   vi.stubGlobal("RuntimeConfig", {
     getAPIUrl: (path: string) => `/server/${path}`,
@@ -37,16 +37,25 @@ test.each([
   [failure(403), "Failed"],
   [failure(404, "<html>"), "Failed"],
   [{ message: "No line" }, "No line"],
+  [{}, "Unexpected"],
 ])("a failure is told once, in the best words there are: %j", (given, message) => {
-  const onDone = vi.fn();
-  handleRequestError([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
+  reportFailure(given);
+  expect(settleFailure(given)).toBe(message);
   expect(shown).toEqual([message]);
   expect(places).toEqual([]);
-  expect(onDone).toHaveBeenCalledExactlyOnceWith(given);
+});
+
+test("a fault of our own is for its developers, and the user reads no code", () => {
+  const report = vi.fn();
+  vi.stubGlobal("reportError", report);
+  const fault = new TypeError("x is undefined");
+  reportFailure(fault);
+  expect(report).toHaveBeenCalledExactlyOnceWith(fault);
+  expect(shown).toEqual(["Unexpected"]);
 });
 
 test.each([401, 444])("who is not signed in any more does so, and comes back: %i", (status) => {
-  handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
+  reportFailure(failure(status));
   expect(shown).toEqual([]);
   expect(places).toEqual(["/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit"]);
 });

@@ -14,25 +14,8 @@ declare global {
   var MessageBox: PageMessages;
 }
 
-/** Says whether it has dealt with a failure: told the user, or left the page. */
-type FailureHandler = (failure: RequestFailure) => boolean;
-
 const SESSION_LOST = [401, 444];
 const TOO_LARGE = 413;
-const REFUSED = [400, 409, 500, TOO_LARGE];
-
-/** The way out of a failed request. The first handler that can deals with it, else it is told. */
-export function handleRequestError(
-  handlers: readonly FailureHandler[] = [],
-  onDone?: (failure: RequestFailure) => void,
-): (failure: unknown) => void {
-  return (given) => {
-    const failure: RequestFailure = Object(given);
-    const isHandled = handlers.some((handle) => handle(failure));
-    if (!isHandled) MessageBox.error(failure.message);
-    onDone?.(failure);
-  };
-}
 
 export function redirectToLoginOnAuthError({ response }: RequestFailure): boolean {
   const page = globalThis.RuntimeConfig;
@@ -42,31 +25,34 @@ export function redirectToLoginOnAuthError({ response }: RequestFailure): boolea
   return true;
 }
 
-/** The server knows best what it did not like. */
-export function showServerValidationError({ response }: RequestFailure): boolean {
-  if (!response || !REFUSED.includes(response.status)) return false;
-  const message = messageOf(response);
-  if (!message) return false;
-  MessageBox.error(message);
-  return true;
-}
-
 /**
  * For a view that says itself what went wrong, beside what can be tried again. Who has lost the
  * session is led to the sign-in.
  */
 export function settleFailure(failure: unknown): string {
   redirectToLoginOnAuthError(Object(failure));
-  if (failure instanceof Error && !isGivenUp(failure)) reportError(failure);
-  const { response, message }: RequestFailure = isObject(failure) ? failure : {};
-  const own = response && (messageOf(response) || readText(toObject(response.data).message));
-  return own || message || getResourceText("UNEXPECTED_UNKNOWN_ERROR");
+  return describe(failure);
 }
 
-/** For work whose view is gone or says nothing itself: the page tells what went wrong. */
-export function reportFailure(failure: unknown): void {
-  if (isGivenUp(failure)) return;
-  tellPage("error", { msg: settleFailure(failure) });
+/** For work whose view is gone or says nothing itself: the page tells what went wrong, or `tell` does. */
+export function reportFailure(
+  failure: unknown,
+  tell = (msg: string) => tellPage("error", { msg }),
+): void {
+  if (isGivenUp(failure) || redirectToLoginOnAuthError(Object(failure))) return;
+  tell(describe(failure));
+}
+
+function describe(failure: unknown): string {
+  const general = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
+  if (failure instanceof Error) {
+    // A fault of ours, whose words are for nobody else.
+    if (!isGivenUp(failure)) reportError(failure);
+    return general;
+  }
+  const { response, message }: RequestFailure = toObject(failure);
+  const own = response && (messageOf(response) || readText(toObject(response.data).message));
+  return own || message || general;
 }
 
 /** By the view that had asked for it, which is no failure. */

@@ -1,6 +1,6 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { tellPage } from "../../host/events.ts";
-import { handleRequestError, redirectToLoginOnAuthError } from "../../host/failures.ts";
+import { reportFailure } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { getSid } from "../../host/page.ts";
 import { addressOf, request } from "../../host/request.ts";
@@ -78,7 +78,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
     takeBack();
-    handleRequestError([redirectToLoginOnAuthError])(failure);
+    reportFailure(failure, MessageBox.error);
   } finally {
     component?.setLoading?.(false);
   }
