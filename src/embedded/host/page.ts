@@ -12,6 +12,12 @@ export function getSid(): string | undefined {
   return RuntimeConfig?.getSID?.() ?? WebViewer?.config?.Runtime?.getSID?.();
 }
 
+/** Tells whether the dashboard that is open now still is. Widgets of others have the same ids. */
+export function watchDashboard(): () => boolean {
+  const sid = getSid();
+  return () => getSid() === sid;
+}
+
 /** What the page was told at its start, by a path such as `serverFeatures.dataStreaming`. */
 function readInitData(path: string): unknown {
   const data = globalThis.RuntimeConfig?.getInitData?.();

@@ -1,7 +1,7 @@
 import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import { tellPage } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
-import { getSid } from "../host/page.ts";
+import { getSid, watchDashboard } from "../host/page.ts";
 import { findRefusal, readAnswer } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
@@ -20,8 +20,8 @@ export interface RequestOptions {
 
 interface Entry extends RequestOptions {
   readonly request: HandlerRequest;
-  /** The dashboard that was open then. */
-  readonly sid: string | undefined;
+  /** Whether the dashboard is still there that was open then. */
+  readonly isOpen: () => boolean;
   settle(answer: JsonObject | undefined): void;
 }
 
@@ -46,7 +46,7 @@ export class WidgetRequestQueue {
     options?: RequestOptions,
   ): Promise<JsonObject | undefined> {
     return new Promise((settle) => {
-      this.#keep([...this.#entries, { ...options, request, sid: getSid(), settle }]);
+      this.#keep([...this.#entries, { ...options, request, isOpen: watchDashboard(), settle }]);
       if (this.#entries.length === 1) void this.#sendHead();
     });
   }
@@ -62,13 +62,11 @@ export class WidgetRequestQueue {
   async #sendHead(): Promise<void> {
     const [head] = this.#entries;
     if (!head) return;
-    // Widgets of other dashboards have the same ids.
-    const isLeft = () => head.sid !== getSid();
-    const answer = isLeft() ? undefined : await send(this.#address, head);
+    const answer = head.isOpen() ? await send(this.#address, head) : undefined;
     this.#keep(this.#entries.slice(1));
     // The next one is on its way before the answer leads to further ones.
     void this.#sendHead();
-    head.settle(isLeft() ? undefined : answer);
+    head.settle(head.isOpen() ? answer : undefined);
   }
 }
 
@@ -104,10 +102,10 @@ function isNote({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
 
 /** Whoever has opened another dashboard since has no use for it. */
 function tell(
-  { sid, explain }: Entry,
+  { isOpen, explain }: Entry,
   message = getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
 ): void {
-  if (sid !== getSid()) return;
+  if (!isOpen()) return;
   try {
     if (explain) explain(message);
     else tellPage("error", { msg: message });

@@ -1,6 +1,6 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { getSid } from "../../host/page.ts";
+import { watchDashboard } from "../../host/page.ts";
 import { type Applied, hearApplied } from "../../host/widgets.ts";
 import type { HandlerRequest, RequestOptions } from "../../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "../GridHost.ts";
@@ -33,8 +33,8 @@ export interface Wish extends RequestOptions {
 }
 
 interface Entry extends Wish {
-  /** The dashboard that was open then. Widgets of others have the same ids. */
-  readonly sid: string | undefined;
+  /** Whether the dashboard is still there that was open then. */
+  readonly isOpen: () => boolean;
   settle(isGranted: boolean): void;
 }
 
@@ -71,7 +71,7 @@ export class Wishes {
   /** Tells whether the server has granted it. If not, the user has been told. */
   add(wish: Wish): Promise<boolean> {
     return new Promise((settle) => {
-      this.list = [...this.list, { ...wish, sid: getSid(), settle }];
+      this.list = [...this.list, { ...wish, isOpen: watchDashboard(), settle }];
       void this.ask();
     });
   }
@@ -94,23 +94,23 @@ export class Wishes {
   async ask(): Promise<void> {
     if (this.#isAsking) return;
     this.#isAsking = true;
-    const sid = getSid();
+    const isOpen = watchDashboard();
     for (;;) {
       const [first] = this.list;
       const wish = first ?? this.#findMore();
       if (!wish) break;
-      const answer = await this.#send({ sid, ...wish });
+      const answer = await this.#send({ isOpen, ...wish });
       this.#settle(wish, answer);
       first?.settle(answer !== undefined);
     }
     this.#isAsking = false;
   }
 
-  async #send(wish: Wish & Pick<Entry, "sid">): Promise<JsonObject | undefined> {
+  async #send(wish: Wish & Pick<Entry, "isOpen">): Promise<JsonObject | undefined> {
     const late = new LateAnswers(this.#host);
     let answer: JsonObject | undefined;
     for (let turn = 1; turn <= MOST_TURNS; turn += 1) {
-      const request = wish.sid === getSid() ? wish.describe(turn > 1) : undefined;
+      const request = wish.isOpen() ? wish.describe(turn > 1) : undefined;
       if (!request) return undefined;
       let since: readonly Applied[];
       ({ answer, since } = await this.#request(request, wish));
