@@ -5,7 +5,7 @@ import { readText } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { tellPage } from "../host/events.ts";
 import { isSameId } from "../host/HostApi.ts";
-import { getSid } from "../host/page.ts";
+import { forOpenDashboard, getSid } from "../host/page.ts";
 import { addressOf, type RequestFailure, readAnswer, refuse, request } from "../host/request.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
@@ -201,7 +201,8 @@ export class DynamicFilter {
     let answer: JsonObject = {};
     const apply = async () => {
       const body = this.#writeRequest();
-      answer = toObject(await ask(addressOf("api", "filters", "apply"), { method: "POST", body }));
+      const asked = ask(addressOf("api", "filters", "apply"), { method: "POST", body });
+      answer = toObject(await forOpenDashboard(asked));
       if (answer.message) refuse(String(answer.message));
     };
     const isApplied = await this.exchange.finish(

@@ -3,6 +3,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
+import { forOpenDashboard } from "../host/page.ts";
 import { addressOf, request } from "../host/request.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
@@ -53,7 +54,8 @@ export class ExceptionColumns {
     const states = this.changes.map(({ id, checked }) => ({ id, newState: checked }));
     form.set("updatedColumnIndices", JSON.stringify(states));
     try {
-      updateWidget(await request(addressOf("DataHandler.ashx"), { method: "POST", body: form }));
+      const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
+      updateWidget(await forOpenDashboard(asked));
     } catch (failure) {
       reportFailure(failure, MessageBox.error);
     }

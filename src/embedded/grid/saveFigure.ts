@@ -1,9 +1,7 @@
-import { toObject } from "../../shared/core/json.ts";
-import { readText } from "../../shared/core/readers.ts";
 import { tellPage } from "../host/events.ts";
 import { reportFailure } from "../host/failures.ts";
-import { getSid } from "../host/page.ts";
-import { addressOf, request } from "../host/request.ts";
+import { forOpenDashboard, getSid } from "../host/page.ts";
+import { addressOf, requestFields } from "../host/request.ts";
 import type { GridPlace } from "./GridActions.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import {
@@ -30,14 +28,10 @@ export async function saveFigure(grid: GridWidget, place: GridPlace, value: numb
     measureName: findMeasure(grid, place, side),
     dashboardSid: getSid(),
   };
+  const address = addressOf("api", "userdefineddata", "updatedata");
   try {
-    const address = addressOf("api", "userdefineddata", "updatedata");
-    const answer = toObject(await request(address, { method: "POST", body }));
-    // The next dashboard is not to show the widgets of this one.
-    if (body.dashboardSid !== getSid()) return;
-    const message = readText(answer.message);
-    if (message) tellPage("error", { msg: message });
-    else tellPage("processDashboardContext", answer);
+    const answer = await forOpenDashboard(requestFields(address, { method: "POST", body }));
+    if (answer) tellPage("processDashboardContext", answer);
   } catch (failure) {
     reportFailure(failure);
   }

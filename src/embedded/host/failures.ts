@@ -55,9 +55,10 @@ function describe(failure: unknown): string {
   return own || message || general;
 }
 
-/** By the view that had asked for it, which is no failure. */
+/** By the view that had asked for it, or with its whole dashboard, which is no failure. */
 function isGivenUp(failure: unknown): boolean {
-  return Object(failure).name === "AbortError";
+  const { name, isOutdated } = Object(failure);
+  return name === "AbortError" || isOutdated === true;
 }
 
 /** The server's own words, if it has any. */

@@ -1,6 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
 import type { HostRecord } from "./HostApi.ts";
-import { addressOf } from "./request.ts";
+import { addressOf, type RequestFailure } from "./request.ts";
 
 /*
  * What the page says about itself, its dashboard and its user.
@@ -16,6 +16,24 @@ export function getSid(): string | undefined {
 export function watchDashboard(): () => boolean {
   const sid = getSid();
   return () => getSid() === sid;
+}
+
+/**
+ * The answer to a request about the open dashboard. Whoever has opened another one since has no use for
+ * it, and is told of no failure.
+ */
+export async function forOpenDashboard<Answer>(
+  asked: Promise<Answer>,
+): Promise<Answer | undefined> {
+  const isOpen = watchDashboard();
+  try {
+    const answer = await asked;
+    return isOpen() ? answer : undefined;
+  } catch (failure) {
+    if (isOpen()) throw failure;
+    const outdated: RequestFailure = { ...Object(failure), isOutdated: true };
+    throw outdated;
+  }
 }
 
 /** What the page was told at its start, by a path such as `serverFeatures.dataStreaming`. */

@@ -12,6 +12,8 @@ export interface RequestFailure {
   readonly isRefusal?: boolean;
   /** Another attempt would end alike. */
   readonly isFinal?: boolean;
+  /** It was about a dashboard that isn't open any more. */
+  readonly isOutdated?: boolean;
 }
 
 interface RequestOptions {

@@ -9,6 +9,7 @@ import type {
   WidgetComponent,
   WidgetRecord,
 } from "./hostPage.ts";
+import { forOpenDashboard } from "./page.ts";
 
 /*
  * The widgets of the page: how they are found, changed and added.
@@ -96,12 +97,12 @@ export function spawnWidget(
 
 /** Saves a change of a widget, and has the page show what comes of it. */
 export async function changeWidget(address: string, change: object): Promise<void> {
-  showWidget(await requestExtra(address, { method: "POST", body: change }));
+  showWidget(await forOpenDashboard(requestExtra(address, { method: "POST", body: change })));
 }
 
 /** Has the page show what comes of a change of a widget. */
 export function showWidget(answer: unknown): void {
-  callPage(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
+  if (isObject(answer)) callPage(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
 }
 
 /** Has the page send a change of a widget's members, and take over what comes back. */

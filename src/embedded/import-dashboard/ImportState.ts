@@ -11,7 +11,7 @@ import {
 import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { getSid } from "../host/page.ts";
+import { forOpenDashboard, getSid } from "../host/page.ts";
 import { addressOf, request } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
@@ -159,21 +159,17 @@ export class ImportState {
       filterItems: filterItems.filter(isSelected),
     };
     if (Object.values(chosen).every(({ length }) => length === 0)) return finish();
-    const sid = getSid();
     const body = {
       ...chosen,
       sourceDashboardId: this.dashboardId,
-      destinationDashboardSID: sid,
+      destinationDashboardSID: getSid(),
     };
     this.isImporting = true;
     try {
-      const answer = await request(addressOf("api", "importfromdashboard"), {
-        method: "POST",
-        body,
-      });
+      const asked = request(addressOf("api", "importfromdashboard"), { method: "POST", body });
+      const answer = await forOpenDashboard(asked);
       if (!this.#hasLeft) finish();
-      // Whoever has left may have opened another dashboard.
-      if (getSid() === sid) tellPage("processDashboardContext", toObject(answer));
+      if (answer !== undefined) tellPage("processDashboardContext", toObject(answer));
     } catch (failure) {
       reportFailure(failure);
       if (!this.#hasLeft) finish();

@@ -1,6 +1,7 @@
 import { type JsonObject, toObject, toObjects } from "../../shared/core/json.ts";
 import { readAmount } from "../../shared/core/readers.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
+import { forOpenDashboard } from "../host/page.ts";
 import { request } from "../host/request.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
 
@@ -21,7 +22,7 @@ export type Entry = JsonObject;
 const fetchFor = ({ action }: Task, body: object) =>
   request(action.apiFetch ?? "", { method: "POST", body });
 const submitFor = ({ action }: Task, body: object) =>
-  request(action.apiSubmit ?? "", { method: "POST", body });
+  forOpenDashboard(request(action.apiSubmit ?? "", { method: "POST", body }));
 
 /** The server knows it by a number here, also where the page has its id as a text. */
 const readWidgetId = ({ page: { widgetId } }: Task) => readAmount(widgetId) ?? widgetId;
@@ -69,13 +70,11 @@ export async function fetchWidgetTypes({ hostApi, page }: Task): Promise<readonl
 }
 
 export async function submitMeasures(task: Task, measures: readonly Entry[]): Promise<void> {
-  const answer = await submitFor(task, { ...nameWidget(task), measures });
-  task.hostApi.handleWidgetResponse?.(answer);
+  showWidget(task, await submitFor(task, { ...nameWidget(task), measures }));
 }
 
 export async function submitCube(task: Task, [cube]: readonly Entry[]): Promise<void> {
-  const answer = await submitFor(task, { ...nameWidget(task), cube });
-  task.hostApi.handleWidgetResponse?.(answer);
+  showWidget(task, await submitFor(task, { ...nameWidget(task), cube }));
 }
 
 export async function submitGroupBys(task: Task, groupBys: readonly Entry[]): Promise<void> {
@@ -87,7 +86,7 @@ export async function openDashboard(task: Task, [dashboard]: readonly Entry[]): 
   const { dashboardId } = dashboard ?? {};
   const answer = await submitFor(task, { dashboardId, dashboardSessionId, clientMode });
   // Whoever works on in this one is not to be torn out of it.
-  if (task.isLeft()) return;
+  if (task.isLeft() || answer === undefined) return;
   task.hostApi.openDashboardCallback?.({ responseText: JSON.stringify(answer) });
 }
 
@@ -146,6 +145,11 @@ export function focusWidget(hostApi: HostApi, id: WidgetId): Promise<void> {
   );
 }
 
+function showWidget({ hostApi }: Task, answer: unknown): void {
+  if (answer !== undefined) hostApi.handleWidgetResponse?.(answer);
+}
+
 function showDashboard({ hostApi }: Task, answer: unknown): void {
-  hostApi.handleDashboardResponse?.({ responseText: JSON.stringify(answer) });
+  if (answer !== undefined)
+    hostApi.handleDashboardResponse?.({ responseText: JSON.stringify(answer) });
 }

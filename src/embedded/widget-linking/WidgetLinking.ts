@@ -2,6 +2,7 @@ import { toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
+import { forOpenDashboard } from "../host/page.ts";
 import { addressOf, request } from "../host/request.ts";
 import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -116,8 +117,9 @@ export class WidgetLinking {
       widgetIds: [...this.checked.map(({ widgetId }) => widgetId), ...this.#linkedUnseen],
     };
     return this.exchange.save(async () => {
-      const answer = toObject(await request(addressOf(...path), { method: "POST", body }));
-      for (const widget of toList(answer.widgets)) showWidget(widget);
+      const asked = request(addressOf(...path), { method: "POST", body });
+      const { widgets } = toObject(await forOpenDashboard(asked));
+      for (const widget of toList(widgets)) showWidget(widget);
     });
   }
 

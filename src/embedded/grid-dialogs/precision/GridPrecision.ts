@@ -1,6 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
+import { forOpenDashboard } from "../../host/page.ts";
 import { addressOf, requestFields } from "../../host/request.ts";
 import { showWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
@@ -44,11 +45,9 @@ export class GridPrecision {
 
   save(): Promise<boolean> {
     return this.exchange.save(async () => {
-      const { widget } = await this.#ask({
-        method: "POST",
-        body: { roundPrecision: this.precision ?? null },
-      });
-      if (widget) showWidget(widget);
+      const body = { roundPrecision: this.precision ?? null };
+      const answer = await forOpenDashboard(this.#ask({ method: "POST", body }));
+      showWidget(answer?.widget);
     });
   }
 

@@ -9,6 +9,7 @@ import {
 } from "../../../shared/core/readers.ts";
 import { extras, requestExtra } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
+import { forOpenDashboard } from "../../host/page.ts";
 import { showWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
@@ -67,13 +68,13 @@ export class TemporalOverride {
     const { thisFrame, lastFrame } = this;
     if (!thisFrame || !lastFrame) return false;
     return this.exchange.save(async () => {
-      const answer = await this.#ask("setoverrides", {
+      const choice = {
         thisDateSetupId: thisFrame.dateSetupId,
         thisTimeFrameIndex: thisFrame.timeFrame,
         lastDateSetupId: lastFrame.dateSetupId,
         lastTimeFrameIndex: lastFrame.timeFrame,
-      });
-      showWidget(answer);
+      };
+      showWidget(await forOpenDashboard(this.#ask("setoverrides", choice)));
     });
   }
 

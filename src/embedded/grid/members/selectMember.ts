@@ -2,7 +2,7 @@ import { toObject } from "../../../shared/core/json.ts";
 import { tellPage } from "../../host/events.ts";
 import { reportFailure } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
-import { getSid } from "../../host/page.ts";
+import { forOpenDashboard, getSid } from "../../host/page.ts";
 import { addressOf, request } from "../../host/request.ts";
 import { componentOf } from "../../host/widgets.ts";
 import type { GridPlace } from "../GridActions.ts";
@@ -61,19 +61,11 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
 
   const component = componentOf(host.widgetId);
   component?.setLoading?.(true);
-  const sid = getSid();
+  const path = ["api", "dashboards", getSid() ?? "", "widgets", host.widgetId, "select-member"];
   try {
-    const address = addressOf(
-      "api",
-      "dashboards",
-      sid ?? "",
-      "widgets",
-      host.widgetId,
-      "select-member",
-    );
-    const answer = await request(address, { method: "POST", body });
-    // Widgets of other dashboards have the same ids.
-    if (sid !== getSid()) return;
+    const asked = request(addressOf(...path), { method: "POST", body });
+    const answer = await forOpenDashboard(asked);
+    if (answer === undefined) return;
     take(grid, answer);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
