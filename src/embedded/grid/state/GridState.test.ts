@@ -71,6 +71,21 @@ test("menus tick what stands on the chart", () => {
   expect(columns?.headerMap?.sales?.menuItems).toEqual([{ name: "showGraph", checked: false }]);
 });
 
+test("a grid whose sums are switched off has the headers of rows that it would have begun with", () => {
+  const total = { ...header("total"), headerSubType: "totalData" };
+  const rows = {
+    renderHeaders: true,
+    headerTrees: [{ id: "sales", children: [{ id: "total" }, { id: "may" }] }],
+    headerMap: { sales: header("sales"), total, may: header("may") },
+  };
+  const records = [{ rowId: "total" }, { rowId: "may" }];
+  const { record, state } = start({ swapGrid: { ...GRID, rows, records } });
+  expect(state.gridData.records[0]).toHaveProperty("header-1", "sales");
+  record.apply({ properties: { hideGridTotals: true } });
+  expect(state.gridData).toEqual(new GridState(record, () => undefined).gridData);
+  expect(state.gridData.records[1]).toHaveProperty("header-1", "sales");
+});
+
 test("cross tabs can't be sorted, whatever their headers say", () => {
   const sortable = ({ state }: ReturnType<typeof start>) =>
     state.gridData.columnDefs.map((def) => def.sortable);

@@ -32,8 +32,12 @@ export function followRecord(
     return swapGrid === true || fields.some((field) => swapGrid?.[field]);
   };
   const hasOtherView = changesView(changed);
+  const gridView = readGridView(record);
+  const hasRowHeaders = gridView.renderHeaders || before.gridView.renderHeaders;
+  // The headers of rows are written into the rows, where those of before would stay.
+  const isReadAnew = Boolean(changed.swapGrid) || (hasOtherView && hasRowHeaders);
   let { gridData, gridRecord } = before;
-  if (changed.swapGrid) {
+  if (isReadAnew) {
     gridRecord = readGridRecord(record);
     gridData = { ...readGridData(record, before.needed), columnDefs: gridData.columnDefs };
   }
@@ -41,18 +45,15 @@ export function followRecord(
     ...before,
     gridRecord,
     gridData: { ...gridData, numCheckedMembers: readCheckedCount(record) },
-    gridView: readGridView(record),
+    gridView,
     widgetData: readWidgetData(record, drillOrder),
   };
   const built = buildDefinitions(state, record, {
-    // The headers of rows are written into the rows, which have just been read anew.
-    rows:
-      (hasOtherView || Boolean(changed.swapGrid)) &&
-      (state.gridView.renderHeaders || before.gridView.renderHeaders),
+    rows: isReadAnew && hasRowHeaders,
     columns: hasOtherView || inGrid("columns"),
   });
   // The headers were read anew, with the ticks of their first answer.
-  return changed.swapGrid ? markOnGraph(built) : built;
+  return isReadAnew ? markOnGraph(built) : built;
 }
 
 /** Ticks in the menus of the columns which of them stand on the chart. */
