@@ -1,7 +1,11 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
-import { reportFailure } from "../host/failures.ts";
+import {
+  handleRequestError,
+  redirectToLoginOnAuthError,
+  showServerValidationError,
+} from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { forOpenDashboard } from "../host/page.ts";
 import { addressOf, request } from "../host/request.ts";
@@ -57,7 +61,7 @@ export class ExceptionColumns {
       const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
       updateWidget(await forOpenDashboard(asked));
     } catch (failure) {
-      reportFailure(failure, MessageBox.error);
+      handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
     }
   }
 

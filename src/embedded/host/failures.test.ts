@@ -1,5 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { reportFailure, settleFailure } from "./failures.ts";
+import {
+  handleRequestError,
+  redirectToLoginOnAuthError,
+  reportFailure,
+  settleFailure,
+  showServerValidationError,
+} from "./failures.ts";
 import type { RequestFailure } from "./request.ts";
 
 const shown: unknown[] = [];
@@ -8,6 +14,7 @@ const places: string[] = [];
 beforeEach(() => {
   shown.length = 0;
   places.length = 0;
+  vi.stubGlobal("MessageBox", { error: (text: unknown) => shown.push(text) });
   vi.stubGlobal("GlobalEvents", {
     fireEvent: (_: "error", { msg }: { msg: string }) => shown.push(msg),
   });
@@ -42,6 +49,10 @@ test.each([
   reportFailure(given);
   expect(settleFailure(given)).toBe(message);
   expect(shown).toEqual([message]);
+  const onDone = vi.fn();
+  handleRequestError([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
+  expect(shown).toEqual([message, message]);
+  expect(onDone).toHaveBeenCalledExactlyOnceWith(given);
   expect(places).toEqual([]);
 });
 
@@ -56,8 +67,10 @@ test("a fault of our own is for its developers, and the user reads no code", () 
 
 test.each([401, 444])("who is not signed in any more does so, and comes back: %i", (status) => {
   reportFailure(failure(status));
+  handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure(status));
   expect(shown).toEqual([]);
-  expect(places).toEqual(["/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit"]);
+  const place = "/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit";
+  expect(places).toEqual([place, place]);
 });
 
 test("who stays on the page all the same reads what the server says of it", () => {

@@ -14,8 +14,25 @@ declare global {
   var MessageBox: PageMessages;
 }
 
+/** Says whether it has dealt with a failure: told the user, or left the page. */
+type FailureHandler = (failure: RequestFailure) => boolean;
+
 const SESSION_LOST = [401, 444];
 const TOO_LARGE = 413;
+const REFUSED = [400, 409, 500, TOO_LARGE];
+
+/** The way out of a failed request. The first handler that can deals with it, else it is told. */
+export function handleRequestError(
+  handlers: readonly FailureHandler[] = [],
+  onDone?: (failure: RequestFailure) => void,
+): (failure: unknown) => void {
+  return (given) => {
+    const failure: RequestFailure = Object(given);
+    const isHandled = isGivenUp(given) || handlers.some((handle) => handle(failure));
+    if (!isHandled) MessageBox.error(describe(given));
+    onDone?.(failure);
+  };
+}
 
 export function redirectToLoginOnAuthError({ response }: RequestFailure): boolean {
   const page = globalThis.RuntimeConfig;
@@ -23,6 +40,14 @@ export function redirectToLoginOnAuthError({ response }: RequestFailure): boolea
   const returnUrl = encodeURIComponent(page.getRelativePageUrl?.() ?? "");
   location.assign(`${page.getAPIUrl("Login")}?ReturnUrl=${returnUrl}`);
   return true;
+}
+
+/** The server knows best what it did not like. */
+export function showServerValidationError({ response }: RequestFailure): boolean {
+  if (!response || !REFUSED.includes(response.status)) return false;
+  const message = messageOf(response);
+  if (message) MessageBox.error(message);
+  return Boolean(message);
 }
 
 /**
@@ -34,13 +59,10 @@ export function settleFailure(failure: unknown): string {
   return describe(failure);
 }
 
-/** For work whose view is gone or says nothing itself: the page tells what went wrong, or `tell` does. */
-export function reportFailure(
-  failure: unknown,
-  tell = (msg: string) => tellPage("error", { msg }),
-): void {
+/** For work whose view is gone or says nothing itself: the page tells what went wrong. */
+export function reportFailure(failure: unknown): void {
   if (isGivenUp(failure) || redirectToLoginOnAuthError(Object(failure))) return;
-  tell(describe(failure));
+  tellPage("error", { msg: describe(failure) });
 }
 
 function describe(failure: unknown): string {

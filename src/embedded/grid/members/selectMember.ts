@@ -1,6 +1,10 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { tellPage } from "../../host/events.ts";
-import { reportFailure } from "../../host/failures.ts";
+import {
+  handleRequestError,
+  redirectToLoginOnAuthError,
+  showServerValidationError,
+} from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { forOpenDashboard, getSid } from "../../host/page.ts";
 import { addressOf, request } from "../../host/request.ts";
@@ -70,7 +74,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
     takeBack();
-    reportFailure(failure, MessageBox.error);
+    handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
   } finally {
     component?.setLoading?.(false);
   }
