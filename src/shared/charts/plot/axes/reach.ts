@@ -8,7 +8,7 @@ import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./value
 /** Between a point and its label. */
 const LABEL_DISTANCE = 3;
 /** What the words over a level line take. */
-const LINE_LABEL_PX = 18;
+export const LINE_LABEL_PX = 18;
 /** A line that somebody drew must not lie on the end of the axis, where nobody sees it. */
 const LINE_DISTANCE_PX = 6;
 

@@ -2,13 +2,13 @@ import { look } from "../../look.ts";
 import type { AxisOptions, PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
 import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
 import { fontOf, shorten } from "../../text.ts";
+import { LINE_LABEL_PX } from "../axes/reach.ts";
 import type { Layout } from "../layout.ts";
 import { mainScaling, type Scaling, scale, valueScaling } from "../place.ts";
 import { dashOf } from "./line.ts";
 
 /** Bands and lines from this height on are drawn over the series. */
 const ABOVE_SERIES = 3;
-const LINE_LABEL_PX = 18;
 /** Between the words and the edge of the chart. */
 const LABEL_MARGIN_PX = 2;
 
