@@ -12,7 +12,7 @@ function element(tag: string, attributes: { readonly [name: string]: string | nu
   return made;
 }
 
-/** "rgba(…)" is written as colour and opacity, as older renderers want it. */
+/** A stop has its opacity apart from its colour, also where that is given as "rgba(…)". */
 function makeStop(offset: number, color: string): Element {
   const parts = /^rgba\(\s*([^,]+),([^,]+),([^,]+),\s*([^)]+)\)/i.exec(color);
   return element("stop", {

@@ -52,7 +52,7 @@ const readFontSize: Reader<string | number> = (given) => {
   return readPixels(length) === undefined ? undefined : readId(given);
 };
 
-/** Colours in figures. Some leave out the "#". */
+/** Colours in figures, with the "#" or without. */
 const FIGURES = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
 
 /** Nothing, and what labels take from the colours around them. */

@@ -74,8 +74,8 @@ function writeRule(rule: Rule): JsonObject {
 }
 
 /**
- * The rules of a filter as a tree, which is how they are stored. Others write it in other ways, such as
- * "or" for "Or", so what was not changed is written as it came.
+ * The rules of a filter as a tree, which is how they are stored. The first filter of the sample server
+ * has "or" for "Or", and a figure as a number, so what was not changed is written as it came.
  */
 export class Formula {
   readonly isAnd: boolean;
