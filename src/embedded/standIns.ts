@@ -28,7 +28,7 @@ function find(views: Views, given: unknown): never {
 interface Awaited {
   readonly view: unknown;
   /** What the page has told it meanwhile. */
-  readonly missed: MissedEvents;
+  readonly missed: PageListener;
 }
 
 /** What the page finds as `EmbeddedViews` until these have come. */
@@ -47,7 +47,7 @@ export function standInFor(coming: Promise<Views>): Views {
   };
   const mount = (view: unknown, target: Element) => {
     if (views) return views.mount(find(views, view), target);
-    const { missed = new MissedEvents() } = awaited.get(target) ?? {};
+    const { missed = new PageListener() } = awaited.get(target) ?? {};
     awaited.set(target, { view, missed });
   };
   const unmount = (target: Element) => (views ? views.unmount(target) : drop(target));
@@ -88,8 +88,9 @@ export function standInFor(coming: Promise<Views>): Views {
 }
 
 /** Hears what the page tells views by events, of which the last of each kind counts. */
-class MissedEvents {
+class PageListener {
   readonly latest: Partial<HostEvents> = {};
+  // The views find it so, too. A file that both load would bring all of them along.
   readonly #bus = globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
   readonly #ends = [this.#hear("dashboardimportchanged"), this.#hear("viewportresized")];
 
