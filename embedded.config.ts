@@ -109,6 +109,8 @@ function canBeField(part: SelectorComponent): boolean {
 }
 
 const VIEWS = "/src/embedded/main.tsx";
+/** Browsers may keep it for days, when all other files have new names. */
+const LOADER = "embedded.js";
 
 /** Writes down for the loader how the files of this build are called. */
 function nameNewest(): Plugin {
@@ -119,6 +121,10 @@ function nameNewest(): Plugin {
       order: "post",
       handler(_, bundle) {
         const files = Object.values(bundle);
+        const loader = files.find(({ fileName }) => fileName === LOADER);
+        if (loader?.type !== "chunk" || loader.imports.length > 0) {
+          throw new Error("The loader has to stand alone");
+        }
         const script = files.find(
           (file) => file.type === "chunk" && file.moduleIds.some((id) => id.endsWith(VIEWS)),
         );
@@ -146,8 +152,7 @@ export default defineConfig({
       input: { embedded: "src/embedded/loader.ts", views: `.${VIEWS}` },
       output: {
         // Pages know the loader by its name. All others are named after what is in them.
-        entryFileNames: ({ name }) =>
-          name === "embedded" ? "embedded.js" : "parts/[name]-[hash].js",
+        entryFileNames: ({ name }) => (name === "embedded" ? LOADER : "parts/[name]-[hash].js"),
         chunkFileNames: "parts/[name]-[hash].js",
         assetFileNames: "parts/[name]-[hash][extname]",
         // What all views need comes as one file.
