@@ -90,6 +90,10 @@ test("the header says what was put together, and opens with it again", async () 
   dialog.change({ filterOption: "auto", prependKeyDimName: true, delimiter: "colon" });
   expect(await save()).toBe(false);
   expect(dialog.lacksFilters).toBe(true);
+  dialog.change({ filterOption: "none" });
+  expect(dialog.lacksFilters).toBe(false);
+  dialog.change({ filterOption: "auto" });
+  expect(await save()).toBe(false);
   // One of those that only the dashboard offers.
   dialog.select(dialog.choices.slice(-1));
   expect(dialog.lacksFilters).toBe(false);

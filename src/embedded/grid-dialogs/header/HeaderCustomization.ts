@@ -56,11 +56,11 @@ export class HeaderCustomization {
   }
 
   change(change: Partial<HeaderConfiguration>): void {
+    this.lacksFilters = false;
     this.configuration = { ...this.configuration, ...change };
   }
 
   select(chosen: readonly NamedKeyDim[]): void {
-    this.lacksFilters = false;
     this.change({ selectedFilterKeyDims: chosen.map(({ name: _, ...keyDim }) => keyDim) });
   }
 
