@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import type { JsonObject } from "../../shared/core/json.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { MergeCollectionState, MergeCollectionsView } from "./MergeCollectionsView.tsx";
@@ -9,21 +10,37 @@ const texts = await loadEmbeddedTexts("english");
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("collections have their names, whichever of its lists a page has taken them from", async () => {
-  vi.stubGlobal("fetch", async () => Response.json({}));
-  const collections = [{ name: "Ports" }, { collectionName: "Capitals" }, { text: "Coast" }];
-  await render(
+function openDialog(collections: readonly JsonObject[], onCalloutCancel = () => {}) {
+  return render(
     <EmbeddedTextsProvider texts={texts}>
       <MergeCollectionState keyId={1} collections={collections}>
         <MergeCollectionsView
-          hostContainer={{ onCalloutCancel() {} }}
+          hostContainer={{ onCalloutCancel }}
           collections={collections}
           dashboardId={4}
         />
       </MergeCollectionState>
     </EmbeddedTextsProvider>,
   );
+}
+
+test("collections have their names, whichever of its lists a page has taken them from", async () => {
+  vi.stubGlobal("fetch", async () => Response.json({}));
+  await openDialog([{ name: "Ports" }, { collectionName: "Capitals" }, { text: "Coast" }]);
   for (const name of ["Ports", "Capitals", "Coast"]) {
     await expect.element(page.getByRole("checkbox", { name })).toBeInTheDocument();
   }
+});
+
+test("the page saves what is merged once its window is closed, and nothing when that is cancelled", async () => {
+  const told: unknown[] = [];
+  vi.stubGlobal("GlobalEvents", { fireEvent: (...event: unknown[]) => told.push(event) });
+  vi.stubGlobal("fetch", async () => Response.json({ members: [] }));
+  // This page keeps its window open.
+  await openDialog([{ name: "Ports" }], () => told.push("closed"));
+  await page.getByRole("button", { name: "Save" }).click();
+  const saved = ["closed", ["mergecollectionsreadytosave", { members: [] }]];
+  await expect.poll(() => told).toEqual(saved);
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(told).toEqual([...saved, "closed"]);
 });

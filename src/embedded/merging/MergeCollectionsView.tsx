@@ -38,8 +38,9 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
   const around = useAround(MergeContext, "MergeCollectionState");
   const [state] = useState(() => new MergeCollections({ ...around, ...target }));
   const types = listTypes(texts, state.mergeType);
-  const close = () => {
-    hostContainer.onCalloutCancel();
+  const close = () => hostContainer.onCalloutCancel();
+  const handOver = () => {
+    close();
     if (state.merged) tellPage("mergecollectionsreadytosave", state.merged);
   };
   return (
@@ -53,6 +54,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
       cancelClass="cancel-btn"
       draft={[state.mergeType, state.entries, state.isExclude]}
       onSave={state.save}
+      onDone={handOver}
       onClose={close}
     >
       <h3 className="merge-method-header">{texts.MERGE_METHOD}</h3>

@@ -28,6 +28,8 @@ type Props = {
   draft: unknown;
   /** Says whether that is done, and the window can close. */
   onSave: () => Promise<boolean>;
+  /** Closes the window once that is done, where the page is to do more then. Else `onClose` does. */
+  onDone?: () => void;
   onClose: () => void;
   children: ReactNode;
 };
@@ -38,7 +40,7 @@ const FADING_MS = 300;
 /** A dialog in which something is changed: read when it opens, saved with its blue button. */
 export const EditDialog = observer(function EditDialog(props: Props) {
   const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
-  const { canSaveUnread = false, onSave, onClose, children, ...frame } = others;
+  const { canSaveUnread = false, onSave, onClose, onDone = onClose, children, ...frame } = others;
   const texts = useEmbeddedTexts();
   useEffect(() => exchange.open(), [exchange]);
   const { draft } = props;
@@ -59,7 +61,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
     if (isConfirmed || isFading) return;
     setSaving(true);
     try {
-      if (await exchange.finish(onSave, onClose)) setSaved({ draft, time: performance.now() });
+      if (await exchange.finish(onSave, onDone)) setSaved({ draft, time: performance.now() });
     } finally {
       setSaving(false);
     }
