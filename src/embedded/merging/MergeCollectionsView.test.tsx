@@ -26,8 +26,14 @@ function openDialog(collections: readonly JsonObject[], onCalloutCancel = () => 
 
 test("collections have their names, whichever of its lists a page has taken them from", async () => {
   vi.stubGlobal("fetch", async () => Response.json({}));
-  await openDialog([{ name: "Ports" }, { collectionName: "Capitals" }, { text: "Coast" }]);
-  for (const name of ["Ports", "Capitals", "Coast"]) {
+  await openDialog([
+    { name: "Ports" },
+    { collectionName: "Capitals" },
+    { text: "Coast" },
+    { displayText: "Islands" },
+    { collection: { id: 7, name: "Strong" } },
+  ]);
+  for (const name of ["Ports", "Capitals", "Coast", "Islands", "Strong"]) {
     await expect.element(page.getByRole("checkbox", { name })).toBeInTheDocument();
   }
 });

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useState } from "react";
-import type { JsonObject } from "../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import { ButtonStyleRadios, type RadioOption } from "../controls/choices/ButtonStyleRadios.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
@@ -93,9 +93,13 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
   );
 });
 
-/** Pages keep collections as they have come: in lists to choose from, these have a text. */
-function nameOf({ name, collectionName, text }: JsonObject): string {
-  return readWord(name) || readWord(collectionName) || readWord(text) || "";
+/**
+ * Pages keep collections as they have come: in lists to choose from, these have a text, and among filters
+ * they may be a part of one.
+ */
+function nameOf({ name, collectionName, text, displayText, collection }: JsonObject): string {
+  const names = [name, collectionName, text, displayText, toObject(collection).name];
+  return names.map(readWord).find(Boolean) ?? "";
 }
 
 function listTypes(texts: EmbeddedTexts, chosen: MergeType): readonly RadioOption<MergeType>[] {
