@@ -1,5 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
+import { ignoreSecondHalf } from "../../shared/ui/secondHalves.ts";
 import "./button.css";
 
 type ButtonKind =
@@ -43,10 +44,7 @@ export function Button(props: Props) {
       title={label}
       aria-label={label}
       aria-pressed={isPressed}
-      onClick={(click) => {
-        // After the first one, a window may need a moment to close.
-        if (click.detail < 2 || isRepeatable) handler?.(click);
-      }}
+      onClick={isRepeatable ? handler : ignoreSecondHalf(handler)}
     >
       {icon && <span className="embedded-btn-icon">{icon}</span>}
       {text ?? children}

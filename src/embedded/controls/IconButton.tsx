@@ -1,6 +1,6 @@
-import type { MouseEvent } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
+import { ignoreSecondHalf } from "../../shared/ui/secondHalves.ts";
 import "./icon-button.css";
 
 type Props = {
@@ -16,10 +16,6 @@ type Props = {
 
 /** An icon that acts, without a border of its own. */
 export function IconButton({ src, label, onPress, isDeleting, disabled, className }: Props) {
-  const press = ({ detail }: MouseEvent) => {
-    // The second click of a double one was meant for what is gone, not for what has taken its place.
-    if (!isDeleting || detail < 2) onPress();
-  };
   return (
     <button
       type="button"
@@ -27,7 +23,8 @@ export function IconButton({ src, label, onPress, isDeleting, disabled, classNam
       title={label}
       aria-label={label}
       disabled={disabled}
-      onClick={press}
+      // The second click of two was meant for what is gone, not for what has taken its place.
+      onClick={isDeleting ? ignoreSecondHalf(onPress) : onPress}
     >
       <Icon src={src} />
     </button>

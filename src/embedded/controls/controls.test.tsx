@@ -17,6 +17,7 @@ import "../styles/design.css";
 const texts = await loadEmbeddedTexts("english");
 const draw = (view: React.ReactNode) =>
   render(<EmbeddedTextsProvider texts={texts}>{view}</EmbeddedTextsProvider>);
+const nothing = () => {};
 
 test("plain text shows what markup says, and runs nothing of it", async () => {
   const ran = vi.fn();
@@ -47,7 +48,6 @@ test("a pill's cross hands back the caller's own record, and the caller decides"
     { text: "Region", id: 2 },
   ];
   const remove = vi.fn();
-  const nothing = () => {};
   await draw(
     <PillBox
       pills={pills}
@@ -281,12 +281,31 @@ test("of square radios, exactly one is chosen; a disabled button is not pressed"
   expect(press).not.toHaveBeenCalled();
 });
 
-test("a double click deletes one thing, and not the next that takes its place", async () => {
-  const remove = vi.fn();
-  await draw(<IconButton src="trashcang.svg" label="Delete" isDeleting onPress={remove} />);
-  const button = page.getByRole("button", { name: "Delete" });
+test.each<[control: string, make: (act: () => void) => React.ReactElement]>([
+  ["a button", (act) => <Button ui="blue" text="Region" handler={act} />],
+  [
+    "an icon that deletes",
+    (act) => <IconButton src="trashcang.svg" label="Region" isDeleting onPress={act} />,
+  ],
+  [
+    "the cross of a pill",
+    (act) => (
+      <PillBox
+        pills={[{ text: "Region" }, { text: "Store" }]}
+        actionLabel="Filters"
+        actionHandler={nothing}
+        removeHandler={act}
+        clearHandler={nothing}
+      />
+    ),
+  ],
+])("a double click on %s means one, and further quick clicks mean one each", async (_, make) => {
+  const act = vi.fn();
+  await draw(make(act));
+  const button = page.getByRole("button", { name: "Region" });
   await button.dblClick();
-  expect(remove).toHaveBeenCalledOnce();
-  await userEvent.keyboard("{Enter}");
-  expect(remove).toHaveBeenCalledTimes(2);
+  expect(act).toHaveBeenCalledOnce();
+  act.mockClear();
+  await button.click({ clickCount: 4 });
+  expect(act).toHaveBeenCalledTimes(3);
 });

@@ -9,10 +9,21 @@ interface Hit {
   readonly y: number;
 }
 
+/** The first click of two counts as 1. Whoever goes on clicking means what is there each time. */
+const SECOND_HALF = 2;
+
+/** For a control of which a double click means one: what it does, without the second half of two. */
+export function ignoreSecondHalf<Click extends Pick<MouseEvent, "detail">>(
+  act: ((click: Click) => void) | undefined,
+) {
+  return (click: Click): void => {
+    if (click.detail !== SECOND_HALF) act?.(click);
+  };
+}
+
 /**
  * The second half of a double tap is for what the first half has hit. Where something else lies there
- * by now, it does nothing in these parts of the page, which a selector names. Whoever goes on tapping
- * means what is there.
+ * by now, it does nothing in these parts of the page, which a selector names.
  */
 export function ignoreStraySecondHalves(parts: string): void {
   describeTaps(parts);
@@ -26,7 +37,7 @@ export function ignoreStraySecondHalves(parts: string): void {
       const element = target.closest(CONTROLS) ?? target;
       first = isMask ? undefined : { element, x: clientX, y: clientY };
     }
-    const isSecondHalf = detail === 2 && type !== "mousedown" && target.closest(parts);
+    const isSecondHalf = detail === SECOND_HALF && type !== "mousedown" && target.closest(parts);
     if (!isSecondHalf || !first || isMeant(first, target)) return;
     event.stopPropagation();
     event.preventDefault();

@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { ignoreSecondHalf } from "../../../shared/ui/secondHalves.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import "./pill-box.css";
 
@@ -41,7 +42,7 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
               type="button"
               className="pillbox-pill-clear-button"
               aria-label={`${texts.CLEAR}: ${pill.text}`}
-              onClick={() => takeAway(() => removeHandler(pill))}
+              onClick={ignoreSecondHalf(() => takeAway(() => removeHandler(pill)))}
             >
               <PillBoxCloseIcon />
             </button>
