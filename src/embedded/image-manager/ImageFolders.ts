@@ -31,13 +31,8 @@ export class ImageFolders {
     this.#explorer = new FolderExplorer({
       rootName: "Images",
       selected,
-      onRequestDirectoryChildren: async (path) => {
-        let entries: readonly Entry[] | undefined;
-        await this.exchange.saveInTurn(async () => {
-          entries = await listFolder(path);
-        });
-        return entries;
-      },
+      onRequestDirectoryChildren: (path) =>
+        this.exchange.readInTurn((signal) => listFolder(path, signal)),
     });
   }
 
@@ -46,7 +41,7 @@ export class ImageFolders {
   }
 }
 
-async function listFolder(path: FolderPath, signal?: AbortSignal): Promise<readonly Entry[]> {
+async function listFolder(path: FolderPath, signal: AbortSignal): Promise<readonly Entry[]> {
   const address = addressOf("api", "media", "images", "by-path");
   const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`, { signal });
   const entries = readEntries(answer ?? []);

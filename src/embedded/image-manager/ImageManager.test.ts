@@ -264,3 +264,22 @@ test("looking around asks for each folder once, and again only after a failure",
   );
   expect(browser.selected).toEqual(["Logos", "orvane-mark.svg"]);
 });
+
+test("a folder that could not be listed is no matter of the page once its window is closed", async () => {
+  const fireEvent = vi.fn();
+  vi.stubGlobal("GlobalEvents", { fireEvent });
+  const { exchange, browser } = new ImageFolders(undefined);
+  const close = exchange.open();
+  await vi.waitFor(() => expect(exchange.isReady).toBe(true));
+  let breakLine = () => {};
+  const answer = new Promise((_, reject) => {
+    breakLine = () => reject(new TypeError());
+  });
+  vi.stubGlobal("fetch", () => answer);
+  browser.openFolder(["Catalogue"]);
+  await vi.waitFor(() => expect(exchange.isLoading).toBe(true));
+  close();
+  breakLine();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(fireEvent).not.toHaveBeenCalled();
+});

@@ -14,7 +14,6 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
   useEffect(() => {
     filters.host = host;
   });
-  useEffect(() => filters.begin(), [filters]);
   return (
     <EditDialog
       exchange={filters.exchange}

@@ -25,7 +25,7 @@ function open(items: readonly FilterItem[], filterItemsCallback = vi.fn()) {
     widgetId: 4,
     dashboardId: "7",
   });
-  return { filters, opened, filterItemsCallback, close: filters.begin() };
+  return { filters, opened, filterItemsCallback, close: filters.exchange.open() };
 }
 
 test("of two filters of one dimension the chosen one is cleared and removed, and the page's list stays", async () => {

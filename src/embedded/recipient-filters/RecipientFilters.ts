@@ -28,7 +28,6 @@ export class RecipientFilters {
   host: RecipientFiltersHost;
   readonly exchange = new Exchange();
   items: readonly FilterItem[];
-  #isOpen = false;
 
   constructor(host: RecipientFiltersHost) {
     this.host = host;
@@ -45,14 +44,6 @@ export class RecipientFilters {
         compare(one.keyDimensionGroupText, other.keyDimensionGroupText) ||
         compare(nameOf(one), nameOf(other)),
     );
-  }
-
-  /** Ends with what it returns. Nothing opens over the page after that. */
-  begin(): () => void {
-    this.#isOpen = true;
-    return () => {
-      this.#isOpen = false;
-    };
   }
 
   /** Leaves a filter that lets everybody pass. */
@@ -76,11 +67,8 @@ export class RecipientFilters {
       const unsaved = { ...rules, dateSetupId, criteria: rules.criteriaFormula };
       return this.#openBuilder(unsaved);
     }
-    let stored = {};
-    const isRead = await this.exchange.save(async () => {
-      stored = await readRules(rules);
-    });
-    if (isRead && this.#isOpen) this.#openBuilder(stored);
+    const stored = await this.exchange.readInTurn((signal) => readRules(rules, signal));
+    if (stored) this.#openBuilder(stored);
   }
 
   createFilter(): void {
@@ -185,7 +173,10 @@ export function nameOf({ name, collection }: FilterItem): unknown {
 }
 
 /** Of a dynamic filter, as the server keeps them now. */
-function readRules({ categoryId, filterId }: { categoryId?: unknown; filterId?: unknown }) {
+function readRules(
+  { categoryId, filterId }: { categoryId?: unknown; filterId?: unknown },
+  signal: AbortSignal,
+) {
   const path = ["api", "filters", "get", "dynamic", String(categoryId), String(filterId)];
-  return requestFields(`${addressOf(...path)}/`);
+  return requestFields(`${addressOf(...path)}/`, { signal });
 }

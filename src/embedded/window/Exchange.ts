@@ -22,7 +22,7 @@ export class Exchange {
   readonly #read: Read | undefined;
   #isFinal = false;
   #reading = new AbortController();
-  #lastRead: Promise<void> = Promise.resolve();
+  #lastRead: Promise<unknown> = Promise.resolve();
   #lastSave: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
 
@@ -71,13 +71,21 @@ export class Exchange {
     return isDone;
   }
 
-  load(): Promise<void> {
-    if (!this.isReady && !this.isReading) this.#lastRead = this.#load();
+  load(): Promise<unknown> {
+    if (!this.isReady && !this.isReading) {
+      this.#lastRead = this.#follow(
+        async (signal) => this.#read?.(signal),
+        (objection) => {
+          this.isReady = true;
+          this.message = objection || undefined;
+        },
+      );
+    }
     return this.#lastRead;
   }
 
   /** What there is to read is another now. A late answer to the question before changes nothing. */
-  reload(): Promise<void> {
+  reload(): Promise<unknown> {
     this.#giveUpReading();
     this.isReady = false;
     return this.load();
@@ -91,27 +99,48 @@ export class Exchange {
     return saving;
   }
 
-  /** For what must not get lost: waits its turn, and reads first what could not be read before. */
+  /** For what must not get lost. */
   saveInTurn(write: Work): Promise<boolean> {
+    return this.#takeTurn(() => this.save(write));
+  }
+
+  /** For what is asked for later on. Gives nothing if that fails, or the dialog has gone meanwhile. */
+  readInTurn<Answer>(read: (signal: AbortSignal) => Promise<Answer>): Promise<Answer | undefined> {
+    const { signal } = this.#reading;
+    const take = () => {
+      this.message = undefined;
+    };
+    return this.#takeTurn(async () =>
+      this.isReady && !signal.aborted ? this.#follow(read, take) : undefined,
+    );
+  }
+
+  /** Waits for all that is under way, and reads first what could not be read before. */
+  #takeTurn<Result>(act: () => Promise<Result>): Promise<Result> {
     const turn = this.#lastTurn.then(async () => {
       while (this.isLoading) await Promise.all([this.#lastRead, this.#lastSave]);
       await this.load();
-      return this.save(write);
+      return act();
     });
     this.#lastTurn = turn;
     return turn;
   }
 
-  async #load(): Promise<void> {
+  /** Once it is given up, nobody hears what becomes of it. */
+  async #follow<Answer>(
+    read: (signal: AbortSignal) => Promise<Answer>,
+    take: (answer: Answer) => void,
+  ): Promise<Answer | undefined> {
     const { signal } = this.#reading;
     this.isReading = true;
     try {
-      const objection = await this.#read?.(signal);
-      if (signal.aborted) return;
-      this.isReady = true;
-      this.message = objection || undefined;
+      const answer = await read(signal);
+      if (signal.aborted) return undefined;
+      take(answer);
+      return answer;
     } catch (failure) {
       if (!signal.aborted) this.#explain(failure);
+      return undefined;
     } finally {
       if (!signal.aborted) this.isReading = false;
     }
