@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { Fragment, useEffect, useRef, useState } from "react";
+import { Fragment, useRef, useState } from "react";
 import { saveFile } from "../../shared/ui/saveFile.ts";
 import { Button } from "../controls/Button.tsx";
 import { useRowsInView } from "../controls/lists/useRowsInView.ts";
@@ -19,16 +19,12 @@ type Props = { hostContainer: HostWindow };
 export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostContainer }: Props) {
   const texts = useEmbeddedTexts();
   const [diagnostics] = useState(() => new Diagnostics());
-  const { exchange } = diagnostics;
-  useEffect(() => exchange.open(), [exchange]);
   return (
     <DialogFrame
       className="diagnostics-dialog-view"
       part="diagnostics-dialog"
       title={texts.DIAGNOSTICS}
-      isLoading={exchange.isLoading}
-      message={exchange.message}
-      onRetry={exchange.canRetry ? exchange.load : undefined}
+      exchange={diagnostics.exchange}
       onClose={() => hostContainer.onCalloutCancel()}
       footer={
         <>

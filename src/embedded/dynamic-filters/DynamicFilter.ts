@@ -193,10 +193,6 @@ export class DynamicFilter {
     this.host.onAdvancedOptionsVisibilityStateChanged?.(this.isAdvancedShown);
   }
 
-  close(): void {
-    this.exchange.leave(() => this.host.closeView());
-  }
-
   async apply(): Promise<void> {
     let answer: JsonObject = {};
     const apply = async () => {

@@ -28,20 +28,17 @@ export function DynamicFilterState({ children, ...host }: FilterHost & { childre
 export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBody() {
   const texts = useEmbeddedTexts();
   const filter = useAround(FilterContext, "DynamicFilterState");
-  const { exchange, key, storedKey, isAdvancedShown, isStored, canSave } = filter;
-  useEffect(() => exchange.open(), [exchange]);
+  const { key, storedKey, isAdvancedShown, isStored, canSave } = filter;
   const confirm = isStored ? filter.save : filter.apply;
   return (
     <DialogFrame
       className="dynamic-filters-dialog-view"
       part="dynamic-filters"
       title={[texts.DYNAMIC_FILTER, filter.name].filter(Boolean).join(": ")}
-      isLoading={exchange.isLoading}
+      exchange={filter.exchange}
       isConfirmed={filter.isSaved}
-      message={exchange.message}
-      onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={canSave ? confirm : undefined}
-      onClose={filter.close}
+      onClose={() => filter.host.closeView()}
       draft={filter.draft}
       footer={
         <>

@@ -1,3 +1,4 @@
+import { observer } from "mobx-react-lite";
 import {
   createContext,
   type KeyboardEvent,
@@ -17,6 +18,7 @@ import { useUnloadQuestion } from "../../shared/ui/useUnloadQuestion.ts";
 import { Button } from "../controls/Button.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { Exchange } from "./Exchange.ts";
 import { FailureMessage } from "./FailureMessage.tsx";
 import { MessageBox } from "./MessageBox.tsx";
 import { UnfinishedWork } from "./UnfinishedWork.ts";
@@ -30,14 +32,16 @@ type Props = {
   title: string;
   /** False for a dialog so small that its only field says what it is about. */
   hasHeader?: boolean;
+  /** What it reads and saves. Without one, the three after it tell what is known of that. */
+  exchange?: Exchange;
   /** Until that is over, nothing in its body can be changed. */
   isLoading?: boolean;
-  /** What was entered is being saved, and no longer lost with the dialog. */
-  isConfirmed?: boolean;
   /** What went wrong, beside the buttons with which one can try again. */
   message?: string | undefined;
   /** What has failed can be tried again without them. */
   onRetry?: (() => void) | undefined;
+  /** What was entered is being saved, and no longer lost with the dialog. */
+  isConfirmed?: boolean;
   /** The buttons: what confirms, then the `LeaveButton`. A list of choices has none. */
   footer?: ReactNode;
   /** The Enter key, where no list is open. Absent while there is nothing to confirm. */
@@ -66,9 +70,13 @@ export const useDialog = () => useContext(DialogContext);
  * What all dialogs in windows of the page share. The page moves the window by the header. The
  * keyboard stays in the dialog, and unfinished work isn't lost without a question.
  */
-export function DialogFrame(props: Props) {
+export const DialogFrame = observer(function DialogFrame(props: Props) {
   const { className, part, title, hasHeader = true, footer, children, draft } = props;
-  const { isLoading = false, isConfirmed = false, message, onRetry, onConfirm, onClose } = props;
+  const { isConfirmed = false, onConfirm, onClose } = props;
+  const [none] = useState(() => new Exchange());
+  const { exchange = none } = props;
+  const { isLoading = exchange.isLoading, message = exchange.message } = props;
+  const { onRetry = exchange.canRetry ? exchange.load : undefined } = props;
   const texts = useEmbeddedTexts();
   const dialog = useRef<HTMLElement>(null);
   const body = useRef<HTMLFormElement>(null);
@@ -99,18 +107,19 @@ export function DialogFrame(props: Props) {
     const isHere = isFocusLost() || dialog.current?.contains(document.activeElement);
     if (!isLoading && !work.hasBegun && isHere) focusFirst(body.current);
   }, [isLoading, work]);
+  useEffect(() => exchange.open(), [exchange]);
 
   const confirm = () => {
     if (!isLoading) onConfirm?.();
   };
   const leave = async () => {
-    if (isConfirmed || !work.exists || (await messages.askToDiscard())) onClose();
+    if (isConfirmed || !work.exists || (await messages.askToDiscard())) exchange.leave(onClose);
   };
   const ask = (question: string) => messages.confirm("", question);
   const retry = () => {
     work.reset();
     dialog.current?.focus();
-    onRetry?.();
+    void onRetry?.();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     // The question has keys of its own, which the page's window is not to hear either.
@@ -159,7 +168,7 @@ export function DialogFrame(props: Props) {
       </section>
     </DialogContext>
   );
-}
+});
 
 function preventDefault(event: SyntheticEvent): void {
   event.preventDefault();

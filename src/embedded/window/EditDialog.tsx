@@ -1,6 +1,6 @@
 import { compareStructural } from "mobx";
 import { observer } from "mobx-react-lite";
-import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from "react";
+import { type MouseEvent, type ReactNode, useContext, useState } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
@@ -42,7 +42,6 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
   const { canSaveUnread = false, onSave, onClose, onDone = onClose, children, ...frame } = others;
   const texts = useEmbeddedTexts();
-  useEffect(() => exchange.open(), [exchange]);
   const { draft } = props;
   const [isConfirmed, setConfirmed] = useState(false);
   /** Nothing of it would be lost, if the page has left the dialog open. */
@@ -69,12 +68,10 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   return (
     <DialogFrame
       {...frame}
-      isLoading={exchange.isLoading}
+      exchange={exchange}
       isConfirmed={isConfirmed || isSaved}
-      message={exchange.message}
-      onRetry={exchange.canRetry ? exchange.load : undefined}
       onConfirm={isSaveable ? () => void save() : undefined}
-      onClose={() => exchange.leave(onClose)}
+      onClose={onClose}
       footer={
         <>
           <Button
