@@ -295,6 +295,8 @@ test("an answer that only says why nothing was saved reaches the page, and the w
     vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
   const { page, filter } = await open({ onSaveDynamicFilterButtonClick });
   await filter.exchange.load();
+  const { work } = filter.exchange;
+  work.begin();
   await filter.save();
   const [body = {}, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
   const refusal = { message: "This folder is read-only." };
@@ -302,7 +304,8 @@ test("an answer that only says why nothing was saved reaches the page, and the w
   const onDone = vi.fn();
   expect(await save?.(body, onDone)).toEqual(refusal);
   expect(onDone).toHaveBeenCalledExactlyOnceWith(true, expect.any(Response), refusal);
-  expect([filter.exchange.message, filter.isSaved]).toEqual([refusal.message, false]);
+  work.draft = filter.draft;
+  expect([filter.exchange.message, work.exists]).toEqual([refusal.message, true]);
 });
 
 test("what is changed while the page asks for a name has yet to be saved", async () => {
@@ -319,5 +322,7 @@ test("what is changed while the page asks for a name has yet to be saved", async
   expect(await save?.({ ...body, dynamicFilterData: named })).toMatchObject({
     dynamicFilterName: "Large",
   });
-  expect(filter.isSaved).toBe(false);
+  const { work } = filter.exchange;
+  work.draft = filter.draft;
+  expect(work.exists).toBe(true);
 });

@@ -1,4 +1,3 @@
-import { compareStructural } from "mobx";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
@@ -46,8 +45,6 @@ export class DynamicFilter {
   appliedFilters: readonly string[];
   readonly included: IncludedFilters;
   isAdvancedShown = false;
-  /** What the server has. */
-  savedDraft: object | undefined = undefined;
   #rowCount = 0;
 
   constructor(host: FilterHost) {
@@ -84,11 +81,6 @@ export class DynamicFilter {
   /** All that was entered. */
   get draft(): object {
     return this.#writeRecord();
-  }
-
-  /** Pages may leave the dialog open after that. */
-  get isSaved(): boolean {
-    return compareStructural(this.savedDraft, this.draft);
   }
 
   get availableMeasures(): readonly MeasureGroup[] {
@@ -193,7 +185,7 @@ export class DynamicFilter {
     this.host.onAdvancedOptionsVisibilityStateChanged?.(this.isAdvancedShown);
   }
 
-  async apply(): Promise<void> {
+  async apply(click?: Pick<Event, "timeStamp">): Promise<void> {
     let answer: JsonObject = {};
     const apply = async () => {
       const body = this.#writeRequest();
@@ -204,6 +196,7 @@ export class DynamicFilter {
     const isApplied = await this.exchange.finish(
       () => this.exchange.save(apply),
       () => this.host.closeView(),
+      click,
     );
     if (!isApplied) return;
     const { responseWithFilters: shown } = answer;
@@ -239,7 +232,7 @@ export class DynamicFilter {
       const address = addressOf("api", "filters", "save");
       answer = await ask(address, { method: "POST", body, onResponse });
     });
-    if (isSaved) this.savedDraft = draft;
+    if (isSaved) this.exchange.work.keep(draft);
     // The page hears all that comes as a success, also where it only says why nothing was saved.
     const isAnswered = isSaved || response?.ok === true;
     if (!isSaved && response?.ok) answer = readAnswer(await response.clone().text());

@@ -114,3 +114,24 @@ test("a page that has kept the window open is asked again, by each way out", asy
   await page.getByRole("button", { name: "Apply" }).click();
   await expect.poll(() => closeView.mock.calls.length).toBe(3);
 });
+
+test("what is being applied, or was applied, is left without a question", async () => {
+  const { server, closeView } = await openDialog();
+  await userEvent.type(values, "0");
+  let answer = (_: Response) => {};
+  server.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await page.getByRole("button", { name: "Apply" }).click();
+  await userEvent.keyboard("{Escape}");
+  expect(closeView).toHaveBeenCalledOnce();
+  const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  // With the page, what is still on its way might be lost.
+  expect(isPageFree()).toBe(false);
+  answer(Response.json({}));
+  await expect.poll(isPageFree).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  expect(closeView).toHaveBeenCalledTimes(2);
+});

@@ -36,7 +36,6 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
       part="dynamic-filters"
       title={[texts.DYNAMIC_FILTER, filter.name].filter(Boolean).join(": ")}
       exchange={filter.exchange}
-      isConfirmed={filter.isSaved}
       onConfirm={canSave ? confirm : undefined}
       onClose={() => filter.host.closeView()}
       draft={filter.draft}

@@ -21,7 +21,7 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { Exchange } from "./Exchange.ts";
 import { FailureMessage } from "./FailureMessage.tsx";
 import { MessageBox } from "./MessageBox.tsx";
-import { UnfinishedWork } from "./UnfinishedWork.ts";
+import { WorkContext } from "./subject.ts";
 import "./dialog-frame.css";
 
 type Props = {
@@ -40,8 +40,6 @@ type Props = {
   message?: string | undefined;
   /** What has failed can be tried again without them. */
   onRetry?: (() => void) | undefined;
-  /** What was entered is being saved, and no longer lost with the dialog. */
-  isConfirmed?: boolean;
   /** The buttons: what confirms, then the `LeaveButton`. A list of choices has none. */
   footer?: ReactNode;
   /** The Enter key, where no list is open. Absent while there is nothing to confirm. */
@@ -72,7 +70,7 @@ export const useDialog = () => useContext(DialogContext);
  */
 export const DialogFrame = observer(function DialogFrame(props: Props) {
   const { className, part, title, hasHeader = true, footer, children, draft } = props;
-  const { isConfirmed = false, onConfirm, onClose } = props;
+  const { onConfirm, onClose } = props;
   const [none] = useState(() => new Exchange());
   const { exchange = none } = props;
   const { isLoading = exchange.isLoading, message = exchange.message } = props;
@@ -81,7 +79,8 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   const dialog = useRef<HTMLElement>(null);
   const body = useRef<HTMLFormElement>(null);
   const [messages] = useState(() => new Messages(() => texts));
-  const [work] = useState(() => new UnfinishedWork());
+  const { work } = exchange;
+  const around = useContext(WorkContext);
   useLayoutEffect(() => {
     work.draft = draft;
   });
@@ -107,13 +106,18 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     const isHere = isFocusLost() || dialog.current?.contains(document.activeElement);
     if (!isLoading && !work.hasBegun && isHere) focusFirst(body.current);
   }, [isLoading, work]);
-  useEffect(() => exchange.open(), [exchange]);
+  useEffect(() => {
+    if (around) around.exchange = exchange;
+    return exchange.open();
+  }, [exchange, around]);
 
   const confirm = () => {
     if (!isLoading) onConfirm?.();
   };
   const leave = async () => {
-    if (isConfirmed || !work.exists || (await messages.askToDiscard())) exchange.leave(onClose);
+    // What is being saved goes on without the dialog.
+    const isSafe = exchange.isSaving || !work.exists;
+    if (isSafe || (await messages.askToDiscard())) exchange.leave(onClose);
   };
   const ask = (question: string) => messages.confirm("", question);
   const retry = () => {

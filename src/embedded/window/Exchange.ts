@@ -1,6 +1,7 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
+import { UnfinishedWork } from "./UnfinishedWork.ts";
 
 type Work = () => Promise<unknown>;
 /**
@@ -8,6 +9,9 @@ type Work = () => Promise<unknown>;
  * with which the user can go on all the same.
  */
 type Read = (signal: AbortSignal) => Promise<void> | Promise<string | undefined>;
+
+/** The page's window may fade out. Clicks on it meanwhile were meant for the dialog as it was. */
+const FADING_MS = 300;
 
 /** What a dialog reads from the server and saves there, with one way to wait and to fail for all. */
 export class Exchange {
@@ -19,8 +23,13 @@ export class Exchange {
   message: string | undefined = undefined;
   /** The dialog is gone, or its page is about to close it. What it has begun to save goes on. */
   hasLeft = false;
+  /** From the wish to save until the dialog is closed. No view follows it. */
+  isFinishing = false;
+  /** What its user enters. */
+  readonly work = new UnfinishedWork();
   readonly #read: Read | undefined;
   #isFinal = false;
+  #finishedAt = Number.NEGATIVE_INFINITY;
   #reading = new AbortController();
   #lastRead: Promise<unknown> = Promise.resolve();
   #lastSave: Promise<unknown> = Promise.resolve();
@@ -30,7 +39,7 @@ export class Exchange {
   constructor(read?: Read) {
     this.#read = read;
     this.isReady = !read;
-    observeFields(this);
+    observeFields(this, { isFinishing: false });
   }
 
   get isLoading(): boolean {
@@ -63,12 +72,33 @@ export class Exchange {
     this.hasLeft = false;
   }
 
-  /** Does what a dialog is for, which closes once that is done, unless its user has left meanwhile. */
-  async finish(act: () => Promise<boolean>, close: () => void): Promise<boolean> {
+  /**
+   * Does what a dialog is for, once, and closes it then, unless its user has left meanwhile. Says whether
+   * it is done.
+   */
+  async finish(
+    act: () => Promise<boolean>,
+    close: () => void,
+    click?: Pick<Event, "timeStamp">,
+  ): Promise<boolean> {
+    const { work } = this;
+    // A busy page hears a click long after it was made.
+    const now = click?.timeStamp ?? performance.now();
+    const isFading = !work.exists && now - this.#finishedAt < FADING_MS;
+    if (this.isFinishing || isFading) return false;
+    const { draft } = work;
+    this.isFinishing = true;
     this.stay();
-    const isDone = await act();
-    if (isDone && !this.hasLeft) close();
-    return isDone;
+    try {
+      if (!(await act())) return false;
+      if (!this.hasLeft) close();
+      // The page may leave the dialog open.
+      work.keep(draft);
+      this.#finishedAt = performance.now();
+      return true;
+    } finally {
+      this.isFinishing = false;
+    }
   }
 
   load(): Promise<unknown> {

@@ -13,7 +13,7 @@ export class UnfinishedWork {
     return this.#start !== undefined;
   }
 
-  /** Closing the dialog would lose something. */
+  /** It would be lost with the dialog. */
   get exists(): boolean {
     return this.#start !== undefined && !compareStructural(this.#start.draft, this.draft);
   }
@@ -21,6 +21,11 @@ export class UnfinishedWork {
   readonly begin = (): void => {
     this.#start ??= { draft: this.draft };
   };
+
+  /** So much of it the server has by now. */
+  keep(draft: unknown): void {
+    this.#start = { draft };
+  }
 
   /** The dialog begins anew. */
   reset(): void {

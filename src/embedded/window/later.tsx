@@ -68,7 +68,7 @@ const PartView = observer(function PartView<Props extends object>(given: PartVie
   const { View, load } = part;
   const closeAround = useContext(CloseContext);
   const workAround = useContext(WorkContext);
-  const [ownWork] = useState(() => ({ isSaving: false }));
+  const [ownWork] = useState(() => ({}));
   const work = workAround ?? ownWork;
   const subject = useSubject(properties, starts, work);
   const onClose = findClose(properties) ?? closeAround;

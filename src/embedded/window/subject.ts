@@ -3,14 +3,15 @@ import { createContext, isValidElement, useState } from "react";
 import { toObject } from "../../shared/core/json.ts";
 import type { HostRecord } from "../host/HostApi.ts";
 import { idOf } from "../host/widgets.ts";
+import type { Exchange } from "./Exchange.ts";
 
 /** The properties by which pages name what a view is about. */
 const NAMES = ["dashboardSid", "sid", "widgetId", "dataIndex", "dateSetupIndex", "keyId", "dimId"];
 
 /** What all views in a window know of each other. */
 interface WindowWork {
-  /** What the page draws meanwhile may be what is being saved, and makes no other view. */
-  isSaving: boolean;
+  /** Of the dialog. While it finishes, the page may draw what it saves: that makes no other view. */
+  exchange?: Exchange;
 }
 
 export const WorkContext = createContext<WindowWork | undefined>(undefined);
@@ -21,7 +22,7 @@ export const WorkContext = createContext<WindowWork | undefined>(undefined);
  */
 export function useSubject(properties: object, starts: object, work: WindowWork): string {
   const [last, setLast] = useState({ starts, turn: 0 });
-  if (!work.isSaving && !compareStructural(last.starts, starts)) {
+  if (!work.exchange?.isFinishing && !compareStructural(last.starts, starts)) {
     setLast({ starts, turn: last.turn + 1 });
   }
   return `${nameSubject(properties)}|${last.turn}`;
