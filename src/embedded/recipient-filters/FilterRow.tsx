@@ -1,4 +1,4 @@
-import type { MouseEvent, ReactNode } from "react";
+import type { MouseEvent } from "react";
 import { toObjects } from "../../shared/core/json.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
@@ -9,8 +9,11 @@ import { nameOf, type RecipientFilters } from "./RecipientFilters.ts";
 type Kind = {
   className: string;
   titleClass: string;
-  describe: (item: FilterItem) => ReactNode;
   title: (item: FilterItem) => unknown;
+  /** Whom it lets pass. */
+  list: (item: FilterItem) => readonly unknown[];
+  /** Of each of them. */
+  partClass?: string;
 };
 
 /** How each kind of filter is shown. Others are there, but say nothing. */
@@ -19,35 +22,41 @@ const KINDS: Readonly<Record<string, Kind>> = {
     className: "anonymous-filter-item",
     titleClass: "filter-first-line",
     title: ({ collectionListDisplayText }) => collectionListDisplayText,
-    describe: ({ members }) =>
-      toObjects(members).map(({ value, name }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a page may name a member twice.
-        <span key={`member-${index}`} className="member">
-          {String(name ?? value)}
-        </span>
-      )),
+    list: ({ members }) => toObjects(members).map(({ value, name }) => name ?? value),
+    partClass: "member",
   },
   savedCollection: {
     className: "saved-collection-filter-item",
     titleClass: "filter-text",
     title: ({ keyDimText }) => keyDimText,
-    describe: (item) => String(item.displayText || nameOf(item)),
+    list: (item) => [item.displayText || nameOf(item)],
   },
   dynamicFilter: {
     className: "dynamic-collection-filter-item",
     titleClass: "filter-text",
     title: ({ keyDimText }) => keyDimText,
-    describe: (item) => String((item.type === "collection" && item.displayText) || nameOf(item)),
+    list: (item) => [(item.type === "collection" && item.displayText) || nameOf(item)],
   },
 };
+
+const kindOf = ({ collectionSubType }: FilterItem) => KINDS[collectionSubType ?? ""];
+
+function titleOf(item: FilterItem): string {
+  return String(kindOf(item)?.title(item) || nameOf(item)).replaceAll(/<\/?em>/g, "");
+}
+
+/** What its row says. */
+export function describeFilter(item: FilterItem): string {
+  return [titleOf(item), ...(kindOf(item)?.list(item) ?? [])].join(", ");
+}
 
 type Props = { item: FilterItem; filters: RecipientFilters };
 
 export function FilterRow({ item, filters }: Props) {
   const texts = useEmbeddedTexts();
-  const kind = KINDS[item.collectionSubType ?? ""];
+  const kind = kindOf(item);
   const type = String(item.type ?? "");
-  const title = String(kind?.title(item) || nameOf(item)).replaceAll(/<\/?em>/g, "");
+  const title = titleOf(item);
   const open = ({ target }: MouseEvent) => {
     const isForTool = target instanceof Element && target.closest(".tool-button");
     if (!isForTool) void filters.open(item);
@@ -80,7 +89,14 @@ export function FilterRow({ item, filters }: Props) {
               />
             )}
           </div>
-          <div className="members">{kind.describe(item)}</div>
+          <div className="members">
+            {kind.list(item).map((part, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a page may name a member twice.
+              <span key={`part-${index}`} className={kind.partClass}>
+                {String(part)}
+              </span>
+            ))}
+          </div>
         </div>
       )}
     </li>

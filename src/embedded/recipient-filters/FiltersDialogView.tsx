@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
-import { FilterRow } from "./FilterRow.tsx";
+import { describeFilter, FilterRow } from "./FilterRow.tsx";
 import { RecipientFilters, type RecipientFiltersHost } from "./RecipientFilters.ts";
 import "./recipient-filters.css";
 
@@ -44,6 +44,24 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
           <FilterRow key={`filter-${index}`} item={item} filters={filters} />
         ))}
       </ul>
+      <News text={filters.reported.map(describeFilter).join("; ")} />
     </EditDialog>
   );
 });
+
+/** By then the page has closed the window that reported something. */
+const CLOSING_MS = 500;
+
+/** Tells listeners what a window of the page has changed. As long as that covers the dialog, nobody hears it. */
+function News({ text }: { text: string }) {
+  const [said, setSaid] = useState("");
+  useEffect(() => {
+    const timer = setTimeout(() => setSaid(text), CLOSING_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return (
+    <span className="unseen" role="status">
+      {said}
+    </span>
+  );
+}

@@ -28,6 +28,8 @@ export class RecipientFilters {
   host: RecipientFiltersHost;
   readonly exchange = new Exchange();
   items: readonly FilterItem[];
+  /** Those that a dialog of the page has just added or changed. */
+  reported: readonly FilterItem[] = [];
 
   constructor(host: RecipientFiltersHost) {
     this.host = host;
@@ -147,6 +149,7 @@ export class RecipientFilters {
         const changed = changes.find(isNew) ?? changes[0];
         for (const item of changes) this.#take(item, item === changed ? edited : undefined);
         if (edited) edited = changed ?? edited;
+        this.reported = changes.filter((item) => this.items.includes(item));
       },
       setDynamicDateSetup: () => undefined,
     });
@@ -164,6 +167,7 @@ export class RecipientFilters {
 
   #replace(item: FilterItem, ...others: readonly FilterItem[]): void {
     this.items = this.items.flatMap((each) => (each === item ? others : each));
+    this.reported = [];
   }
 }
 
