@@ -267,13 +267,20 @@ test("after a menu, keys go on from the cell whose menu it was", async () => {
   vi.unstubAllGlobals();
 });
 
+const rows = {
+  renderHeaders: true,
+  headerTrees: [{ id: "r1" }],
+  headerMap: { r1: { dataIndex: "r1", text: "Sales" } },
+};
+
+test("listeners are told what the headers of rows are, though nothing is written above them", async () => {
+  await show({}, { rows });
+  expect(page.getByRole("columnheader", { name: texts.MEASURES }).query()).not.toBeNull();
+});
+
 test("the menu of a total can be clicked where rows have headers too", async () => {
   const openCellMenu = vi.fn();
-  const headerMap = { r1: { dataIndex: "r1", text: "Sales" } };
-  await show(
-    { openCellMenu },
-    { rows: { renderHeaders: true, headerTrees: [{ id: "r1" }], headerMap } },
-  );
+  await show({ openCellMenu }, { rows });
   await userEvent.click(document.querySelector(".row-group-menu-icon") as Element);
   expect(openCellMenu.mock.lastCall?.[0].line.row.rowId).toBe("total");
 });

@@ -1,6 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { memo, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -98,9 +100,10 @@ type HeaderProps = {
 };
 
 function Header({ header, column, top, height, sorting, grid, pointer }: HeaderProps) {
-  const { def, label, left, width, level, startsGroup } = header;
+  const { def, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
   const { tooltip, color, hasFilter } = def.header;
+  const texts = useEmbeddedTexts();
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it has one of two roles.
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
@@ -109,7 +112,7 @@ function Header({ header, column, top, height, sorting, grid, pointer }: HeaderP
       // The caption of a group is a cell: what screen readers hear of it are the headers below it.
       role={children ? "gridcell" : "columnheader"}
       aria-colindex={children ? undefined : column}
-      aria-label={label}
+      aria-label={nameHeader(header, texts)}
       aria-sort={sorting}
       title={tooltip || headerName}
       data-header-id={colId}
@@ -153,6 +156,11 @@ function Header({ header, column, top, height, sorting, grid, pointer }: HeaderP
       {!children && <span className="resize-handle" />}
     </div>
   );
+}
+
+/** Nothing may be written above the headers of rows, which name measures. */
+function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string {
+  return label || (def.kind === "rowHeader" ? texts.MEASURES : "");
 }
 
 /** Columns can at least be given their own width back; groups have what the server offers. */
