@@ -47,7 +47,7 @@ export function layoutItemOf(
   };
 }
 
-/** Stored places come from many versions of many editors. */
+/** A place that was stored as a text, a fraction or without a size must not hide its widget. */
 function wholeNumber(value: unknown, least: number): number {
   return Math.max(least, Math.round(Number(value)) || least);
 }
