@@ -27,6 +27,8 @@ type Props = {
   label: string;
   /** The id of what it says or asks, which is read with the name. */
   describedBy?: string | undefined;
+  /** Selectors of what gets the focus first, by preference. */
+  starts?: readonly string[];
   onClose: (cause: CloseCause) => void;
   /** Beside this; without it, at the edge or in the middle of the screen. */
   target?: Target | null | undefined;
@@ -47,7 +49,7 @@ export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
 
 /** A menu or panel over the page. It shows as long as it is drawn. */
 export function Floating(props: Props) {
-  const { label, describedBy, onClose, target, alignment = "tl-bl", edge } = props;
+  const { label, describedBy, starts, onClose, target, alignment = "tl-bl", edge } = props;
   const { className, itemId, children } = props;
   const panel = useRef<HTMLDivElement>(null);
   const layers = useFloatingLayers();
@@ -61,6 +63,7 @@ export function Floating(props: Props) {
       className="floating-layer"
       aria-label={label}
       aria-describedby={describedBy}
+      starts={starts}
       onDismiss={() => onClose("dismissed")}
       onBack={() => onClose("back")}
     >

@@ -1,10 +1,18 @@
-import { type ComponentProps, type MouseEvent, useLayoutEffect, useRef } from "react";
+import {
+  type ComponentProps,
+  type MouseEvent,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import { classNames } from "../classNames.ts";
 import { ignoreEarlierTaps } from "../earlierTaps.ts";
 import { focusPage, isFocusLost, passFocus, STOPS } from "../focus.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
+  /** Selectors of what gets the focus first, by preference. Otherwise it is what can be used first. */
+  starts?: readonly string[] | undefined;
   /** Asked for by a tap beside the content, the Escape key or the device's back gesture. */
   onDismiss?: (() => void) | undefined;
   /** A tap beside the content does nothing. */
@@ -18,6 +26,7 @@ type Props = ComponentProps<"dialog"> & {
  * focus in it, gives it back at the end, and lets nothing beneath be reached.
  */
 export function Modal({
+  starts = [],
   onDismiss,
   onBack = onDismiss,
   staysOnTap = false,
@@ -28,19 +37,13 @@ export function Modal({
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
 
+  const show = useEffectEvent((element: HTMLDialogElement) => open(element, starts));
   useLayoutEffect(() => {
-    const element = dialog.current;
+    const { current: element } = dialog;
     // The button that opened it may be gone by the end, as after a turn of the device.
     const around =
       document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]:not(h1, h2)");
-    passFocus(() => {
-      element?.showModal();
-      // Browsers begin with a part that scrolls, although something in it can be used.
-      const { activeElement: first } = document;
-      if (first !== element && !first?.matches(STOPS)) {
-        first?.querySelector<HTMLElement>(STOPS)?.focus();
-      }
-    });
+    passFocus(() => element && show(element));
     ignoreEarlierTaps();
     return () => {
       ignoreEarlierTaps();
@@ -93,4 +96,18 @@ export function Modal({
       {children}
     </dialog>
   );
+}
+
+/** The browser itself leads the focus: to lead it on afterwards takes long on a page with many widgets. */
+function open(dialog: HTMLDialogElement, starts: readonly string[]): void {
+  const found = starts.map((selector) => dialog.querySelector<HTMLElement>(selector));
+  const start = found.find((each) => each !== null);
+  start?.setAttribute("autofocus", "");
+  dialog.showModal();
+  start?.removeAttribute("autofocus");
+  const { activeElement: first } = document;
+  // It begins with a part that scrolls, although something in it can be used.
+  if (!start && first !== dialog && !first?.matches(STOPS)) {
+    first?.querySelector<HTMLElement>(STOPS)?.focus();
+  }
 }

@@ -1,11 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { Card, Cards } from "../Cards.tsx";
 import { classNames } from "../classNames.ts";
 import { Floating, useFloatingLayers, WaitingLayer } from "../floating/Floating.tsx";
 import type { Alignment } from "../floating/place.ts";
 import type { Target } from "../floating/useBeside.ts";
-import { passFocus } from "../focus.ts";
 import type { Panel, PanelPage } from "./Panel.ts";
 import { PageContext } from "./panelPage.ts";
 import { useKeptFocus } from "./useKeptFocus.ts";
@@ -37,6 +36,15 @@ export const PanelView = observer(function PanelView(props: Props) {
   return layers?.isCovered ? <WaitingLayer onLeave={panel.leave} /> : <OpenPanel {...props} />;
 });
 
+/**
+ * Reading starts at the title, where the browser would go to the first button. What only asks for
+ * something can be answered at once.
+ */
+const STARTS = [
+  ".panel-pages .panel-fields :is(input, select, textarea)",
+  ".panel-pages .header-title",
+];
+
 const OpenPanel = observer(function OpenPanel(props: Props) {
   const { panel, label, target, alignment = "tc-bc", edge, className, itemId, children } = props;
   const { beside, describedBy } = props;
@@ -44,18 +52,12 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   const closers = { dismissed: panel.dismiss, back: panel.goBack, left: panel.leave };
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
-  // Reading starts at the title, where the browser would go to the first button. What only asks
-  // for something can be answered at once.
-  useLayoutEffect(() => {
-    const find = (selector: string) => content.current?.querySelector<HTMLElement>(selector);
-    const start = find(".panel-fields :is(input, select, textarea)") ?? find(".header-title");
-    passFocus(() => start?.focus());
-  }, []);
   useKeptFocus(content);
   return (
     <Floating
       label={label}
       describedBy={describedBy}
+      starts={STARTS}
       target={target}
       alignment={alignment}
       edge={edge}
