@@ -650,16 +650,20 @@ it("leads a swapped grid to the column of a member, and pins its columns", async
   expect(grid.focusColumn).toBe(fourth);
 });
 
-it("leads to the same column whether or not the names stay at the edge", () => {
-  const { server, grid } = openGrid();
-  const columns = ["member", "jan", "feb", "mar"].map((dataIndex) => ({ dataIndex }));
-  const properties = { columnsGroupedBy: "dateTime", rowsGroupedBy: "default" };
-  server.widget.merge({ properties, swapGrid: { columns, paging: { foundIndex: 2 } } });
-  for (const lockColumn of ["on", "off"] as const) {
-    server.host.user.lockColumn = lockColumn;
-    expect(grid.focusColumn).toBe("feb");
-  }
-});
+it.each([3, 1000])(
+  "leads to a column of %i rows, whether or not the names stay at the edge",
+  (count) => {
+    const { server, grid } = openGrid();
+    const records = Array.from({ length: count }, (_, index) => ({ member: `Store ${index}` }));
+    const columns = ["member", "jan", "feb", "mar"].map((dataIndex) => ({ dataIndex }));
+    const properties = { columnsGroupedBy: "dateTime", rowsGroupedBy: "default" };
+    server.widget.merge({ properties, swapGrid: { columns, records, paging: { foundIndex: 2 } } });
+    for (const lockColumn of ["on", "off"] as const) {
+      server.host.user.lockColumn = lockColumn;
+      expect(grid.focusColumn).toBe("feb");
+    }
+  },
+);
 
 it("takes no row of a swapped grid for a total because of its header's name", () => {
   const { grid } = openGrid({ grid: { isSwapped: true } });

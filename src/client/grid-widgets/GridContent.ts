@@ -94,8 +94,7 @@ export class GridContent implements GridModel {
     const { columns, pinned } = this.gridData;
     const headers = [...(pinned?.columns ?? []), ...columns];
     const records = [...this.rows.pinned, ...this.rows.main];
-    const isWhole =
-      records.length < MANY_ROWS || this.measuresAll || this.focusColumn !== undefined;
+    const isWhole = records.length < MANY_ROWS || this.measuresAll || this.#leadsToColumn;
     const reach = isWhole ? undefined : this.containerSize.width;
     return calculateColumnWidths(headers, records, this.measure, this.gridWidthOffset, reach);
   }
@@ -134,8 +133,7 @@ export class GridContent implements GridModel {
 
   /** The data index of the column that the server leads to, if it does. */
   get focusColumn(): string | undefined {
-    if (this.#focusIndex < 0 || !selectsColumns(this.#properties)) return undefined;
-    return this.#columns[this.#focusIndex]?.dataIndex;
+    return this.#leadsToColumn ? this.#columns[this.#focusIndex]?.dataIndex : undefined;
   }
 
   widenColumns(offset: number): void {
@@ -301,6 +299,10 @@ export class GridContent implements GridModel {
 
   get #properties(): WidgetProperties {
     return this.#widget.properties ?? {};
+  }
+
+  get #leadsToColumn(): boolean {
+    return this.#focusIndex >= 0 && selectsColumns(this.#properties);
   }
 
   get #focusIndex(): number {
