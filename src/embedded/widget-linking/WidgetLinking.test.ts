@@ -68,6 +68,13 @@ test("who follows others is offered no tab that is left without a source", () =>
   expect(linking.checked).toEqual([]);
 });
 
+test("what is checked stays when the mode is chosen that it was checked in", () => {
+  const linking = new WidgetLinking(data, 1);
+  linking.check(linking.entries);
+  linking.choose(LINKING_MODE.source);
+  expect(linking.isAllChecked).toBe(true);
+});
+
 test.each([
   { name: "a source", widgetId: 1, widgetIds: [2, 3] },
   { name: "a follower", widgetId: 3, widgetIds: [1, 2] },

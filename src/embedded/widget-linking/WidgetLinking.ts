@@ -99,6 +99,7 @@ export class WidgetLinking {
 
   /** What was chosen in the other mode is dropped. */
   choose(mode: LinkingMode): void {
+    if (mode === this.mode) return;
     this.mode = mode;
     this.checked = this.entries.filter(({ checked }) => checked);
   }
