@@ -109,12 +109,15 @@ const sort = (dataIndex: string, groupId?: string | number) => ({
 
 test("fields that belong together are one row, and stay together", () => {
   const sorts = [sort("a"), sort("b", "g"), sort("c"), sort("d", "g")];
-  const dialog = new MultiSort({ sortInfo: { sorts } });
+  const dialog = new MultiSort({ sortInfo: { sorts, availableSorts: [{ id: "b" }] } });
   const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id).join("");
   expect(idsOf(dialog.rowsOf(0))).toBe("abc");
   dialog.updateSortLocation(0, 1, 0);
   expect(idsOf(dialog.sorts)).toBe("bdac");
   const [group] = dialog.rowsOf(0);
+  const [field] = group ? dialog.fieldsFor(group) : [];
+  if (group && field) dialog.updateSort(group, field);
+  expect(idsOf(dialog.sorts), "the field is the one that was chosen").toBe("bdac");
   if (group) dialog.changeSortDirection(group);
   expect(dialog.sorts.map(({ direction }) => direction[0])).toEqual(["d", "d", "a", "a"]);
   if (group) dialog.deleteSort(group);

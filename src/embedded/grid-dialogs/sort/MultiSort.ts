@@ -65,6 +65,7 @@ export class MultiSort {
 
   /** The other fields of its row stood for the old one. */
   updateSort(updated: Sort, { id }: SortableField): void {
+    if (id === updated.id) return;
     const { groupId: _, ...own } = updated;
     this.sorts = this.sorts.flatMap((sort) => {
       if (sort.uid === updated.uid) return { ...own, id, dataIndex: id, isUserSet: true };
