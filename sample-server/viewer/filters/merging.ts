@@ -5,11 +5,16 @@ import { toFields, toList } from "../../widgets/json.ts";
 import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 import { listCollections } from "./collections.ts";
 
+/** Each answer has these fields, also one that only says why nothing can be merged. */
+const NOTHING = { members: [], isExclude: false };
+
 /** One collection out of several. What can't be merged is refused in an answer like any other. */
 export const merging: ViewerRoutes = {
-  "POST api/mergecollections/validateCollections": (call) =>
-    aboutCollections(call, (_, [first]) => ({ isExclude: first?.isExclude === true })),
-  "POST api/mergecollections": (call) => aboutCollections(call, merge),
+  "POST api/mergecollections/validateCollections": (call) => ({
+    ...NOTHING,
+    ...aboutCollections(call, (_, [first]) => ({ isExclude: first?.isExclude === true })),
+  }),
+  "POST api/mergecollections": (call) => ({ ...NOTHING, ...aboutCollections(call, merge) }),
 };
 
 interface Merged extends Collection {
@@ -27,8 +32,8 @@ const MERGE_TYPES = new Map<unknown, (holders: readonly Merged[], count: number)
 
 function aboutCollections(
   call: ViewerCall,
-  answer: (call: ViewerCall, collections: readonly Merged[], dimension: Dimension) => unknown,
-): unknown {
+  answer: (call: ViewerCall, collections: readonly Merged[], dimension: Dimension) => object,
+): object {
   const { mergeCollectionKeyDimension } = toFields(call.body.mergeOptions);
   const dimension = readDimension(call.state.company, mergeCollectionKeyDimension);
   if (!dimension) return { message: "There are no such members." };
@@ -53,7 +58,7 @@ function merge(
   { state: { company }, body }: ViewerCall,
   collections: readonly Merged[],
   dimension: Dimension,
-): unknown {
+): object {
   const { mergeType, isExclude } = toFields(body.mergeOptions);
   const belongs = MERGE_TYPES.get(mergeType);
   if (!belongs) return { message: "There is no such way to merge collections." };

@@ -1,8 +1,8 @@
-import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { addressOf, type RequestFailure, refuse, request } from "../host/request.ts";
+import { addressOf, type RequestFailure, refuse, requestFields } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -113,7 +113,7 @@ export class MergeCollections {
     const address = addressOf("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
     try {
-      return toObject(await request(address, { method: "POST", body }));
+      return await requestFields(address, { method: "POST", body });
     } catch (given) {
       const failure: RequestFailure = Object(given);
       // Without its dialog, the exchange tells it.
