@@ -14,7 +14,7 @@ type Props = {
   initialSelectedLookupId?: WidgetId;
   /** Their ids and names. */
   advancedLookupsOptions?: readonly { readonly key: WidgetId; readonly value: string }[];
-  /** Absent or empty as long as the page waits for them. */
+  /** Absent as long as the page waits for them. A dashboard may have none. */
   advancedLookups?: readonly AdvancedLookup[] | undefined;
   closeHandler: () => void;
 };
@@ -33,7 +33,7 @@ export function AdvancedLookupCompareView(props: Props) {
   const entries = entriesOf(advancedLookups, id);
   const found = useMemo(() => searchEntries(entries, search), [entries, search]);
   const hasEntries = entries.length > 0;
-  const isWaiting = !advancedLookups?.length;
+  const isWaiting = !advancedLookups;
   const options = advancedLookupsOptions.map(({ key, value }) => ({
     value: String(key),
     label: value,

@@ -28,16 +28,17 @@ test("of very many dates the last ones are reached, and found", async () => {
   await expect.element(page.getByRole("cell", { name: "Day 1999", exact: true })).toBeInViewport();
 });
 
-test("a page that has no lookups yet is waited for", async () => {
-  const draw = (advancedLookups: readonly { id: string }[]) => (
+test("a page that has yet to read its lookups is waited for, and may have none", async () => {
+  const draw = (advancedLookups?: readonly []) => (
     <EmbeddedTextsProvider texts={texts}>
       <AdvancedLookupCompareView advancedLookups={advancedLookups} closeHandler={() => {}} />
     </EmbeddedTextsProvider>
   );
-  const { rerender } = await render(draw([]));
+  const { rerender } = await render(draw());
   const reason = page.getByText("No Mappings for this Advanced Lookup");
   await expect.element(page.getByText("Loading...").first()).toBeInTheDocument();
   await expect.element(reason).not.toBeInTheDocument();
-  await rerender(draw([{ id: "a" }]));
+  await rerender(draw([]));
   await expect.element(reason).toBeVisible();
+  await expect.element(page.getByText("Loading...").first()).not.toBeInTheDocument();
 });
