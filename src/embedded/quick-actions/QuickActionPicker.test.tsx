@@ -84,6 +84,30 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   expect(onClose).toHaveBeenCalledTimes(2);
 });
 
+test("a page may draw the picker with another host while it carries out what the page wants", async () => {
+  const submitted: unknown[] = [];
+  vi.stubGlobal("fetch", async (address: string, { body }: { body: string }) => {
+    if (address === "/submit") submitted.push(JSON.parse(body).measures);
+    return Response.json(answers[address]);
+  });
+  const onClose = vi.fn();
+  const dispatchedAction = { key: "ADD_MEASURE", measures: ["Plan"] };
+  const draw = () => (
+    <EmbeddedTextsProvider texts={texts}>
+      <QuickActionState dispatchedAction={dispatchedAction} onClose={onClose}>
+        <QuickActionPicker hostApi={{ selectWidget }} />
+      </QuickActionState>
+    </EmbeddedTextsProvider>
+  );
+  const selectWidget = async (_id?: unknown, onSelected?: () => void) => {
+    await (await drawn).rerender(draw());
+    onSelected?.();
+  };
+  const drawn = render(draw());
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(submitted).toEqual([[{ name: "Plan" }]]);
+});
+
 test("Escape leads out while an action without values is under way", async () => {
   vi.stubGlobal("fetch", async (address: string) =>
     address === "/slow" ? new Promise(() => {}) : Response.json(answers[address]),

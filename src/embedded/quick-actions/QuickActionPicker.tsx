@@ -20,13 +20,16 @@ import { useQuickActionState } from "./QuickActionState.tsx";
 import { QuickActions } from "./QuickActions.ts";
 import "./quick-action-picker.css";
 
-type Props = { hostApi?: HostApi };
+type Props = {
+  /** That of the first drawing stays, whatever later ones bring. */
+  hostApi?: HostApi;
+};
 
 const NO_HOST: HostApi = {};
 
 /** A small box over the dashboard for whoever would rather type than look for a menu. */
 export const QuickActionPicker = observer(function QuickActionPicker(props: Props) {
-  const { hostApi = NO_HOST } = props;
+  const [hostApi] = useState(() => props.hostApi ?? NO_HOST);
   const texts = useEmbeddedTexts();
   const { dispatchedAction } = useQuickActionState();
   const { dialogClosed, onClose } = useClosing();
