@@ -112,6 +112,16 @@ test("a filter that brings itself along is refused", async () => {
   expect(again.exchange.message).toBe('"Large or growing stores" is a part of itself.');
 });
 
+test("the reason why a cube has no keys is told, whatever else comes with it", async () => {
+  const { page, filter } = await open();
+  const body = JSON.stringify({ errorMessage: "This cube is being rebuilt.", keys: [] });
+  page.server.fail("viewer/api/querycontext/availablekeys", { status: 200, body });
+  await filter.exchange.load();
+  expect(filter.exchange.message).toBe("This cube is being rebuilt.");
+  await filter.exchange.load();
+  expect(filter.key?.label).toBe("Store");
+});
+
 test("what the server has against a filter is told where it can be mended", async () => {
   const { filter, closeView, shown } = await open();
   await filter.exchange.load();

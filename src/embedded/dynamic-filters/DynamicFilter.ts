@@ -256,6 +256,9 @@ export class DynamicFilter {
       ask(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
     ]);
     signal.throwIfAborted();
+    // Whatever else comes with it, there are no keys then.
+    const reason = readText(toObject(keys).errorMessage);
+    if (reason) refuse(reason);
     const named = toList<FilterKey>(keys)
       .filter(isObject)
       .map((key) => ({ ...key, label: String(key.label ?? key.value ?? key.keyId) }));
