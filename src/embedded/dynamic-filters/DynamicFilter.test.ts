@@ -100,14 +100,15 @@ test("a filter that brings itself along is refused", async () => {
   const { filter } = await open();
   const stored = await (await fetch("api/filters/get/dynamic/1/1/")).json();
   const itself = { filterTreeFilter: { filterId: 1 }, name: "Itself" };
+  const onSaved = vi.fn();
   const again = new DynamicFilter({
     ...filter.host,
     existingDynamicFilter: { ...stored, filterItems: [itself] },
-    onSaveDynamicFilterButtonClick: (body, save) => void save(body),
+    onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
   });
   await again.exchange.load();
   await again.save();
-  await vi.waitFor(() => expect(again.exchange.isLoading).toBe(false));
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalled());
   await again.apply();
   expect(again.exchange.message).toBe('"Large or growing stores" is a part of itself.');
 });
@@ -318,15 +319,23 @@ test("an answer that only says why nothing was saved reaches the page, and the w
   expect([filter.exchange.message, work.exists]).toEqual([refusal.message, true]);
 });
 
-test("what is changed while the page asks for a name has yet to be saved", async () => {
+test.each<[string, (filter: DynamicFilter) => void]>([
+  [
+    "a rule",
+    (filter) => {
+      const [row] = filter.rows;
+      if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "77" }));
+    },
+  ],
+  ["the cube", (filter) => cubes[1] && filter.setCube(cubes[1])],
+])("%s that is changed while the page asks for a name has yet to be saved", async (_, change) => {
   const onSaveDynamicFilterButtonClick =
     vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
   const { filter } = await open({ onSaveDynamicFilterButtonClick });
   await filter.exchange.load();
   await filter.save();
   const [body, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
-  const [row] = filter.rows;
-  if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "77" }));
+  change(filter);
   const { dynamicFilterData } = body as { dynamicFilterData: object };
   const named = { ...dynamicFilterData, dynamicFilterName: "Large" };
   expect(await save?.({ ...body, dynamicFilterData: named })).toMatchObject({

@@ -225,7 +225,8 @@ export class DynamicFilter {
   ): Promise<Awaited<ReturnType<SaveFilter>>> {
     let response: Response | undefined;
     let answer: unknown;
-    const isSaved = await this.exchange.save(async () => {
+    // The user may have chosen another cube, of which the keys are being read.
+    const isSaved = await this.exchange.saveInTurn(async () => {
       const onResponse = (given: Response) => {
         response = given;
       };
