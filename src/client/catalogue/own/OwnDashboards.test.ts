@@ -36,6 +36,20 @@ test("the first dashboard that a newcomer opens shows at once when he or she com
   await expect.poll(() => app.home.topDashboards.entries).toHaveLength(1);
 });
 
+test("a dashboard that was opened while the list was on its way is there at the next visit", async () => {
+  const { app, server } = await startFilled();
+  const { own: mine } = app.catalogue;
+  const namesOnShow = () => mine.recent.map(({ name }) => name);
+  expect(namesOnShow()).not.toContain("Layout l2x1");
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
+  server.delay("dashboard/list", 50, 1);
+  const listing = mine.load();
+  await app.dashboards.showDashboard("&dashboard=Layout l2x1", { alreadyOpened: true });
+  await listing;
+  app.routes.go("home");
+  await expect.poll(namesOnShow).toContain("Layout l2x1");
+});
+
 test("a refreshed list shows what there is, and that it is asked for", async () => {
   const { app, server } = await startWith(own);
   const { own: mine } = app.catalogue;

@@ -37,6 +37,8 @@ export class OwnDashboards {
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
     this.#isAsking = true;
+    // What happens from now on, the answer need not know.
+    this.isOutdated = false;
     const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
       { resource: "dashboard", action: "list", type: "user" },
       {
@@ -51,7 +53,7 @@ export class OwnDashboards {
     this.#isAsking = false;
     this.entries = answer.ok ? readEntries(answer.data?.dashboards, this.#app) : [];
     this.status = answer.ok ? "ready" : "failed";
-    this.isOutdated = !answer.ok;
+    if (!answer.ok) this.isOutdated = true;
     // Of a session that went with the line, nothing else is said.
     this.failure = answer.ok ? "" : answer.message || this.#app.texts.LOST_CONNECTION;
     if (!answer.ok) return;

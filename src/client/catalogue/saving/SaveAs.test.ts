@@ -88,6 +88,17 @@ test("what is saved is open from then on, and goes on under its old handle", asy
   }
 });
 
+test("what was saved is among the recent dashboards on the first page", async () => {
+  const { app, saving } = await startSaving();
+  const { own } = app.catalogue;
+  // As after a tap on the star.
+  await own.load();
+  saving.setText("My Quarter");
+  await saving.save();
+  app.routes.go("home");
+  await expect.poll(() => own.recent[0]?.name).toBe("My Quarter");
+});
+
 test("who saves a dashboard as his or her own can edit it from then on", async () => {
   const { app, dashboard, saving } = await startSaving();
   expect(canSaveLayout(app, dashboard)).toBe(false);

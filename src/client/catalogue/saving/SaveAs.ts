@@ -220,6 +220,8 @@ export class SaveAs implements PanelPage {
     // What the folder is decides who may edit it.
     const { categoryId, type } = this.folder ?? {};
     this.#dashboard.takeSaved({ id, name, path, categoryId, type });
+    // It is the latest of those that the first page lists.
+    catalogue.own.isOutdated = true;
     // The star tells of the new dashboard from now on.
     if (id && catalogue.own.isFavorite(id) !== isFavorite) void catalogue.own.load();
   }
