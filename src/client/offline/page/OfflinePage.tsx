@@ -16,7 +16,7 @@ import type { SavedDashboards } from "./SavedDashboards.ts";
 /** The dashboards on this device. */
 export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) {
   const { saved } = app.offline;
-  const { folder, isLoaded, isUnreadable, load, popup, task } = saved;
+  const { folder, folders, isLoaded, isUnreadable, load, popup, task } = saved;
   const { texts } = app;
   return (
     <Page
@@ -30,9 +30,9 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
         task ? <ChoosingButtons saved={saved} task={task} /> : <Tools app={app} saved={saved} />
       }
     >
-      {folder && <FolderRow saved={saved} />}
+      {folders.length > 0 && <FolderRow saved={saved} />}
       {folder && <Dashboards app={app} saved={saved} />}
-      {isUnreadable && !folder && (
+      {isUnreadable && (
         <EmptyState icon="info.svg" text={texts.OFFLINE_STORAGE_UNREADABLE}>
           <Button onPress={() => void load()}>{texts.IDS_BTN_REFRESH_R}</Button>
         </EmptyState>

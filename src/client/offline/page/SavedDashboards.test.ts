@@ -249,6 +249,27 @@ test("who syncs on a full device learns that there is no room", async () => {
   expect(app.messages.box?.message).toBe(app.texts.OFFLINE_STORAGE_FAILURE);
 });
 
+test("a folder is on show with its own dashboards, or none is", async () => {
+  const { device, look } = await startFilled();
+  const saved = await look("Cellar");
+  const idOf = (name: string) =>
+    saved.folders.find(({ folderName }) => folderName === name)?.internalId;
+  const shown = () => [saved.folder?.folderName, saved.entries.map(({ name }) => name)];
+  const cellar = ["Cellar", ["One", "Two", "Three"]];
+  const opening = saved.openFolder(idOf("Attic"));
+  expect(shown()).toEqual(cellar);
+  await opening;
+  expect(shown()).toEqual(["Attic", ["Two"]]);
+
+  const { getItem } = device.store;
+  device.store.getItem = () => Promise.reject(new Error("Not now"));
+  await saved.openFolder(idOf("Cellar"));
+  expect([saved.isUnreadable, shown()]).toEqual([true, [undefined, []]]);
+  device.store.getItem = getItem;
+  await saved.load();
+  expect([saved.isUnreadable, shown()]).toEqual([false, cellar]);
+});
+
 test("what the device does not tell is unknown, and can be asked for again", async () => {
   const { app, device, look, open, place, save } = await startOffline();
   const dashboard = await open();

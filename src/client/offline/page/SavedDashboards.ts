@@ -22,9 +22,11 @@ export class SavedDashboards {
   readonly #reading = new Latest();
   readonly #syncing = new Latest();
   folders: readonly OfflineFolder[] = [];
+  /** The one on show, with its dashboards. */
+  folder: OfflineFolder | undefined = undefined;
+  entries: readonly Entry[] = [];
   /** The folder that the user has opened. It may be gone by now. */
   wantedId: string | undefined = undefined;
-  entries: readonly Entry[] = [];
   isLoaded = false;
   /** The device did not tell what it keeps. */
   isUnreadable = false;
@@ -37,10 +39,6 @@ export class SavedDashboards {
     this.#app = app;
     this.#store = store;
     observeFields(this);
-  }
-
-  get folder(): OfflineFolder | undefined {
-    return this.folders.find(({ internalId }) => internalId === this.wantedId) ?? this.folders[0];
   }
 
   /** Reads the folders anew: other tabs may have changed them. */
@@ -163,15 +161,16 @@ export class SavedDashboards {
     const signal = this.#reading.next();
     const folders = await this.#store.readFolders();
     if (signal.aborted) return;
+    const folder = folders?.find(({ internalId }) => internalId === this.wantedId) ?? folders?.[0];
+    const entries = folder ? await listEntries(this.#store, folder) : [];
+    if (signal.aborted) return;
     this.isUnreadable = folders === undefined;
+    this.folder = folder;
+    this.entries = entries;
     // What was read before may still be there.
     if (!folders) return;
-    const shown = folders.find(({ internalId }) => internalId === this.wantedId) ?? folders[0];
-    const entries = shown ? await listEntries(this.#store, shown) : [];
-    if (signal.aborted) return;
     this.folders = folders;
-    this.entries = entries;
-    this.wantedId = shown?.internalId;
+    this.wantedId = folder?.internalId;
     this.isLoaded = true;
   }
 }
