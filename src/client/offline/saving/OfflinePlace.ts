@@ -35,12 +35,11 @@ export class OfflinePlace {
     const signal = this.#reading.next();
     const folders = await this.#store.readFolders();
     if (signal.aborted) return;
-    this.isUnreadable = folders === undefined;
-    if (!folders) return;
-    const folder = folders.find(({ internalId }) => internalId === folderId);
-    const entries = folder ? await listEntries(this.#store, folder) : listFolders(folders);
+    const folder = folders?.find(({ internalId }) => internalId === folderId);
+    const entries = folder ? await listEntries(this.#store, folder) : listFolders(folders ?? []);
     // Lists without pictures are faster: the user may have gone back already.
     if (signal.aborted) return;
+    this.isUnreadable = folders === undefined;
     this.folder = folder;
     this.entries = entries;
     this.isLoading = false;

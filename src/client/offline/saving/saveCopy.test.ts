@@ -102,6 +102,20 @@ test("a folder that another tab has made is there as soon as its name is refused
   expect(one?.entries).toMatchObject([{ name: "Cellar" }]);
 });
 
+test("a folder that can't be read makes way for what is to be said of it", async () => {
+  const { device, open, place } = await startOffline();
+  const found = await place(await open(), "Cellar");
+  await found.open();
+  const [folder] = found.entries;
+  const { getItem } = device.store;
+  device.store.getItem = () => Promise.reject(new Error("Not now"));
+  await found.open(folder?.path);
+  expect([found.isUnreadable, found.entries]).toEqual([true, []]);
+  device.store.getItem = getItem;
+  await found.open();
+  expect([found.isUnreadable, found.entries]).toEqual([false, [folder]]);
+});
+
 test.each(["refused", "full"])("when saving is %s, the user learns why", async (reason) => {
   const { app, device, look, open, place, save, server } = await startOffline();
   const dashboard = await open();
