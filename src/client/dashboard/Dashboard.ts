@@ -250,9 +250,8 @@ export class Dashboard implements LayoutHost {
     this.#closing.abort();
   }
 
-  /** Lays the same widgets out anew. */
-  describe(description: DashboardDescription): void {
-    const states = this.widgetStates;
+  /** Lays the same widgets out anew, as they look now or did before. */
+  describe(description: DashboardDescription, states = this.widgetStates): void {
     this.description = description;
     this.layout = this.#arrange(states);
     this.#onViewChanged();

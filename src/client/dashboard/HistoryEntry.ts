@@ -63,13 +63,13 @@ export class HistoryEntry {
     clearTimeout(this.#typing);
     this.#typing = undefined;
     const { routes } = this.#app;
-    const { closed, editor, interaction, sid, steps, trail, widgetStates } = this.#dashboard;
+    const { closed, editor, interaction, sid, steps, trail } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#page) return;
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
     const state = {
       ...steps,
-      widgetState: widgetStates,
+      widgetState: editor.widgetStates,
       ...(sid !== undefined && { sid }),
       ...(trail.length > 0 && { trail }),
       ...(saved && { saved }),

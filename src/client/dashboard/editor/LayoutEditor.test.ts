@@ -7,7 +7,14 @@ import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { Widget } from "../../widgets/Widget.ts";
-import { dashboard, freeGrid, settle, slotsOf, startDashboards } from "../dashboardFixture.ts";
+import {
+  dashboard,
+  freeGrid,
+  settle,
+  slotsOf,
+  startDashboards,
+  widgetOf,
+} from "../dashboardFixture.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 
@@ -130,6 +137,41 @@ test.each(TIMES)(
     expect([device.page.hash, saved()]).toEqual([address, []]);
   },
 );
+
+test.each(TIMES)(
+  "a widget that fills the page does so again after Cancel; widgets come %s",
+  async (_, character) => {
+    const { app, current, editor, fill } = await start(character);
+    const filling = () => current().layout.filling.map(({ id }) => id);
+    current().layout.fillPage(widgetOf(current(), 4));
+    for (const changed of [[], [2]]) {
+      for (const isPreviewed of [false, true]) {
+        await editor().edit();
+        if (changed.length > 0) await fill(1, changed);
+        if (isPreviewed) {
+          editor().preview();
+          await settle();
+          expect([editor().state, filling()]).toEqual(["preview", []]);
+        }
+        void editor().cancel();
+        app.messages.closeBox("discard");
+        await settle();
+        expect([editor().state, filling()]).toEqual(["view", [4]]);
+      }
+    }
+  },
+);
+
+test("a widget that has yet to load is still in front after Cancel", async () => {
+  const { current, editor, server } = await start();
+  const inFront = () => slotsOf(current()).slots[0]?.active;
+  server.delay("dashboard/update", 200);
+  const [slot] = slotsOf(current()).slots;
+  if (slot) slotsOf(current()).turn(slot, 1);
+  await editor().edit();
+  await editor().cancel();
+  expect([inFront()?.id, inFront()?.isLoaded]).toEqual([2, false]);
+});
 
 test.each(["the dashboard", "another preview"])(
   "a preview that does not come leaves the draft as it is, after %s",

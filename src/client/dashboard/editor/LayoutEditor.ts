@@ -3,9 +3,9 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { StoredLayout } from "../../layouts/slots/layoutTypes.ts";
-import { type Slot, SlotLayout } from "../../layouts/slots/SlotLayout.ts";
+import type { Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
-import type { DashboardDescription } from "../DashboardResponse.ts";
+import type { DashboardDescription, WidgetState } from "../DashboardResponse.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 import { LayoutWizard } from "./LayoutWizard.ts";
@@ -14,6 +14,11 @@ import { WidgetSelector } from "./WidgetSelector.ts";
 interface SaveAnswer {
   readonly success?: boolean;
   readonly errorMessage?: string | null;
+}
+
+interface Covered {
+  readonly description: DashboardDescription;
+  readonly states: readonly WidgetState[];
 }
 
 /**
@@ -26,14 +31,14 @@ export class LayoutEditor {
   readonly #dashboard: Dashboard;
   readonly #names: RequestFields;
   readonly #isPreviewPage: boolean;
-  /** The dashboard before it was edited. */
-  #opened: DashboardDescription;
   #isLeft = false;
   #isSaving = false;
   /** What the page shows: the dashboard, the slots of the draft, or how the draft would look. */
   state: "view" | "layout" | "preview" = "view";
   draft: LayoutDraft;
   wizard: LayoutWizard | undefined = undefined;
+  /** The dashboard as it was before a preview took its place on this page. */
+  covered: Covered | undefined = undefined;
 
   /**
    * `names` are the fields by which requests name the dashboard. `drafted` is a layout that was left
@@ -46,7 +51,6 @@ export class LayoutEditor {
     // Somebody else may have sent the address.
     const mayEdit = canSaveLayout(app, dashboard);
     this.#isPreviewPage = names.preview === "true" && mayEdit;
-    this.#opened = dashboard.description;
     const left = mayEdit ? parseJson(drafted ?? "") : undefined;
     this.draft = this.#makeDraft(isObject(left) ? left : undefined);
     if (this.#isPreviewPage) this.state = "preview";
@@ -76,6 +80,11 @@ export class LayoutEditor {
     return this.isUnfinished ? this.draft.text : undefined;
   }
 
+  /** How the widgets look apart from previews: so they are remembered, and come back. */
+  get widgetStates(): readonly WidgetState[] {
+    return this.covered?.states ?? this.#dashboard.widgetStates;
+  }
+
   /** What back does before it leaves the dashboard. */
   get wayBack(): (() => void) | undefined {
     if (this.state === "view" || this.#isLeft) return undefined;
@@ -87,14 +96,10 @@ export class LayoutEditor {
 
   /** Begins with the layout as the server has it by now: somebody may have saved another one. */
   async edit(): Promise<void> {
-    const { closed, description, layout, remember } = this.#dashboard;
+    const { closed, description } = this.#dashboard;
     const stored = await this.#app.dashboards.askForLayout(description.id ?? "", closed);
     if (closed.aborted) return;
-    this.#opened = description;
     this.draft = this.#makeDraft(undefined, stored);
-    // What is edited, and looked at afterwards, is the whole page.
-    if (layout instanceof SlotLayout) layout.maximized = undefined;
-    remember();
     this.state = "layout";
   }
 
@@ -144,8 +149,14 @@ export class LayoutEditor {
     const { isChanged, layout, text } = this.draft;
     const { description, describe, isCopy } = this.#dashboard;
     if (!this.#isLazy || !isChanged) {
+      const states = this.widgetStates;
       this.state = "preview";
-      describe({ ...description, layout });
+      this.covered ??= { description, states };
+      // What one wants to see is the whole page.
+      describe(
+        { ...description, layout },
+        states.map(({ isMaximized: _, ...state }) => state),
+      );
       return;
     }
     const names = isCopy ? {} : this.#names;
@@ -198,13 +209,13 @@ export class LayoutEditor {
   async cancel(): Promise<void> {
     if (this.isUnfinished && !(await this.#app.messages.askToDiscard())) return;
     if (this.#isPreviewPage) this.#leave();
-    else this.#end(this.#opened);
+    else this.#end(this.covered?.description);
   }
 
   /** The user is on the way to another page, and gives the draft up. */
   giveUp(): void {
     if (!this.#isPreviewPage) {
-      this.#end(this.#opened);
+      this.#end(this.covered?.description);
       return;
     }
     this.#release();
@@ -231,10 +242,15 @@ export class LayoutEditor {
     this.#dashboard.remember();
   }
 
-  #end(description: DashboardDescription): void {
+  /** Back to the dashboard, which is laid out anew only where another description is to be seen. */
+  #end(description: DashboardDescription | undefined): void {
+    const { describe, remember } = this.#dashboard;
+    const { widgetStates } = this;
     this.wizard = undefined;
     this.state = "view";
-    this.#dashboard.describe(description);
+    this.covered = undefined;
+    if (description) describe(description, widgetStates);
+    else remember();
   }
 
   /** From the page of the preview to the one before it. */
