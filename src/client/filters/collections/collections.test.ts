@@ -206,6 +206,25 @@ test("the members for a new collection are asked for by no more than what they a
   expect(filterItem).toEqual({ widgetId: null, keyId: 1 });
 });
 
+test("what a new collection can be of is listed as it was asked for last", async () => {
+  const { openPanel, server } = await start();
+  const { filters, page } = await openPanel();
+  filters.collections.create();
+  await settle();
+  const listing = page(NewCollection);
+  const listed = () => [listing.showsAll, textsIn(listing.walk)];
+  const before = listed();
+  const changeMind = () => Promise.all([listing.showAll(true), listing.showAll(false)]);
+  server.delay("dashboard/getKeyDimMembers", 50, 1);
+  await changeMind();
+  expect(listed()).toEqual(before);
+  server.fail("dashboard/getKeyDimMembers", { times: 2 });
+  await changeMind();
+  expect(listed()).toEqual(before);
+  await listing.showAll(true);
+  expect(textsIn(listing.walk)).not.toEqual(before[1]);
+});
+
 test("members without a name filter at once, beside the filter of the same dimension", async () => {
   const { openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp", "Porto")).filter();

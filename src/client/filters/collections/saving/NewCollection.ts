@@ -1,3 +1,4 @@
+import { Latest } from "../../../../shared/core/Latest.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../../app/App.ts";
@@ -14,6 +15,9 @@ export class NewCollection implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #app: App;
   readonly #pages: CollectionPages;
+  readonly #listing = new Latest();
+  /** The tree on show has all of them, not only those that the dashboard is about. */
+  #hasAll = false;
   readonly walk = new TreeWalk(() => this.root);
   root = new CollectionNode();
   isLoading = false;
@@ -31,7 +35,8 @@ export class NewCollection implements PanelPage {
     return this.#pages.canShowShowAllForCollections;
   }
 
-  async load(): Promise<boolean> {
+  async load(): Promise<void> {
+    const signal = this.#listing.next();
     const { askingWidgets, ask } = this.#pages.filters;
     const isViewed = this.#dashboard.description.currentMode === "view";
     const params = {
@@ -48,18 +53,21 @@ export class NewCollection implements PanelPage {
     this.isLoading = true;
     const answer = await ask(
       { action: "getKeyDimMembers", filterRetrievalParams: JSON.stringify(params) },
-      this.#dashboard.closed,
+      signal,
     );
+    if (signal.aborted) return;
     this.isLoading = false;
     this.failure = answer.ok ? undefined : answer.message;
     const children = answer.ok ? readKeyDimensions(answer.data) : undefined;
-    if (children) this.root = new CollectionNode({ children });
-    return answer.ok;
+    if (children) {
+      this.root = new CollectionNode({ children });
+      this.#hasAll = this.showsAll;
+    } else this.showsAll = this.#hasAll;
   }
 
-  async showAll(showsAll: boolean): Promise<void> {
+  showAll(showsAll: boolean): Promise<void> {
     this.showsAll = showsAll;
-    if (!(await this.load())) this.showsAll = !showsAll;
+    return this.load();
   }
 
   /** Lists the members. */
