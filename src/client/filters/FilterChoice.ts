@@ -92,6 +92,11 @@ export class FilterChoice implements PanelPage {
     return this.picker.isExcluded ?? this.filter.isExcluded;
   }
 
+  /** The user wants the members in that a new collection leaves out by itself. */
+  get isLetIn(): boolean {
+    return this.#leavesOut && !this.isExcluded && !this.isRemoved;
+  }
+
   get isChanged(): boolean {
     const { isChanged, members } = this.picker.selection;
     const hasMembers = members.length > 0 || this.filter.collection !== undefined;

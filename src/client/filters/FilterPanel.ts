@@ -175,6 +175,33 @@ export class FilterPanel implements PanelPage {
 
   async apply(): Promise<boolean> {
     if (!(await this.saved.endEditing())) return false;
+    const letIn = this.choices.filter(({ isLetIn }) => isLetIn).map(({ filter }) => filter);
+    if (letIn.length === 0) return this.#applyAll();
+    const { mask, texts } = this.#app;
+    const release = mask.show(texts.LOADING);
+    try {
+      return (await this.#applyAll()) && (await this.#letIn(letIn));
+    } finally {
+      release();
+    }
+  }
+
+  /**
+   * Whoever says no of a new collection may not know that it leaves its members out, so servers ignore
+   * that. Now that they have listed it, it is turned like any other filter.
+   */
+  async #letIn(collections: readonly Filter[]): Promise<boolean> {
+    if (this.#dashboard.closed.aborted) return false;
+    this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
+    for (const choice of this.choices) {
+      if (collections.some((filter) => filter.isSameAs(choice.filter))) choice.turn(false);
+    }
+    this.saved.choose();
+    this.panel.backToStart();
+    return this.#applyAll();
+  }
+
+  async #applyAll(): Promise<boolean> {
     const { widget } = this.context;
     if (widget) return this.#applyToWidget(widget);
     const filters = await this.#settle(this.#filters);

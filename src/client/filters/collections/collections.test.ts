@@ -340,6 +340,35 @@ test("a collection that leaves its members out says so before it is applied, and
   expect((await openCollection()).isExcluded).toBe(false);
 });
 
+test.each([
+  ["at once", "standard", DATA_SET.standard, false],
+  ["at once", "strict", DATA_SET.strict, false],
+  ["again after a refusal", "standard", DATA_SET.standard, true],
+])(
+  "a new collection that leaves its members out can be turned %s (%s server)",
+  async (_, __, dataSet, isRefused) => {
+    const { openPanel, server, stores } = await start(dataSet);
+    const { browser, filters, goTo, openCollection, select } = await openPanel();
+    goTo("Store", "Store", "Head Office", "Comparable");
+    select("Not Rebuilt");
+    await browser.apply();
+    const { picker } = await openCollection();
+    const members = picker.selection.members.map(({ name }) => name).sort();
+    picker.exclude(false);
+    if (isRefused) {
+      server.forgetRequests();
+      server.delay("dashboard/update", 50, 1);
+      const applied = filters.panel.apply();
+      await expect.poll(() => server.requestsFor("dashboard/update").length).toBe(1);
+      server.fail("dashboard/update");
+      await applied;
+      expect([filters.panel.page === filters, filters.isChanged]).toEqual([true, true]);
+    }
+    await filters.panel.apply();
+    expect([filters.panel.isOpen, stores()]).toEqual([false, members]);
+  },
+);
+
 test("a collection that is saved turned is applied so, also in its own place", async () => {
   const { messages, openPanel, stores } = await start();
   const all = stores();
