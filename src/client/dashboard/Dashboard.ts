@@ -288,6 +288,11 @@ export class Dashboard implements LayoutHost {
     return completeFields(this.#app, this, this.#names, fields);
   }
 
+  /** A change of its chart may have given the widget another type, and so another record. */
+  presentOf(widget: Widget): Widget {
+    return this.widgets.find(({ id }) => id === widget.id) ?? widget;
+  }
+
   /** Without a widget, the change is one of the whole dashboard. */
   async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
     const steps = this.entry.sinceSaved;

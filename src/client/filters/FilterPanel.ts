@@ -283,8 +283,7 @@ export class FilterPanel implements PanelPage {
   }
 
   #filtersOfWidget(widget: Widget): readonly Filter[] {
-    const { widgets } = this.#dashboard;
-    const { filters = [] } = widgets.find(({ id }) => id === widget.id) ?? widget;
+    const { filters = [] } = this.#dashboard.presentOf(widget);
     return filters.map((item) => new Filter(item));
   }
 

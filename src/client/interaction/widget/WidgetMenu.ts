@@ -36,10 +36,8 @@ export class WidgetMenu {
     else await this.#onCustomViewModeTapped(id);
   }
 
-  /** A change of its chart may have given the widget another type, and so another record. */
   get #widget(): Widget {
-    const { id } = this.#opened;
-    return this.#dashboard.widgets.find((widget) => widget.id === id) ?? this.#opened;
+    return this.#dashboard.presentOf(this.#opened);
   }
 
   get #situation(): MenuSituation {

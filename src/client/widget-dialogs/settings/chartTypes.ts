@@ -17,12 +17,11 @@ export function listChartTypes({ session }: App, { kind, properties }: Widget): 
  * widget had until then: without anything new the server has not said.
  */
 export function rememberChartType(
-  { parameters, remember, widgets }: Dashboard,
-  { id }: Widget,
+  { parameters, presentOf, remember }: Dashboard,
+  widget: Widget,
   before: WidgetProperties | undefined,
 ): void {
-  // Another type of chart may be another type of widget.
-  const properties = widgets.find((widget) => widget.id === id)?.properties;
+  const { id, properties } = presentOf(widget);
   if (!properties || properties === before) return;
   const { showChartType } = properties;
   // With its answer the server may have begun anew, and the parameters with it.
