@@ -296,7 +296,8 @@ export class Dashboard implements LayoutHost {
   /** Without a widget, the change is one of the whole dashboard. */
   async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
     const steps = this.entry.sinceSaved;
-    const answer = await applyUpdate(this, this.#updates, widget, update);
+    const present = widget && this.presentOf(widget);
+    const answer = await applyUpdate(this, this.#updates, present, update);
     if (answer.ok && update.isKept) {
       this.trail = continueTrail(this, { widgetId: widget?.id, ...update.fields }, steps);
     }

@@ -174,6 +174,6 @@ export class Interaction {
   /** The widget is no longer part of the dashboard, and its card says nothing true any more. */
   forget(widget: Widget): void {
     if (this.rows?.widget === widget) this.rows = undefined;
-    if (this.card?.widget === widget) this.card.panel.leave();
+    if (this.card?.widget === widget) this.card.panel.finish();
   }
 }

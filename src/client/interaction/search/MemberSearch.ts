@@ -87,7 +87,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
 
   apply(): Promise<boolean> {
     const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
-    const { widget } = this;
+    const widget = this.#dashboard.presentOf(this.widget);
     // Whichever form of the widget does not show now is to be worked out anew, too. Where neither
     // field is told (strict: `leaveOutAge`), none counts as fresh.
     if (widget.chartDirty === false) widget.chartDirty = true;

@@ -14,6 +14,7 @@ import {
 } from "../../dashboard/dashboardFixture.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
+import { GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
 import { DateForm } from "./DateForm.ts";
 import { WidgetCard } from "./WidgetCard.ts";
 
@@ -104,6 +105,38 @@ test("a chart type outlasts a server that begins anew", async () => {
     { widgetProperties: '{"showChartType":"bar"}' },
   ]);
 });
+
+test.each([
+  ["is applied, too", false],
+  ["is not lost without a word", true],
+])(
+  "where a chart type makes a widget one of another type, what waits on the next page %s",
+  async (_, isRefused) => {
+    const { app, dashboard, server, updates } = await openOverview();
+    const card = openCard(dashboard);
+    choose(card, "bar");
+    card.openGroups();
+    const { page } = card.panel;
+    if (!(page instanceof GroupsDialog)) throw new Error("The groups did not open.");
+    const store = page.rows.find(({ displayText }) => displayText === "Store");
+    const properties = { mode: "chart", showChartType: "bar" };
+    const widgets = [{ id: REGIONS, type: "trend", chart: {}, properties }];
+    server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets } });
+    // It says nothing of the widget, whose figures have to be asked for.
+    server.fail("dashboard/update", {
+      status: isRefused ? 500 : 200,
+      body: { sid: dashboard.sid },
+    });
+    if (store) await page.selectedItemTap(store);
+    expect(stepsOf(updates()[1])?.downLevels).toMatchObject([
+      { widgetProperties: '{"showChartType":"bar"}' },
+      { groupBys: expect.anything() },
+    ]);
+    expect([card.panel.isOpen, app.messages.box !== undefined]).toEqual([false, isRefused]);
+    await settle();
+    expect(updates()).toHaveLength(isRefused ? 2 : 3);
+  },
+);
 
 test("a refused chart type leaves nothing behind", async () => {
   const { app, dashboard, server, updates } = await openOverview();

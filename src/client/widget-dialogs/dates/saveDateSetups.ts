@@ -10,10 +10,11 @@ import type { DateSetup } from "./DateSetup.ts";
  */
 export async function saveDateSetups(
   dashboard: Dashboard,
-  widget: Widget,
+  opened: Widget,
   request: JsonObject,
 ): Promise<boolean> {
-  const { features, layout, outdate, remember, update, widgets } = dashboard;
+  const { features, layout, outdate, presentOf, remember, update, widgets } = dashboard;
+  const widget = presentOf(opened);
   const before = new Set(widgets.map(({ dateSetups }) => dateSetups));
   const visible = layout.visibleWidgets.map(({ id }) => id);
   const isDone = await update(widget, {

@@ -40,6 +40,8 @@ type Entry = { readonly id: string; readonly page: PanelPage };
 export class Panel {
   #count = 0;
   #isApplying = false;
+  /** It closes after the changes that are being applied, also if one of them is refused. */
+  #isFinishing = false;
   /** An answer refused the changes, and the user has left them as they are. */
   #isRefused = false;
   #settling: Promise<void> | undefined = undefined;
@@ -113,6 +115,7 @@ export class Panel {
       const isDone = await this.#applyPages();
       this.#isRefused = !isDone;
       if (isDone) this.close();
+      else if (this.#isFinishing) this.leave();
     } finally {
       this.#isApplying = false;
     }
@@ -162,6 +165,12 @@ export class Panel {
   leave(): void {
     for (const { page } of this.entries) if (page.isChanged) page.drop?.();
     this.close();
+  }
+
+  /** Leaves like `leave`, but only after all that is being applied, of whatever page. */
+  finish(): void {
+    if (this.#isApplying) this.#isFinishing = true;
+    else this.leave();
   }
 
   close(): void {
