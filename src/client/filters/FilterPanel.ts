@@ -5,6 +5,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
+import { completeChoices } from "../member-picker/completeChoices.ts";
 import { Filter, isOfDateSetup, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { APPLYING, applyFilters } from "./applyFilters.ts";
@@ -224,26 +225,18 @@ export class FilterPanel implements PanelPage {
     return filters && findWhole(this.#app, this.#dashboard, filters, this.context.widget);
   };
 
-  /**
-   * The filters with what was made of them in the panel. Of a long choice, the server may have
-   * listed only some members so far, and the user changes all. If it does not name the others, the
-   * user is told.
-   */
+  /** The filters with what was made of them in the panel, once all is known that was chosen in them. */
   async #settle(
     filters: readonly Filter[],
     isMeant: (filter: Filter) => boolean = () => true,
   ): Promise<readonly Filter[] | undefined> {
-    const { mask, messages, texts } = this.#app;
     const changed = this.choices.filter(({ filter, isChanged }) => isChanged && isMeant(filter));
     const partial = changed.filter(({ isPartial }) => isPartial);
-    if (partial.length > 0) {
-      const release = mask.show(texts.LOADING);
-      await Promise.all(partial.map(({ picker }) => picker.load()));
-      release();
-    }
-    const failed = partial.find(({ isPartial }) => isPartial);
-    if (failed?.picker.list.failure) void messages.alert("", failed.picker.list.failure);
-    return failed ? undefined : this.#edit(filters, changed);
+    const isComplete = await completeChoices(
+      this.#app,
+      partial.map(({ picker }) => picker),
+    );
+    return isComplete ? this.#edit(filters, changed) : undefined;
   }
 
   #apply(filters: readonly Filter[]): Promise<boolean> {
