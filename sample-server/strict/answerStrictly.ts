@@ -13,6 +13,7 @@ export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unk
   const { operation } = call.request;
   if (read.fields.subAction === "offlineSync") return writeBare(operation, leaveOutTexts(answer));
   if (!isUpdate(read)) return writeBare(operation, answer);
+  if (read.fields.memberSearchText) return writeBare(operation, leaveOutChosen(answer));
   const told = isLoad ? callOthersUnloaded(read, answer) : leaveOutEmptyWidgets(answer);
   return writeBare(operation, leaveOutFrames(told));
 }
@@ -82,6 +83,12 @@ function leaveOutTexts(answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);
   const hasFigures = (widget: unknown) => !WITHOUT_FIGURES.includes(String(toFields(widget).type));
   return widgets ? { ...others, widgets: toList(widgets).filter(hasFigures) } : answer;
+}
+
+/** Who searches for members has learned from the whole list which of them are chosen. */
+function leaveOutChosen(answer: unknown): unknown {
+  const { memberSearchResults } = toFields(answer);
+  return memberSearchResults ? { memberSearchResults } : answer;
 }
 
 /** Who only asks for some widgets is told that the others were not loaded, which is no news of them. */

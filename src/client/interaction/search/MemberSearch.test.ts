@@ -34,6 +34,15 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
       if (!(card?.panel.page instanceof MemberSearch)) throw new Error("No search opened.");
       return card.panel.page;
     },
+    /** From the first filter in the path. */
+    editFilter: () => {
+      const [step] = describeBreadcrumb(widget, dashboard);
+      const edit = step?.commands.find(({ id: command }) => command === "edit");
+      dashboard.events.fireEvent("membersearch", widget, AT, edit?.search?.filter);
+      const search = dashboard.interaction.cardOf(MemberSearch);
+      if (!search) throw new Error("No search opened.");
+      return search;
+    },
     parameters: (fields = updates().at(-1)) => {
       const all: { id: number }[] = JSON.parse(decodeURIComponent(fields?.widgets ?? "[]"));
       return all.find((entry) => entry.id === id);
@@ -165,15 +174,11 @@ test("a search takes letters for what they are, and can be repeated after a fail
 });
 
 test("other members can be chosen for a filter in the path", async () => {
-  const { dashboard, parameters, widget } = await open(REGIONS);
+  const { dashboard, editFilter, parameters, widget } = await open(REGIONS);
   const drill = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
   await dashboard.update(widget, { downLevel: drill });
-  const [step] = describeBreadcrumb(widget, dashboard);
-  const edit = step?.commands.find(({ id }) => id === "edit");
-  dashboard.events.fireEvent("membersearch", widget, AT, edit?.search?.filter);
+  const search = editFilter();
   await settle();
-  const search = dashboard.interaction.cardOf(MemberSearch);
-  if (!search) throw new Error("No search opened.");
   const { picker } = search;
   expect([picker.title, picker.selection.members]).toMatchObject(["Region", [{ name: "Benelux" }]]);
   picker.tap(memberIn(search, "Benelux"));
@@ -183,6 +188,21 @@ test("other members can be chosen for a filter in the path", async () => {
     downLevels: [drill, { action: "applyselections", filterItem: { memberHostCodes: ["R-5"] } }],
   });
   expect(describeBreadcrumb(widget, dashboard)[0]?.text).toBe("France");
+});
+
+test("who searches before all members are listed adds to those that a filter has", async () => {
+  const { app, dashboard, editFilter, server, widget } = await open(REGIONS, DATA_SET.strict);
+  const drill = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
+  await dashboard.update(widget, { downLevel: drill });
+  const search = editFilter();
+  await enter(search, "france");
+  search.picker.tap(memberIn(search, "France"));
+  server.fail("dashboard/update");
+  await search.panel.apply();
+  expect([search.panel.isOpen, app.messages.box !== undefined]).toEqual([true, true]);
+  await search.panel.apply();
+  expect(search.picker.selection.members.map(({ name }) => name)).toEqual(["Benelux", "France"]);
+  expect(describeBreadcrumb(widget, dashboard)[0]?.text).toContain("Benelux");
 });
 
 test("a widget keeps its form where the server does not know which one the user has chosen", async () => {

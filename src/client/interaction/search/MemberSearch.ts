@@ -4,6 +4,7 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { completeChoices } from "../../member-picker/completeChoices.ts";
 import type { Member, MemberPage, MemberQuestion } from "../../member-picker/MemberList.ts";
 import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
@@ -85,7 +86,8 @@ export class MemberSearch implements InteractionCard, PanelPage {
     return members.length > 0 || !wasEmpty;
   }
 
-  apply(): Promise<boolean> {
+  async apply(): Promise<boolean> {
+    if (!(await completeChoices(this.#app, [this.picker]))) return false;
     const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
     const widget = this.#dashboard.presentOf(this.widget);
     // Whichever form of the widget does not show now is to be worked out anew, too. Where neither
@@ -161,9 +163,11 @@ export class MemberSearch implements InteractionCard, PanelPage {
       { mask: false, signal },
     );
     if (!answer.ok) return answer;
-    const members = readMembers(answer.data?.memberSearchResults);
-    const selected = readMembers(answer.data?.selectedMemberResults);
-    return { ok: true, data: { members, selected } };
+    const { memberSearchResults, selectedMemberResults } = answer.data ?? {};
+    const members = readMembers(memberSearchResults) ?? [];
+    // Who searches for a text need not be told (strict: `leaveOutChosen`).
+    const selected = readMembers(selectedMemberResults);
+    return { ok: true, data: { members, ...(selected && { selected }) } };
   }
 }
 
@@ -178,8 +182,8 @@ export function isSearchAllowed(widget: Widget, { disabled, features, isReadOnly
 
 const readFound = readList(readObject({ hostCode: readWord, name: readWord }, "hostCode"));
 
-function readMembers(given: unknown): readonly Member[] {
-  return (readFound(given) ?? [])
-    .filter(({ hostCode }) => hostCode !== ALL_MEMBERS)
+function readMembers(given: unknown): readonly Member[] | undefined {
+  return readFound(given)
+    ?.filter(({ hostCode }) => hostCode !== ALL_MEMBERS)
     .map(({ hostCode, name }) => ({ hostCode, name: name || `[${hostCode}]` }));
 }
