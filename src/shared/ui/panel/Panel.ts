@@ -118,6 +118,7 @@ export class Panel {
       else if (this.#isFinishing) this.leave();
     } finally {
       this.#isApplying = false;
+      this.#isFinishing = false;
     }
   }
 
