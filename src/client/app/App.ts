@@ -153,9 +153,10 @@ export class App {
 
   /** What back does before it leaves the page: it closes what lies uppermost. */
   get wayBack(): (() => void) | undefined {
+    // On the way to another page, back gives up that way, and with it what is asked there.
+    if (this.routes.isAwaited) return undefined;
     const { box, closeBox } = this.messages;
-    // A question on the way to a page goes with that way.
-    if (box && !box.isFirm && !this.routes.isAwaited) return closeBox;
+    if (box && !box.isFirm) return closeBox;
     return (
       this.layers.dismissUppermost ??
       this.locations.wayBack ??

@@ -63,6 +63,23 @@ test.each([
   expect(device.page.hash).toBe(hash);
 });
 
+test.each([
+  ["Cancel", (app: App) => app.mask.cancel?.()],
+  ["the back gesture", (app: App) => app.device.page.back()],
+])("%s ends the wait for another page, whatever is open in the dashboard", async (_, giveUp) => {
+  const { app, device, open, prepare, server } = await startDashboards();
+  const sales = await open();
+  sales.layout.fillPage(widgetOf(sales, 4));
+  const { hash } = device.page;
+  prepare("update", dashboard());
+  server.delay("dashboard/list", 60_000);
+  app.routes.go("dashboards");
+  giveUp(app);
+  await settle();
+  expect([device.page.hash, app.routes.isAwaited]).toEqual([hash, false]);
+  expect(app.dashboards.current?.layout.filling).toMatchObject([{ id: 4 }]);
+});
+
 test("going back finds the rows of a grid open, unless they were closed again", async () => {
   const { app, device } = await startClient();
   const openGrid = async () => {
