@@ -139,6 +139,38 @@ test("who stays with unfinished work keeps the places that were chosen", async (
   await expect.poll(() => app.user.selectedLocations).toMatchObject([{ hostCode: "S-01" }]);
 });
 
+/** A client with a comment on an open dashboard that is not sent yet. */
+async function startUnfinished() {
+  const started = await startClient();
+  const { app } = started;
+  await app.dashboards.showDashboard("&dashboard=Sales+Overview", { alreadyOpened: true });
+  app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+  app.dashboards.current?.remember();
+  return started;
+}
+
+test.each([
+  ["demo", true],
+  ["ines", false],
+])(
+  "a link after a lost connection waits for whoever signs in, and what was begun for its owner (%s)",
+  async (name, isOwner) => {
+    const { client, device } = await startUnfinished();
+    client.entrance.session.logout({ isFromUser: false });
+    const link = { dashboard: "Returns Desk", categoryId: "1" };
+    await client.links.openUrl(`orvane://?${new URLSearchParams(link)}`);
+    Object.assign(client.login, { userName: name, password: name });
+    await client.login.loginButtonTapped();
+    await client.entered;
+    expect(device.page.hash).toBe(`#${routeTo(link)}`);
+    await expect.poll(() => client.app?.dashboards.current?.title).toBe("Returns Desk");
+    device.page.back();
+    await expect.poll(() => client.app?.dashboards.current?.title).not.toBe("Returns Desk");
+    await expect.poll(() => client.app?.routes.isAwaited).toBe(false);
+    expect(client.app?.dashboards.current?.isUnfinished ?? false).toBe(isOwner);
+  },
+);
+
 test("a link that comes while the client behind the sign-in loads is opened with it", async () => {
   const { client, device } = await startClient();
   client.entrance.session.logout({ isFromUser: true });

@@ -80,10 +80,9 @@ export class Links {
   };
 
   #show(route: string, location: StoredLocation | undefined): void {
-    const { device, session, viewport } = this.#entrance;
+    const { session, viewport } = this.#entrance;
     const app = session.isLoggedIn ? this.#getApp() : undefined;
-    // It is opened after the sign-in, or as soon as the rest of the client has loaded.
-    if (!app) device.page.replace({ page: 0 }, `#${route}`);
+    if (!app) this.#letWait(route);
     const go = () => {
       this.#applyLocation(location);
       app?.routes.go(route);
@@ -93,6 +92,15 @@ export class Links {
     else go();
     // Whoever works offline has to sign in first.
     if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
+  }
+
+  /** It is opened after the sign-in, or as soon as the rest of the client has loaded. */
+  #letWait(route: string): void {
+    const { page } = this.#entrance.device;
+    const { owner, page: position = 0 } = page.state ?? {};
+    // Whose entry it is may come back, and finds there what he or she had begun.
+    if (owner !== undefined) page.push({ page: position + 1 }, `#${route}`);
+    else page.replace({ page: position }, `#${route}`);
   }
 
   /** Does what an Android app asks for: to open a dashboard or to choose a place. */
