@@ -171,6 +171,22 @@ test.each([
   },
 );
 
+test("a link to another data set asks before unfinished work is lost", async () => {
+  const { app, client } = await startUnfinished();
+  const { messages } = client.entrance;
+  for (const [answer, isLeft] of [
+    ["keep", false],
+    ["discard", true],
+  ] as const) {
+    const opened = client.links.openUrl("orvane://?ds=brindle%20%26%20rowe%2C%20own");
+    messages.closeBox("login");
+    await expect.poll(() => messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
+    messages.closeBox(answer);
+    await opened;
+    expect(client.app).toBe(isLeft ? undefined : app);
+  }
+});
+
 test("a link that comes while the client behind the sign-in loads is opened with it", async () => {
   const { client, device } = await startClient();
   client.entrance.session.logout({ isFromUser: true });

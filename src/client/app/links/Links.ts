@@ -179,7 +179,9 @@ export class Links {
         { id: "login", text: texts.LOGIN, className: "applyBtn" },
       ],
     );
-    return answer === "login";
+    if (answer !== "login") return false;
+    const isUnfinished = this.#getApp()?.dashboards.current?.isUnfinished;
+    return !isUnfinished || messages.askToDiscard();
   }
 }
 
