@@ -157,10 +157,15 @@ export class App {
     if (this.routes.isAwaited) return undefined;
     const { box, closeBox } = this.messages;
     if (box && !box.isFirm) return closeBox;
+    const { current } = this.dashboards;
+    // What was begun waits behind the sign-in as it is.
+    if (this.viewport.active === "login") {
+      return current?.isUnfinished ? () => undefined : undefined;
+    }
     return (
       this.layers.dismissUppermost ??
       this.locations.wayBack ??
-      this.dashboards.current?.wayBack ??
+      current?.wayBack ??
       this.alerts.history.wayBack
     );
   }

@@ -193,6 +193,27 @@ test("what somebody has begun in a tab outlives his or her logout in another", a
   expect(other.app?.dashboards.current).toBeUndefined();
 });
 
+test.each([true, false])(
+  "back at the sign-in changes nothing in the dashboard behind it (something begun: %s)",
+  async (isBegun) => {
+    const { app, client, device } = await startClient();
+    await app.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+    const { hash } = device.page;
+    const { interaction, layout, remember } = app.dashboards.current ?? {};
+    const [widget] = layout?.visibleWidgets ?? [];
+    if (widget) layout?.fillPage(widget);
+    if (isBegun) interaction?.knowledge.information.draftOf("comment").setText("Half a");
+    remember?.();
+    loseConnection(client);
+    device.page.back();
+    expect([app.messages.box, layout?.filling]).toEqual([undefined, [widget]]);
+    expect(device.page.hash).toBe(isBegun ? hash : "");
+    await signIn(client, "demo");
+    await vi.waitFor(() => expect(app.routes.isAwaited).toBe(false));
+    expect(app.dashboards.current?.isUnfinished ?? false).toBe(isBegun);
+  },
+);
+
 test("nobody gets by the offline pages to what waits for who has logged out", async () => {
   const { client, other, otherDevice } = await startTwoTabs();
   const { guard, messages, session, viewport } = other.entrance;
