@@ -33,6 +33,27 @@ test("the record is kept, and a layout mode in words is none", async () => {
   expect(again.user).toMatchObject({ recordId: id, layoutMode: LAYOUT_MODE.NORMAL });
 });
 
+test("what changes figures holds in the tab where it was chosen, and at the next start", async () => {
+  const device = newDevice();
+  const openTab = () => {
+    const store = new UserStore(device.openTab());
+    store.changeOwner("demo");
+    return store;
+  };
+  const chosenIn = ({ user }: UserStore) => [user.selectedLocations, user.useGlobalFilters];
+  const [first, second] = [openTab(), openTab()];
+  await first.save();
+  const places = [{ hostCode: "S-01" }];
+  Object.assign(second.user, { selectedLocations: places, theme: "dark" });
+  await second.save();
+  expect(chosenIn(first)).toEqual([undefined, true]);
+  expect(first.user.theme).toBe("dark");
+  first.user.useGlobalFilters = false;
+  await first.save();
+  expect(chosenIn(second)).toEqual([places, true]);
+  expect(chosenIn(openTab())).toEqual([places, false]);
+});
+
 test("a store that can't be written keeps the client going", async () => {
   const device = newDevice();
   device.texts.setItem = () => {

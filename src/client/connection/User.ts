@@ -192,12 +192,15 @@ export class UserStore {
     this.#known = without(this.#known, PLACE);
   }
 
-  /** Another page has saved what the user chose there. */
+  /**
+   * Another page has saved what the user chose there. What changes figures stays as it is here: those
+   * on show were asked for with it.
+   */
   #takeOver(): void {
     const [kept] = this.#shelf.read();
     if (!kept) return;
     this.user.merge(without({ ...kept.saved }, [...PLACE, ...OWN]));
-    this.#takeChoices();
+    this.#keepChoices();
     this.#known = { ...this.user.toSaved(), ...pick(this.#known, PLACE) };
   }
 }
