@@ -457,6 +457,27 @@ test("a start without a line goes on by itself when the line is back", async () 
   expect(later.client.entrance.viewport.active).toBe("home");
 });
 
+test.each<[name: string, address: string, act: (login: Login) => Promise<void>]>([
+  ["another server", "https://elsewhere.test/server", (login) => login.serverUrlEntered()],
+  ["the server once more", SERVER, (login) => login.onServerRefreshTapped()],
+  ["another data set", SERVER, (login) => login.onDatasetSelected(DATA_SET.themed)],
+])("who asks for %s stays there, also after a start without a line", async (_, address, act) => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.goDark();
+  const { client } = await openClient({ device, server });
+  const { entrance, login } = client;
+  login.address = "https://elsewhere";
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
+  login.address = address;
+  await act(login);
+  await vi.advanceTimersByTimeAsync(6000);
+  vi.useRealTimers();
+  expect([entrance.viewport.active, login.page]).toEqual(["login", "loginSettingsPage"]);
+});
+
 test("an address that runs code is no identity service", async () => {
   const { device, login, server } = await openLogin(DATA_SET.singleSignOn);
   const singleSignOnParams = { orvaneAuthenticationServiceUrl: "javascript:alert(1)//" };

@@ -155,7 +155,9 @@ export class Login {
   async serverUrlEntered(): Promise<void> {
     const { server } = this.#entrance;
     this.address = this.address.replace(/\s/g, "") || server.address;
-    await (this.address === server.address ? server.connected : server.connect(this.address));
+    if (this.address === server.address) return server.connected;
+    this.#dropStart();
+    await server.connect(this.address);
   }
 
   /** Goes on to the sign-in, unless the typed address turns out to lead nowhere. */
@@ -165,11 +167,13 @@ export class Login {
   }
 
   async onServerRefreshTapped(): Promise<void> {
+    this.#dropStart();
     const { server } = this.#entrance;
     await this.#wait(server.connect(this.address || server.address));
   }
 
   async onDatasetSelected(index: number): Promise<void> {
+    this.#dropStart();
     await this.#wait(this.#entrance.server.choose(index));
   }
 
