@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
@@ -119,6 +120,19 @@ test("nor does what waits there until its help is read", async () => {
   await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
   expect(app.dashboards.current?.interaction.openCard).toBeUndefined();
   expect(app.locations.openPanel).toBeUndefined();
+});
+
+test("a password that has to be changed is no matter offline, and asked for after that", async () => {
+  const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
+  const asked = () => document.querySelector("dialog:modal .password-expiration");
+  await expect.poll(asked).not.toBeNull();
+  app.session.logout({ isFromUser: false });
+  app.viewport.goOffline();
+  await expect.poll(() => app.pages.shown).toBe("offlineTab");
+  await expect.poll(asked).toBeNull();
+  app.session.resume();
+  app.routes.go("home");
+  await expect.poll(asked).not.toBeNull();
 });
 
 test("the back gesture leads out of a folder, and the card around it stays open", async () => {

@@ -53,7 +53,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
       <MainMenu app={app} />
       {locations.openPanel && <LocationPanelView places={locations.openPanel} />}
       <EntryOptionsView options={app.catalogue.options} />
-      {expiration && viewport.active === "home" && (
+      {expiration && viewport.active === "home" && !viewport.isOfflineMode && (
         <PasswordExpirationView expiration={expiration} />
       )}
     </FloatingLayersProvider>
