@@ -37,6 +37,8 @@ export interface DataSet {
   categories: readonly Category[];
   /** Refuses what it doesn't know, and answers as barely as clients can be expected to bear. */
   readonly isStrict?: boolean;
+  /** Support wants a long log, with all that the client tells of its work. */
+  readonly wantsDetails?: boolean;
 }
 
 interface Category {

@@ -29,7 +29,7 @@ function signIn(call: Call): unknown {
   if (obstacle) return obstacle;
   return {
     ...describeSession(call.state.startSession(dataSet, user), call.state.homePath),
-    serverConfig: configureClient(call),
+    serverConfig: configureClient(call, dataSet),
   };
 }
 
@@ -95,10 +95,10 @@ function startSingleSignOn(call: Call): unknown {
   };
 }
 
-function configureClient({ base }: Call): unknown {
+function configureClient({ base }: Call, dataSet: DataSet): unknown {
   return {
     useEncryption: "disabled",
-    verboseLogging: false,
+    verboseLogging: dataSet.wantsDetails ?? false,
     alerts: { unreadCountPollingIntervalSeconds: 60 },
     locConfig: { geoCubeId: 1, distanceUnit: "km", availableDistances: [50, 100, 250, 500, 1000] },
     locationMapLayers: describeMapLayers(base),

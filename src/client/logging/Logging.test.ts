@@ -7,8 +7,6 @@ import { log } from "../../shared/core/log.ts";
 import { Client } from "../app/Client.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 
-const VERBOSE = { verboseLogging: true };
-
 const ends: AbortController[] = [];
 afterEach(() => {
   for (const end of ends.splice(0)) end.abort();
@@ -102,11 +100,8 @@ test("the log ends up with versions first, then the oldest line", async () => {
 
 test("debug and trace lines are kept while the server asks for them", async () => {
   const started = await run({ logging: "allowed" });
+  started.server.changeDataSet(0, { wantsDetails: true });
   await signIn(started);
-  const { session } = started.entrance;
-  if (session.response) {
-    session.response = { ...session.response, serverConfig: VERBOSE };
-  }
   log.debug("A detail");
   await started.client.links.openUrl("orvane://?shareddashboard=share-key");
   started.entrance.user.userName = "other";
@@ -158,10 +153,9 @@ test("figures and what was written leave the device only while their person is s
   // Node's own writes each trace as an error, too.
   vi.spyOn(console, "trace").mockReturnValue();
   const started = await run({ logging: "allowed" });
-  const { client, entrance } = started;
+  const { client, entrance, server } = started;
+  server.changeDataSet(0, { wantsDetails: true });
   await signIn(started);
-  const { session } = entrance;
-  if (session.response) session.response = { ...session.response, serverConfig: VERBOSE };
   await client.app?.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   await client.app?.connection.requestData({
     resource: "kman",
@@ -220,6 +214,16 @@ test("of 300 quick entries 250 are there at the next start", async () => {
   const entries = (await readLog(again)).match(/Entry \d+/g);
   expect(entries?.at(-1)).toBe("Entry 300");
   expect(await first.device.store.keys("loggingStoreKey-")).toHaveLength(250);
+});
+
+test("the long log that support has asked for outlives a logout", async () => {
+  const started = await run({ logging: "allowed" });
+  started.server.changeDataSet(0, { wantsDetails: true });
+  await signIn(started);
+  for (let index = 1; index <= 300; index++) log.error(`Entry ${index}.`);
+  started.entrance.session.logout({ isFromUser: true });
+  log.error("One more");
+  expect((await readLog(started)).match(/Entry \d+/g)).toHaveLength(300);
 });
 
 test("entries go after a week, and a damaged one does no harm", async () => {

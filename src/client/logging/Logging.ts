@@ -4,6 +4,7 @@ import { whenIdle } from "../../shared/ui/whenIdle.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
+import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import { captureConsole } from "./captureConsole.ts";
 import { describeExchange, withoutContent } from "./describeExchange.ts";
 import { describeValues } from "./describeValues.ts";
@@ -31,6 +32,8 @@ export class Logging {
   readonly #entrance: Entrance;
   readonly #log: LogStore;
   #isCapturing = false;
+  /** As the server wanted it at the last sign-in. What support has asked for outlives a logout. */
+  #wantsDetails = false;
 
   constructor(entrance: Entrance) {
     this.#entrance = entrance;
@@ -38,6 +41,8 @@ export class Logging {
       this.#isVerbose ? VERBOSE_LIMITS : LIMITS,
     );
     entrance.sendLog = this.#send;
+    entrance.session.events.on("login", this.#followServer);
+    entrance.session.events.on("renewed", this.#followServer);
   }
 
   /** From now on everything is heard, until the signal. */
@@ -56,9 +61,12 @@ export class Logging {
   }
 
   get #isVerbose(): boolean {
-    const { response } = this.#entrance.session;
-    return isDebugMode() || Boolean(response?.serverConfig?.verboseLogging);
+    return isDebugMode() || this.#wantsDetails;
   }
+
+  readonly #followServer = ({ serverConfig }: LoginResponse): void => {
+    this.#wantsDetails = serverConfig?.verboseLogging ?? false;
+  };
 
   #keeps(source: LogSource): boolean {
     const { hasOwnSettings, settings } = this.#entrance.server;
