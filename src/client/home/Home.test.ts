@@ -118,6 +118,16 @@ test.each<[string, (app: App) => void]>([
   await expect.poll(() => information.description).not.toBe("");
 });
 
+test("a late failure takes no news away that a later question has brought", async () => {
+  const { app, server } = await startClient();
+  const { information } = app.home;
+  await expect.poll(() => information.description).not.toBe("");
+  server.fail("kman/general", { status: 500 });
+  server.delay("kman/general", 30, 1);
+  await Promise.all([information.load(), information.load()]);
+  expect([information.description !== "", information.hasFailed]).toEqual([true, false]);
+});
+
 test("without the right to them the news are not asked for", async () => {
   const server = new SampleServer();
   server.setFeatures({ viewGeneralInfoPanel: false });

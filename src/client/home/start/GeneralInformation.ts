@@ -1,4 +1,5 @@
 import { toObject } from "../../../shared/core/json.ts";
+import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
@@ -7,6 +8,7 @@ import { type Resource, readResource } from "../../knowledge/items.ts";
 /** What the company tells all users on their first page. */
 export class GeneralInformation {
   readonly #app: App;
+  readonly #asking = new Latest();
   /** Rich text. */
   description = "";
   resources: readonly Resource[] = [];
@@ -26,7 +28,13 @@ export class GeneralInformation {
     if (!this.isAllowed) return;
     const answer = await this.#app.dashboards.ask(
       { resource: "kman", infoType: "general" },
-      { mask: false, disallowReconnect: true, isQuiet: true, isRepeatable: true },
+      {
+        mask: false,
+        signal: this.#asking.next(),
+        disallowReconnect: true,
+        isQuiet: true,
+        isRepeatable: true,
+      },
     );
     if (!answer.ok && answer.reason === "replaced") return;
     this.hasFailed = !answer.ok;
