@@ -6,6 +6,7 @@ import {
   settleFailure,
   showServerValidationError,
 } from "./failures.ts";
+import { forOpenDashboard } from "./page.ts";
 import type { RequestFailure } from "./request.ts";
 
 const shown: unknown[] = [];
@@ -71,6 +72,18 @@ test.each([401, 444])("who is not signed in any more does so, and comes back: %i
   expect(shown).toEqual([]);
   const place = "/server/Login?ReturnUrl=viewer%2F%3Fid%3D1%26mode%3Dedit";
   expect(places).toEqual([place, place]);
+});
+
+test.each([444, 500])("of a dashboard that has been left, nobody is told: %i", async (status) => {
+  let sid = "7";
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => sid });
+  const asked = forOpenDashboard(Promise.reject(failure(status, { errorMessage: "Refused" })));
+  sid = "8";
+  const outdated = await asked.catch((given) => given);
+  reportFailure(outdated);
+  handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(outdated);
+  expect(settleFailure(outdated)).toBeUndefined();
+  expect([shown, places]).toEqual([[], []]);
 });
 
 test("who stays on the page all the same reads what the server says of it", () => {

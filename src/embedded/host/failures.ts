@@ -52,9 +52,10 @@ export function showServerValidationError({ response }: RequestFailure): boolean
 
 /**
  * For a view that says itself what went wrong, beside what can be tried again. Who has lost the
- * session is led to the sign-in.
+ * session is led to the sign-in. What was given up needs no words.
  */
-export function settleFailure(failure: unknown): string {
+export function settleFailure(failure: unknown): string | undefined {
+  if (isGivenUp(failure)) return undefined;
   redirectToLoginOnAuthError(Object(failure));
   return describe(failure);
 }
@@ -69,7 +70,7 @@ function describe(failure: unknown): string {
   const general = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
   if (failure instanceof Error) {
     // A fault of ours, whose words are for nobody else.
-    if (!isGivenUp(failure)) reportError(failure);
+    reportError(failure);
     return general;
   }
   const { response, message }: RequestFailure = toObject(failure);

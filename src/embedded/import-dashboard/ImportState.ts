@@ -271,7 +271,7 @@ function finish(): void {
   tellPage("importdashboardfinished");
 }
 
-function explainMissing(failure: unknown): string {
+function explainMissing(failure: unknown): string | undefined {
   const { response } = Object(failure);
   if (response?.status === NOT_FOUND) return getResourceText("KMAN_DASHBOARD_NOT_FOUND");
   return settleFailure(failure);
