@@ -100,6 +100,23 @@ test("a refusal and failures keep what was chosen, and the page hears of what ha
   expect(await state.save()).toBe(true);
 });
 
+test("the next dashboard hears nothing of what was being merged in the last one", async () => {
+  const { server, state, fireEvent } = await open("Capital Cities", "Ports");
+  await state.exchange.load();
+  const saveAndLeave = () => {
+    vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "7" });
+    const saving = state.save();
+    vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "8" });
+    return saving;
+  };
+  server.fail(PATH, { status: 500 });
+  expect(await saveAndLeave()).toBe(false);
+  expect(state.exchange.message).toBeUndefined();
+  expect(await saveAndLeave()).toBe(true);
+  expect(state.merged).toBeUndefined();
+  expect(fireEvent).not.toHaveBeenCalled();
+});
+
 test("what the server is working on can't be changed meanwhile", async () => {
   const { state } = await open("Capital Cities", "Reporting to the Board");
   await state.exchange.load();

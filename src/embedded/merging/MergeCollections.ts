@@ -2,6 +2,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
+import { forOpenDashboard } from "../host/page.ts";
 import { addressOf, type RequestFailure, refuse, requestFields } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -79,7 +80,8 @@ export class MergeCollections {
     return this.exchange.save(async () => {
       const merged = await this.#ask([], collections, { mergeType, isExclude });
       // The page would have nothing to save.
-      if (Object.keys(merged).length === 0) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
+      const isEmpty = merged && Object.keys(merged).length === 0;
+      if (isEmpty) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
       this.merged = merged;
     });
   }
@@ -92,8 +94,8 @@ export class MergeCollections {
   /** What the server finds wrong with the collections now may be right by the time they are merged. */
   async #validate(): Promise<string | undefined> {
     try {
-      const { isExclude } = await this.#ask(["validateCollections"], this.#target.collections);
-      this.proposesExclude = isExclude === true;
+      const answer = await this.#ask(["validateCollections"], this.#target.collections);
+      this.proposesExclude = answer?.isExclude === true;
       return undefined;
     } catch (given) {
       const { isRefusal, message }: RequestFailure = Object(given);
@@ -107,13 +109,13 @@ export class MergeCollections {
     path: readonly string[],
     collections: readonly object[],
     options: object = {},
-  ): Promise<JsonObject> {
+  ): Promise<JsonObject | undefined> {
     const { keyId, dimId: dimensionId, dashboardId } = this.#target;
     const mergeOptions = { ...options, mergeCollectionKeyDimension: { keyId, dimensionId } };
     const address = addressOf("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
     try {
-      return await requestFields(address, { method: "POST", body });
+      return await forOpenDashboard(requestFields(address, { method: "POST", body }));
     } catch (given) {
       const failure: RequestFailure = Object(given);
       // Without its dialog, the exchange tells it.
