@@ -139,7 +139,11 @@ test.each(Object.entries(bareDialogs))(
     show(view);
     const dialog = page.getByRole("region", { name });
     await expect.element(dialog).toBeVisible();
-    if (name === "Exception Columns") await dialog.getByRole("checkbox").first().click();
+    // This one saves only what has been changed.
+    const change = async () => {
+      if (name === "Exception Columns") await dialog.getByRole("checkbox").first().click();
+    };
+    await change();
     expect(dialog.element().textContent).not.toMatch(/null|undefined/);
     const save = dialog.getByRole("button", { name: /^(OK|Apply|Save)$/ });
     await save.click();
@@ -147,6 +151,7 @@ test.each(Object.entries(bareDialogs))(
     // Its page may keep the window open, and is asked again each time.
     await userEvent.keyboard("{Escape}");
     await expect.poll(() => close.mock.calls.length).toBe(2);
+    await change();
     // Not at once, as it may still be fading out.
     const saveAgain = () => save.click().then(() => close.mock.calls.length);
     await expect.poll(saveAgain).toBe(3);

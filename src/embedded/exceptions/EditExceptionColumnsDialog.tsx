@@ -34,7 +34,7 @@ export const EditExceptionColumnsDialog = observer(function EditExceptionColumns
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
       canSave={state.changes.length > 0}
-      draft={state.changes}
+      draft={state.chosen}
       onSave={async () => {
         void state.save();
         return true;

@@ -38,12 +38,23 @@ test("only columns that differ from what the widget shows are sent, and it then 
   ]);
 });
 
+test("in a window that its page keeps open, what was saved can be taken back", async () => {
+  const { state, shown, check } = await open();
+  check("de_totals");
+  await state.save();
+  expect(state.changes).toEqual([]);
+  check(...ALL);
+  await state.save();
+  expect(shown.at(-1)?.swapGrid.columns.leafHeaders).toEqual(["member", ...ALL]);
+});
+
 test("a refused change is told over the page, as its window has gone", async () => {
   const { errors, shown, state, check } = await open();
   check();
   await state.save();
   expect(errors).toEqual(["A widget needs at least one column."]);
   expect(shown).toEqual([]);
+  expect(state.changes).toHaveLength(ALL.length);
 });
 
 test("a column without a state is hidden, and can be shown again", async () => {

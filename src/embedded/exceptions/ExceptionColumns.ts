@@ -34,8 +34,8 @@ export class ExceptionColumns {
   readonly #widgetId: WidgetId;
   readonly exchange = new Exchange((signal) => this.#read(signal));
   columns: readonly ExceptionColumn[] = [];
-  /** Those that are to appear or to go, as they will be. */
-  changes: readonly ExceptionColumn[] = [];
+  /** The ids of those that are ticked. */
+  chosen: readonly string[] = [];
 
   constructor(sid: string, widgetId: WidgetId) {
     this.#sid = sid;
@@ -43,23 +43,34 @@ export class ExceptionColumns {
     observeFields(this);
   }
 
-  choose(chosen: readonly ExceptionColumn[]): void {
-    this.changes = this.columns
-      .filter((column) => chosen.includes(column) !== column.checked)
+  /** Those that are to appear or to go, as they will be. */
+  get changes(): readonly ExceptionColumn[] {
+    return this.columns
+      .filter(({ id, checked }) => this.chosen.includes(id) !== checked)
       .map((column) => ({ ...column, checked: !column.checked }));
+  }
+
+  choose(chosen: readonly ExceptionColumn[]): void {
+    this.chosen = chosen.map(({ id }) => id);
   }
 
   /** Nobody waits for it: its window is gone when the answer comes, so a failure is told over the page. */
   async save(): Promise<void> {
+    const { changes } = this;
     const form = new FormData();
     form.set("sid", this.#sid);
     form.set("widgetId", String(this.#widgetId));
     form.set("action", "updateWidgetContext");
-    const states = this.changes.map(({ id, checked }) => ({ id, newState: checked }));
+    const states = changes.map(({ id, checked }) => ({ id, newState: checked }));
     form.set("updatedColumnIndices", JSON.stringify(states));
     try {
       const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
-      updateWidget(await forOpenDashboard(asked));
+      const answer = await forOpenDashboard(asked);
+      // The page may keep the window open.
+      this.columns = this.columns.map(
+        (column) => changes.find(({ id }) => id === column.id) ?? column,
+      );
+      updateWidget(answer);
     } catch (failure) {
       handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
     }
@@ -73,6 +84,7 @@ export class ExceptionColumns {
       text: nameColumn(id),
       checked: isShown === true,
     }));
+    this.choose(this.columns.filter(({ checked }) => checked));
   }
 }
 
