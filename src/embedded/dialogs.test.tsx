@@ -192,6 +192,43 @@ test("a dialog that the page draws for another widget begins anew, and for the s
   await expect.element(page.getByText("margin", { exact: true }).last()).toBeVisible();
 });
 
+type DrawSaved = (saved: readonly unknown[]) => ReactNode;
+
+test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSaved]>([
+  [
+    "Customize Header",
+    "radio",
+    4,
+    ([, previousCustomHeaderConfig]) =>
+      createView(dialogs.HeaderCustomizationDialog, {
+        ...{ hostContainer, onSave, dateSetupIndex: 0, dateSetupId: 1 },
+        previousCustomHeaderConfig,
+      }),
+  ],
+  [
+    "Date Display",
+    "checkbox",
+    0,
+    ([dateDescription, dateDetailed, dateIncludeDayOfWeek]) =>
+      createView(dialogs.DateDisplayDialog, {
+        ...{ hostContainer, onSave, dateDescription, dateDetailed, dateIncludeDayOfWeek },
+      } as never),
+  ],
+])(
+  "%s keeps what is changed after a save when its page shows what was saved",
+  async (name, role, last, draw) => {
+    show(draw([]));
+    const dialog = page.getByRole("region", { name });
+    await dialog.getByRole(role).nth(1).click();
+    await dialog.getByRole("button", { name: "OK" }).click();
+    await expect.poll(() => close.mock.calls.length).toBe(1);
+    await dialog.getByRole(role).nth(last).click();
+    show(draw(onSave.mock.lastCall ?? []));
+    await new Promise(requestAnimationFrame);
+    await expect.element(dialog.getByRole(role).nth(last)).toBeChecked();
+  },
+);
+
 test("the source that the page turns to while its view is coming is the one that is read", async () => {
   const turn = vi.fn((name: string, hear: (id: string) => void) => {
     expect(element.querySelector(".import-dialog")).toBeNull();

@@ -21,7 +21,8 @@ type Props = {
   canSaveUnread?: boolean;
   /**
    * All that can be entered, as one value: once it has been changed, the dialog doesn't close without
-   * a question. Undefined where a single choice is all that could be lost.
+   * a question. Undefined where a single choice is all that could be lost. It begins with what the page
+   * may draw the dialog with once that is saved.
    */
   draft: unknown;
   /** Says whether that is done, and the window can close. */

@@ -18,6 +18,11 @@ export class UnfinishedWork {
     return this.#start !== undefined && !compareStructural(this.#start.draft, this.draft);
   }
 
+  /** What stood in the dialog when it was saved last, or before anything was entered. */
+  get kept(): unknown {
+    return this.#start?.draft;
+  }
+
   readonly begin = (): void => {
     this.#start ??= { draft: this.draft };
   };

@@ -94,11 +94,11 @@ test("a window closes without its view, also if only the state around that knows
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-type NoteProps = { note: { text: string }; onSave: (text: string) => void; onClose: () => void };
+type NoteProps = { note: string; onSave: (text: string) => void; onClose: () => void };
 
 function NoteDialog({ note, onSave, onClose }: NoteProps) {
   const [exchange] = useState(() => new Exchange());
-  const [text, setText] = useState(note.text);
+  const [text, setText] = useState(note);
   return (
     <EditDialog
       exchange={exchange}
@@ -120,7 +120,7 @@ test("a dialog begins anew with other values, but not with those that it is savi
   const saved: string[] = [];
   const draw = (text: string) => (
     <EmbeddedTextsProvider texts={texts}>
-      <View note={{ text }} onSave={save} onClose={onClose} />
+      <View note={text} onSave={save} onClose={onClose} />
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw("One"));
@@ -139,4 +139,24 @@ test("a dialog begins anew with other values, but not with those that it is savi
   await page.getByRole("button", { name: "OK" }).click();
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(saved).toEqual(["Three"]);
+});
+
+test("a page that keeps a dialog open may show later what was saved, and the user goes on", async () => {
+  const View = later(async () => ({ NoteDialog }), "NoteDialog", ["note"]);
+  const onClose = vi.fn();
+  const draw = (text: string) => (
+    <EmbeddedTextsProvider texts={texts}>
+      <View note={text} onSave={vi.fn()} onClose={onClose} />
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(draw("One"));
+  const field = page.getByRole("textbox");
+  await field.fill("Mine");
+  await page.getByRole("button", { name: "OK" }).click();
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  await field.fill("Mine and more");
+  await rerender(draw("Mine"));
+  await expect.element(field).toHaveValue("Mine and more");
+  await rerender(draw("Another"));
+  await expect.element(field).toHaveValue("Another");
 });

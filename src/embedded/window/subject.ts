@@ -18,12 +18,19 @@ export const WorkContext = createContext<WindowWork | undefined>(undefined);
 
 /**
  * Tells what a view and the one in it are about: for something else, it is another view. So it is with
- * other values to begin with, as some views are told nothing else of their widget.
+ * other values to begin with, as some views are told nothing else of their widget. What the
+ * dialog has saved doesn't count as such, however late the page draws it.
  */
-export function useSubject(properties: object, starts: object, work: WindowWork): string {
+export function useSubject(
+  properties: object,
+  starts: readonly unknown[],
+  work: WindowWork,
+): string {
   const [last, setLast] = useState({ starts, turn: 0 });
   if (!work.exchange?.isFinishing && !compareStructural(last.starts, starts)) {
-    setLast({ starts, turn: last.turn + 1 });
+    const saved = [work.exchange?.work.kept ?? []].flat();
+    const isSaved = compareStructural([...saved, ...last.starts.slice(saved.length)], starts);
+    setLast({ starts, turn: isSaved ? last.turn : last.turn + 1 });
   }
   return `${nameSubject(properties)}|${last.turn}`;
 }
