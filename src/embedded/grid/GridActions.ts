@@ -29,8 +29,8 @@ export interface GridActions {
   readonly onCellDoubleClick: (place: GridPlace, event: MouseEvent) => void;
   /** The box of a row was ticked; with Shift held, it ends a range. */
   readonly onCheck: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
-  /** The cell keeps its figure until the server has sent another one. */
-  readonly onEdited: (place: GridPlace, value: number) => void;
+  /** The cell keeps its figure until the server has sent another one. `sid` names its dashboard. */
+  readonly onEdited: (place: GridPlace, value: number, sid?: string) => void;
   /** An edge was dragged, and let go. */
   readonly onColumnResized: (def: ColumnDef, width: number) => void;
   readonly onColumnMoved: (move: ColumnMove) => void;
@@ -54,7 +54,7 @@ export function makeGridActions(grid: GridWidget): GridActions {
     onCellDoubleClick: clicks.doubleClick,
     end: () => clicks.drop(),
     onCheck: checked.check,
-    onEdited: (place, value) => void saveFigure(grid, place, value),
+    onEdited: (...edited) => void saveFigure(grid, ...edited),
     onColumnResized: (def, width) => saveWidth(grid, def, width),
     onColumnMoved: (move) => void saveMove(grid, move),
   };

@@ -232,6 +232,28 @@ test.each([
   },
 );
 
+test("a figure is saved in the dashboard where it was entered, and no other one hears of it", async () => {
+  const openDashboard = (sid: string) => vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
+  const answer = vi.fn(async (_address: string, _init: RequestInit) =>
+    Response.json({ widgets: [] }),
+  );
+  const fireEvent = vi.fn();
+  vi.stubGlobal("fetch", answer);
+  vi.stubGlobal("GlobalEvents", { fireEvent });
+  openDashboard("first");
+  await show();
+  await userEvent.dblClick(page.getByText("5", { exact: true }).first());
+  await userEvent.keyboard("9");
+  openDashboard("second");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => answer.mock.settledResults).toHaveLength(1);
+  const saved = JSON.parse(String(answer.mock.lastCall?.[1].body));
+  expect(saved).toMatchObject({ value: 9, dashboardSid: "first" });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(fireEvent).not.toHaveBeenCalled();
+  vi.unstubAllGlobals();
+});
+
 test("a double click on a window over the grid does nothing in the grid", async () => {
   const onCellDoubleClick = vi.fn();
   await show({ onCellDoubleClick });

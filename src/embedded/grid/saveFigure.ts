@@ -16,7 +16,12 @@ import {
 import { findHeader } from "./state/findHeader.ts";
 
 /** Saves a figure that a user has entered. The server works out what follows from it. */
-export async function saveFigure(grid: GridWidget, place: GridPlace, value: number): Promise<void> {
+export async function saveFigure(
+  grid: GridWidget,
+  place: GridPlace,
+  value: number,
+  sid = getSid(),
+): Promise<void> {
   const side = sideOf(grid, "dateTime");
   const focusPath = focusPathOf(grid, place, side);
   const member = memberOf(grid, place, side);
@@ -26,11 +31,11 @@ export async function saveFigure(grid: GridWidget, place: GridPlace, value: numb
     ...(focusPath ? {} : nameWithoutPath(grid, member)),
     value,
     measureName: findMeasure(grid, place, side),
-    dashboardSid: getSid(),
+    dashboardSid: sid,
   };
   const address = addressOf("api", "userdefineddata", "updatedata");
   try {
-    const answer = await forOpenDashboard(requestFields(address, { method: "POST", body }));
+    const answer = await forOpenDashboard(requestFields(address, { method: "POST", body }), sid);
     if (answer) tellPage("processDashboardContext", answer);
   } catch (failure) {
     reportFailure(failure);

@@ -12,20 +12,20 @@ export function getSid(): string | undefined {
   return RuntimeConfig?.getSID?.() ?? WebViewer?.config?.Runtime?.getSID?.();
 }
 
-/** Tells whether the dashboard that is open now still is. Widgets of others have the same ids. */
-export function watchDashboard(): () => boolean {
-  const sid = getSid();
+/** Tells whether a dashboard is still open. Widgets of others have the same ids. */
+export function watchDashboard(sid = getSid()): () => boolean {
   return () => getSid() === sid;
 }
 
 /**
- * The answer to a request about the open dashboard. Whoever has opened another one since has no use for
- * it, and is told of no failure.
+ * The answer to a request about the open dashboard, or about the one where it began. Whoever has opened
+ * another one since has no use for it, and is told of no failure.
  */
 export async function forOpenDashboard<Answer>(
   asked: Promise<Answer>,
+  sid = getSid(),
 ): Promise<Answer | undefined> {
-  const isOpen = watchDashboard();
+  const isOpen = watchDashboard(sid);
   try {
     const answer = await asked;
     return isOpen() ? answer : undefined;

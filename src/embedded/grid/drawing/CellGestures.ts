@@ -1,5 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { getSid } from "../../host/page.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 import { type EditStart, startEdit } from "../cells/numericEdit.ts";
 import type { GridPlace } from "../GridActions.ts";
@@ -8,6 +9,8 @@ import type { WidgetPanes } from "./WidgetPanes.ts";
 
 interface Edit {
   readonly at: GridPlace;
+  /** The dashboard that the figure belongs to. The next one may open before it is entered. */
+  readonly sid: string | undefined;
   readonly start: EditStart;
   /** Where the cell lies, in pixels of the grid. */
   readonly place: { readonly left: number; readonly top: number; readonly width: number };
@@ -49,7 +52,7 @@ export class CellGestures {
     const shown = at.line.row?.[at.def.colId];
     const start = this.#grid.canEdit(at) ? startEdit(shown, getDecimalSign(), key) : undefined;
     if (!start) return false;
-    this.edit = { at, start, place: this.#measure(cell) };
+    this.edit = { at, sid: getSid(), start, place: this.#measure(cell) };
     return true;
   }
 
@@ -80,7 +83,7 @@ export class CellGestures {
     // Whoever has gone elsewhere is not to be called back.
     const { element: scroller } = this.#panes.cells;
     if (scroller?.parentElement?.contains(document.activeElement)) scroller.focus();
-    if (value !== undefined) this.#grid.actions.onEdited(edit.at, value);
+    if (value !== undefined) this.#grid.actions.onEdited(edit.at, value, edit.sid);
   }
 
   closeBarcode(): void {
