@@ -114,6 +114,34 @@ test.each([
   expect(await answer(2, 200)).toEqual(third);
 });
 
+test.each([
+  { steps: ["figures"] },
+  { steps: ["figures", 0, 1] },
+  { steps: [0, "figures"] },
+  { steps: [0, "figures", 1, "figures"] },
+  { steps: [1, 0, "figures"] },
+])("the member that was clicked last stays selected after $steps", async ({ steps }) => {
+  const { grid, record, apply } = await startGridPage("Grids", "Stores (Regular)");
+  const answers: ((answer: Response) => void)[] = [];
+  vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
+  const places = [placeOf(grid, 1), placeOf(grid, 2)];
+  for (const place of places) {
+    grid.actions.onCellClick(place, click());
+    await vi.advanceTimersByTimeAsync(250);
+  }
+  for (const step of steps) {
+    if (typeof step === "string")
+      apply({ swapGrid: { records: grid.state.heldRows.toReversed() } });
+    else {
+      const encodedHostCode = places[step]?.line.row?.encodedHostcode;
+      const id = record.get("id");
+      answers[step]?.(Response.json({ id, selectedMember: { index: step + 1, encodedHostCode } }));
+    }
+    await vi.advanceTimersByTimeAsync(0);
+    expect(grid.selected?.key).toBe(places[1]?.line.key);
+  }
+});
+
 test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   grid.select(grid.rows.lines[5]);

@@ -56,6 +56,8 @@ export class GridWidget {
   readonly #id = uuid();
   /** What the user has selected in place of the member that the widget names. */
   chosen: { readonly line: GridLine | undefined } | undefined = undefined;
+  /** What the server has been asked to select and has not answered yet, from the first to the last. */
+  selecting: readonly object[] = [];
   /** The place of a row of the first level that the view is to scroll to. */
   wantedIndex: number | undefined = undefined;
 
@@ -86,7 +88,11 @@ export class GridWidget {
 
   /** The one row that is selected. */
   get selected(): GridLine | undefined {
-    if (this.chosen) return this.chosen.line;
+    if (this.chosen) {
+      const { line } = this.chosen;
+      // New figures come in lines of their own.
+      return line && this.rows.lines.find(({ key }) => key === line.key);
+    }
     const { encodedHostCode } = this.state.widgetData.selectedMember ?? {};
     if (!encodedHostCode) return undefined;
     return this.rows.lines.find(
@@ -145,7 +151,7 @@ export class GridWidget {
 
   /** Shows the rows that the state holds, from the first level on. */
   showHeld(): void {
-    this.chosen = undefined;
+    if (this.selecting.length === 0) this.chosen = undefined;
     this.rows.start(this.source.held, this.source.blockSize);
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
@@ -210,7 +216,7 @@ export class GridWidget {
     }
     const { selectedBys, selectedMember, drillOrderChanged } = widgetData;
     if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.openRows.reopen();
-    if (selectedMember !== before.widgetData.selectedMember) {
+    if (selectedMember !== before.widgetData.selectedMember && this.selecting.length === 0) {
       this.chosen = undefined;
       this.#reveal();
     }

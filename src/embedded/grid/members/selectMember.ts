@@ -35,7 +35,7 @@ function withoutRefused<Selected>(selected: Selected): Selected {
 function mark(grid: GridWidget, line?: GridLine, path?: readonly FocusStep[]): () => void {
   const { widgetRecord } = grid.host;
   const before = { chosen: grid.chosen, path: widgetRecord.get("selectedPath") };
-  if (line) grid.select(grid.selected === line ? undefined : line);
+  if (line) grid.select(grid.selected?.key === line.key ? undefined : line);
   if (path) widgetRecord.set("selectedPath", path);
   const { chosen } = grid;
   return () => {
@@ -65,17 +65,22 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
 
   const component = componentOf(host.widgetId);
   component?.setLoading?.(true);
+  grid.selecting = [...grid.selecting, body];
   const path = ["api", "dashboards", getSid() ?? "", "widgets", host.widgetId, "select-member"];
   try {
     const asked = request(addressOf(...path), { method: "POST", body });
     const answer = await forOpenDashboard(asked);
-    if (answer === undefined) return;
+    const turn = grid.selecting.indexOf(body);
+    // A later selection that has been answered before holds.
+    if (answer === undefined || turn < 0) return;
+    grid.selecting = grid.selecting.slice(turn + 1);
     take(grid, answer);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
     takeBack();
     handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
   } finally {
+    grid.selecting = grid.selecting.filter((other) => other !== body);
     component?.setLoading?.(false);
   }
 }
