@@ -340,6 +340,22 @@ test("an edge makes its column wider when it is dragged, and never sorts", async
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
+test("a total at the right edge is as wide as it was dragged, though it leaves no room there", async () => {
+  const onColumnResized = vi.fn();
+  const { columns } = makeSwapGrid();
+  const total = { dataIndex: "total", headerSubType: "totalData", locked: true, width: 150 };
+  const headerMap = { ...columns.headerMap, total };
+  const headerTrees = [...columns.headerTrees, { id: "total" }];
+  const { grid } = await show({ onColumnResized }, { columns: { headerTrees, headerMap } });
+  await expect.poll(() => grid.columns.bands.right.width).toBe(150);
+  const handle = document.querySelector("[data-header-id=total] .resize-handle") as Element;
+  const targetPosition = { x: 410, y: 10 };
+  await userEvent.dragAndDrop(handle, document.documentElement, { targetPosition, steps: 5 });
+  expect(onColumnResized).toHaveBeenCalledOnce();
+  expect(onColumnResized.mock.lastCall?.[1]).toBeGreaterThan(170);
+  expect(grid.columns.bands.right.width).toBe(0);
+});
+
 test.each([
   ["a column of its own width", undefined],
   ["one that was made wider before", 150],

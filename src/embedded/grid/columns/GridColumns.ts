@@ -53,7 +53,9 @@ export class GridColumns {
   /** How wide the grid is. */
   room = Number.POSITIVE_INFINITY;
   /** The column whose edge is being dragged, with what its user had made of it before. */
-  resized: { readonly colId: string; readonly before: number | undefined } | undefined;
+  resized:
+    | { readonly colId: string; readonly before: number | undefined; readonly isNarrow: boolean }
+    | undefined;
 
   /** `listDefs` gives them as the server has them. Some show only if there are figures in them. */
   constructor(listDefs: () => readonly ColumnDef[], hasFigures: (colId: string) => boolean) {
@@ -79,7 +81,11 @@ export class GridColumns {
 
   /** Sums stay at the right edge only where that leaves other figures in view. */
   get isNarrow(): boolean {
-    return !this.#leavesRoom([...this.#listAt("left"), ...this.#listAt("right")]);
+    // A header that changed its side while it is dragged would lose the pointer.
+    return (
+      this.resized?.isNarrow ??
+      !this.#leavesRoom([...this.#listAt("left"), ...this.#listAt("right")])
+    );
   }
 
   /** How wide a column at the left edge can be there, as it never scrolls away. */
@@ -136,7 +142,8 @@ export class GridColumns {
 
   /** Follows an edge until it is let go. */
   resize(colId: string, width: number): void {
-    this.resized ??= { colId, before: this.userWidths.get(colId) };
+    const { isNarrow } = this;
+    this.resized ??= { colId, before: this.userWidths.get(colId), isNarrow };
     this.#keepWidth(colId, Math.max(NARROWEST, Math.round(width)));
   }
 
