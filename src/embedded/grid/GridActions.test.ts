@@ -181,6 +181,7 @@ test("a dragged width and its end are both kept by the server", async () => {
   const { def } = placeOf(grid, 0, "this_1");
   const before = grid.columns.widthOf(def);
   grid.columns.resize("this_1", 150);
+  grid.columns.endResize();
   grid.actions.onColumnResized(def, 150);
   await isDone();
   expect(sent.at(-1)).toMatchObject({
@@ -200,6 +201,7 @@ test("the names of a grid that is turned over stay as wide as its user makes the
   const { grid, record, sent, isDone } = await startGridPage("Grids", "Regions (Swapped)");
   const drag = async (width: number) => {
     grid.columns.resize("member", width);
+    grid.columns.endResize();
     grid.actions.onColumnResized(placeOf(grid, 0).def, width);
     await isDone();
     await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));

@@ -81,6 +81,13 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
   return { grid, getDataHandlerData };
 }
 
+/** A pointer on the right edge of a column. */
+function point(column: string, type: string, clientX: number, more: PointerEventInit = {}) {
+  const handle = document.querySelector(`[data-header-id=${column}] .resize-handle`);
+  const event = { pointerId: 1, buttons: 1, clientX, bubbles: true, ...more };
+  handle?.dispatchEvent(new PointerEvent(type, event));
+}
+
 const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
 
 test("headers, names and totals stay in view, and headers are as high as their texts", async () => {
@@ -367,15 +374,50 @@ test.each([
   const measure = () => boxOf("[data-header-id=sales]")?.width;
   const before = width ?? 80;
   await expect.poll(measure).toBe(before);
-  const handle = document.querySelector("[data-header-id=sales] .resize-handle");
-  const point = (type: string, clientX: number) =>
-    handle?.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientX, bubbles: true }));
-  point("pointerdown", 200);
-  point("pointermove", 260);
+  point("sales", "pointerdown", 200);
+  point("sales", "pointermove", 260);
   await expect.poll(measure).toBe(before + 60);
-  point("pointercancel", 260);
+  point("sales", "pointercancel", 260);
   await expect.poll(measure).toBe(before);
   expect(onColumnResized).not.toHaveBeenCalled();
+});
+
+test("a width goes with the view in which it is being dragged", async () => {
+  const { grid } = await show();
+  const measure = () => grid.columns.bands.middle.columns[0]?.width;
+  point("sales", "pointerdown", 200);
+  point("sales", "pointermove", 260);
+  expect(measure()).toBe(140);
+  await cleanup();
+  expect(measure()).toBe(80);
+});
+
+test("two fingers resize two columns, and both widths are kept", async () => {
+  vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
+  const onColumnResized = vi.fn();
+  await show({ onColumnResized });
+  point("sales", "pointerdown", 200);
+  point("sales", "pointermove", 260);
+  point("m0", "pointerdown", 300, { pointerId: 2 });
+  point("sales", "pointermove", 270);
+  point("sales", "pointerup", 270);
+  point("m0", "pointermove", 320, { pointerId: 2 });
+  point("m0", "pointerup", 320, { pointerId: 2 });
+  const widths = onColumnResized.mock.calls.map(([{ colId }, width]) => [colId, width]);
+  expect(widths).toEqual([
+    ["sales", 140],
+    ["m0", 100],
+  ]);
+  vi.restoreAllMocks();
+});
+
+test("a column follows no pointer that was let go unseen", async () => {
+  const onColumnResized = vi.fn();
+  await show({ onColumnResized });
+  point("sales", "pointerdown", 200);
+  point("sales", "pointermove", 260);
+  for (const x of [300, 400]) point("sales", "pointermove", x, { buttons: 0 });
+  expect(onColumnResized.mock.calls.map(([, width]) => width)).toEqual([140]);
 });
 
 test("on a dashboard that its page has scaled, edges follow the pointer and figures are edited in place", async () => {

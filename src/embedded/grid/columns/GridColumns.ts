@@ -52,9 +52,9 @@ export class GridColumns {
   userWidths: ReadonlyMap<string, number | undefined> = new Map();
   /** How wide the grid is. */
   room = Number.POSITIVE_INFINITY;
-  /** The column whose edge is being dragged, with what its user had made of it before. */
+  /** The column whose edge is being dragged. */
   resized:
-    | { readonly colId: string; readonly before: number | undefined; readonly isNarrow: boolean }
+    | { readonly colId: string; readonly width: number; readonly isNarrow: boolean }
     | undefined;
 
   /** `listDefs` gives them as the server has them. Some show only if there are figures in them. */
@@ -143,16 +143,15 @@ export class GridColumns {
   /** Follows an edge until it is let go. */
   resize(colId: string, width: number): void {
     const { isNarrow } = this;
-    this.resized ??= { colId, before: this.userWidths.get(colId), isNarrow };
-    this.#keepWidth(colId, Math.max(NARROWEST, Math.round(width)));
+    this.resized = { colId, width: Math.max(NARROWEST, Math.round(width)), isNarrow };
   }
 
   endResize(): void {
+    if (this.resized) this.#keepWidth(this.resized.colId, this.resized.width);
     this.resized = undefined;
   }
 
   undoResize(): void {
-    if (this.resized) this.#keepWidth(this.resized.colId, this.resized.before);
     this.resized = undefined;
   }
 
@@ -203,6 +202,7 @@ export class GridColumns {
   }
 
   #userWidthOf({ colId, header }: ColumnDef): number {
+    if (this.resized?.colId === colId) return this.resized.width;
     return this.userWidths.get(colId) ?? header.userWidth ?? 0;
   }
 

@@ -156,6 +156,21 @@ test("sums stay at the right edge where that leaves other figures in view", () =
   expect(columns.listPlaces(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual(["sales"]);
 });
 
+test("a width that is refused while its edge is dragged again doesn't come back", () => {
+  const sales = makeColumnDef("sales", { width: 100 });
+  const columns = new GridColumns(
+    () => [sales],
+    () => false,
+  );
+  columns.resize("sales", 160);
+  columns.endResize();
+  columns.resize("sales", 200);
+  columns.settleWidth("sales", 160);
+  expect(columns.widthOf(sales)).toBe(200);
+  columns.undoResize();
+  expect(columns.widthOf(sales)).toBe(100);
+});
+
 test("a group has a header at each side where it has columns", () => {
   const total = { headerSubType: "secondaryTotalData", locked: true };
   const sales = { id: "sales", children: [{ id: "total" }, { id: "may" }, { id: "june" }] };

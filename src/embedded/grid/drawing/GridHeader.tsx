@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { memo, useState } from "react";
+import { memo, useEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
@@ -17,6 +17,7 @@ type Props = { grid: GridWidget; heights: readonly number[] };
 /** The headers of all columns, in as many rows as there are groups within groups. */
 export const GridHeader = observer(function GridHeader({ grid, heights }: Props) {
   const [pointer] = useState(() => new HeaderPointer(grid));
+  useEffect(() => pointer.drop, [pointer]);
   const { bands } = grid.columns;
   const { left, middle } = bands;
   const columnsBefore = {

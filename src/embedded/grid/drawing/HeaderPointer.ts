@@ -1,3 +1,4 @@
+import type { PointerEvent as ReactPointerEvent } from "react";
 import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
@@ -6,7 +7,9 @@ import type { GridWidget } from "../GridWidget.ts";
 /** A pointer that moves less than this has clicked. */
 const TOLERANCE_PX = 4;
 
-interface Grip {
+type Pointer = Pick<PointerEvent, "pointerId">;
+
+interface Grip extends Pointer {
   readonly def: ColumnDef;
   /** Where it was taken, along the columns. */
   readonly start: number;
@@ -35,6 +38,8 @@ export class HeaderPointer {
   start(def: ColumnDef, left: number, header: HTMLElement, event: PointerEvent): void {
     if (event.button !== 0 || !(event.target instanceof Element)) return;
     if (event.target.closest("button")) return;
+    // A further finger takes over. What the first one has dragged stays where it is.
+    this.#letGo();
     const isEdge = event.target.classList.contains("resize-handle");
     const { columns } = this.#grid;
     this.#hasMoved = false;
@@ -43,6 +48,7 @@ export class HeaderPointer {
     const headerX = header.getBoundingClientRect().left;
     const locate = (clientX: number) => left + (clientX - headerX) / scale;
     this.#grip = {
+      pointerId: event.pointerId,
       def,
       start: locate(event.clientX),
       width: isEdge ? header.offsetWidth : undefined,
@@ -52,8 +58,10 @@ export class HeaderPointer {
     header.setPointerCapture(event.pointerId);
   }
 
-  readonly move = (event: { readonly clientX: number; readonly currentTarget: Element }): void => {
-    if (!this.#grip) return;
+  readonly move = (event: ReactPointerEvent): void => {
+    // Its header may have gone meanwhile, and with it the news that it was let go.
+    if (event.buttons === 0) this.end(event);
+    if (!this.#grip || !this.#isHeldBy(event)) return;
     const { def, start, width, places, locate } = this.#grip;
     const x = locate(event.clientX);
     if (!this.#hasMoved && Math.abs(x - start) < TOLERANCE_PX) return;
@@ -71,8 +79,16 @@ export class HeaderPointer {
     this.#line.style.left = `${edge - locate(left)}px`;
   };
 
-  /** What was dragged stays where it was let go. */
-  readonly end = (): void => {
+  #isHeldBy({ pointerId }: Pointer): boolean {
+    return this.#grip?.pointerId === pointerId;
+  }
+
+  readonly end = (event: Pointer): void => {
+    if (this.#isHeldBy(event)) this.#letGo();
+  };
+
+  /** What was dragged stays where it is. */
+  #letGo(): void {
     const grip = this.#grip;
     this.#grip = undefined;
     if (!grip || !this.#hasMoved) return;
@@ -86,10 +102,15 @@ export class HeaderPointer {
     if (grip.places.length === 0) return;
     const move = columns.move(grip.def, this.#before?.def);
     if (move) actions.onColumnMoved(move);
+  }
+
+  /** The browser has taken the pointer away. */
+  readonly cancel = (event: Pointer): void => {
+    if (this.#isHeldBy(event)) this.drop();
   };
 
-  /** The browser has taken the pointer away: all is as it was. */
-  readonly cancel = (): void => {
+  /** All is as it was. */
+  readonly drop = (): void => {
     this.#grid.columns.undoResize();
     this.#grip = undefined;
     this.#hasMoved = false;
