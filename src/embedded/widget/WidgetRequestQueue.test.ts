@@ -120,3 +120,20 @@ test.each([Response.json({}), new Response("", { status: 500 })])(
     expect(busy).toEqual([true, false]);
   },
 );
+
+test("a dashboard that has opened since waits for nothing that the last one has asked for", async () => {
+  const queue = makeQueue();
+  const old = ["first", "second"].map((action) => queue.addRequestToQueue({ action }));
+  vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });
+  const next = queue.addRequestToQueue({ action: "next" });
+  const last = queue.addRequestToQueue({ action: "last" });
+  expect(await Promise.all(old)).toEqual([undefined, undefined]);
+  sent[0]?.answer(Response.json({ id: 1 }));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(sent.map(({ body }) => body)).toEqual(["action=first&SID=7", "action=next&SID=8"]);
+  sent[1]?.answer(Response.json({ id: 2 }));
+  expect(await next).toEqual({ id: 2 });
+  sent[2]?.answer(Response.json({ id: 3 }));
+  expect(await last).toEqual({ id: 3 });
+  expect(busy).toEqual([true, false, true, false]);
+});

@@ -45,10 +45,18 @@ export class WidgetRequestQueue {
     request: HandlerRequest,
     options?: RequestOptions,
   ): Promise<JsonObject | undefined> {
+    if (this.#entries.some(({ isOpen }) => !isOpen())) this.#giveUp();
     return new Promise((settle) => {
       this.#keep([...this.#entries, { ...options, request, isOpen: watchDashboard(), settle }]);
       if (this.#entries.length === 1) void this.#sendHead();
     });
+  }
+
+  /** What the last dashboard still waits for would hold up the next one. */
+  #giveUp(): void {
+    const entries = this.#entries;
+    this.#keep([]);
+    for (const { settle } of entries) settle(undefined);
   }
 
   #keep(entries: readonly Entry[]): void {
@@ -63,6 +71,7 @@ export class WidgetRequestQueue {
     const [head] = this.#entries;
     if (!head) return;
     const answer = head.isOpen() ? await send(this.#address, head) : undefined;
+    if (head !== this.#entries[0]) return;
     this.#keep(this.#entries.slice(1));
     // The next one is on its way before the answer leads to further ones.
     void this.#sendHead();
