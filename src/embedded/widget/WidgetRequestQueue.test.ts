@@ -105,18 +105,25 @@ test.each([
   expect(messages).toEqual(["Unexpected"]);
 });
 
-test.each([Response.json({}), new Response("", { status: 500 })])(
-  "a dashboard that has opened since gets no request, answer or message",
+test.each([
+  Response.json({}),
+  new Response("", { status: 500 }),
+  new Response("", { status: 444 }),
+])(
+  "a dashboard that has opened since gets no request, answer or message, and stays on the page",
   async (given) => {
+    const assign = vi.fn();
+    vi.stubGlobal("location", { assign });
     const queue = makeQueue();
     const first = queue.addRequestToQueue({ action: "first" });
     const second = queue.addRequestToQueue({ action: "second" });
-    vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });
+    vi.stubGlobal("RuntimeConfig", { getSID: () => "8", getAPIUrl: String });
     sent[0]?.answer(given);
     expect(await first).toBeUndefined();
     expect(await second).toBeUndefined();
     expect(sent).toHaveLength(1);
     expect(messages).toEqual([]);
+    expect(assign).not.toHaveBeenCalled();
     expect(busy).toEqual([true, false]);
   },
 );

@@ -80,7 +80,7 @@ export class WidgetRequestQueue {
 }
 
 async function send(address: string, entry: Entry): Promise<JsonObject | undefined> {
-  const { request } = entry;
+  const { request, isOpen } = entry;
   try {
     const response = await fetch(`${address}?_dc=${Date.now()}`, {
       method: "POST",
@@ -95,6 +95,7 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
       if (isNote(request)) return toObject(data);
       if (isObject(data) && !refusal) return data;
     }
+    if (!isOpen()) return undefined;
     if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
     tell(entry, refusal);
   } catch {
