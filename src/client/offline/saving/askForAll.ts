@@ -29,8 +29,9 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refr
     const answer = await refresh(fields, {}, { useLocalMode: true });
     if (!answer.ok) return answer;
     const left = wanted.filter(({ id }) => !answer.brought.has(id));
+    const { sid, widgets: told = [] } = answer.data;
     // Half a dashboard must not take the place of a whole one that was kept before.
-    if (!answer.data.widgets?.length && left.length > 0) return app.connection.noServer();
+    if (!sid && told.length === 0 && left.length > 0) return app.connection.noServer();
     const others = await Promise.all(
       left.map(({ id }) => refresh({ widgetId: id }, { mask: false }, { useLocalMode: true })),
     );

@@ -74,6 +74,16 @@ test.each([
   expect(await read()).toBe(before);
 });
 
+test("what a server leaves out of all widgets, it is asked for one by one", async () => {
+  const { look, open, read, save, server } = await startOffline();
+  const dashboard = await open();
+  server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid } });
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
+  const [copy] = await read(await look());
+  const { chart, swapGrid } = copy.widgets[0];
+  expect([chart, swapGrid]).toEqual([expect.anything(), expect.anything()]);
+});
+
 test("who gives up waiting for pictures saves nothing", async () => {
   const { app, device, look, open, save } = await startOffline();
   const dashboard = await open();
