@@ -76,9 +76,8 @@ export function searchFilter(
   isReadOnly: boolean,
 ): SearchPurpose {
   const { texts } = host;
-  const { dimensionDescription, isExclude, keyDescription } = filterItem;
-  const name = typeof dimensionDescription === "string" ? dimensionDescription : keyDescription;
-  const title = String(name ?? "");
+  const { dimensionDescription, isExclude, keyDescription, name } = filterItem;
+  const title = String(dimensionDescription || keyDescription || name || "");
   return {
     title: isExclude ? format(texts.EXCLUDED_KEY_DIM, title) : title,
     submitText: texts.IDS_BTN_APPLY_A,
