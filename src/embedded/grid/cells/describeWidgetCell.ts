@@ -4,7 +4,6 @@ import type { GridColumn } from "../columns/GridColumns.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
-import { findHeader } from "../state/findHeader.ts";
 import type { GridRecord, HeaderStructure } from "../state/swapGrid.ts";
 import { readSparkline } from "./sparklines.ts";
 import type { Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
@@ -82,7 +81,8 @@ function cellInlineStyle(
   { color, header }: Styled,
   headers: HeaderStructure,
 ): string {
-  const isSum = findHeader(row.rowId ?? "", headers)?.headerSubType === "totalData";
+  // Asked for each cell that is drawn: rows go by the very keys of their headers.
+  const isSum = headers.headerMap?.[row.rowId ?? ""]?.headerSubType === "totalData";
   if (isSum && !header.coloredRanges?.highlightTotalsAndAveragesCells) return "";
   const own = row[`${field}_inlineStyle`];
   if (own) return readStyle(String(own));

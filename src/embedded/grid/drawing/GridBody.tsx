@@ -79,7 +79,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
         // By then, the cells that have come into view are drawn.
-        onScroll={() => requestAnimationFrame(gestures.followEdited)}
+        onScroll={() => gestures.edit && requestAnimationFrame(gestures.followEdited)}
         onPointerOver={hover.enter}
         onPointerMove={hover.move}
         onPointerLeave={hover.leave}
