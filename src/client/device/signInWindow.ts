@@ -30,10 +30,7 @@ function openBeside(text: string): SignInWindow | undefined {
   // The service's page has no business with the client's.
   opened.opener = null;
   const channel = nameWindow(opened);
-  let leave = () => {};
-  const left = new Promise<void>((resolve) => {
-    leave = resolve;
-  });
+  const { left, leave } = expectLeaving();
   return {
     left,
     close: () => opened.close(),
@@ -45,11 +42,17 @@ function openBeside(text: string): SignInWindow | undefined {
   };
 }
 
-function leaveForSignIn(): SignInWindow {
+/** What settles once its other part is called. */
+function expectLeaving() {
   let leave = () => {};
   const left = new Promise<void>((resolve) => {
     leave = resolve;
   });
+  return { left, leave };
+}
+
+function leaveForSignIn(): SignInWindow {
+  const { left, leave } = expectLeaving();
   return {
     takesPage: true,
     left,
