@@ -33,7 +33,6 @@ export function AdvancedLookupCompareView(props: Props) {
   const entries = entriesOf(advancedLookups, id);
   const found = useMemo(() => searchEntries(entries, search), [entries, search]);
   const hasEntries = entries.length > 0;
-  const isWaiting = !advancedLookups;
   const options = advancedLookupsOptions.map(({ key, value }) => ({
     value: String(key),
     label: value,
@@ -44,7 +43,7 @@ export function AdvancedLookupCompareView(props: Props) {
       className="advanced-lookup-compare-view"
       part="advanced-lookup-compare"
       title={texts.ADVANCED_LOOKUP_COMPARE_VIEW}
-      isLoading={isWaiting}
+      isLoading={!advancedLookups}
       onConfirm={closeHandler}
       onClose={closeHandler}
       footer={
@@ -69,7 +68,7 @@ export function AdvancedLookupCompareView(props: Props) {
       {hasEntries && <LookupGrid label={chosen?.label ?? texts.DATE_MATCH} entries={found} />}
       <MessagePanel
         text={texts.NO_MAPPINGS_FOR_ADVANCED_LOOKUP}
-        isHidden={hasEntries || isWaiting}
+        isHidden={hasEntries || !advancedLookups}
       />
     </DialogFrame>
   );

@@ -209,13 +209,13 @@ export class LayoutEditor {
   async cancel(): Promise<void> {
     if (this.isUnfinished && !(await this.#app.messages.askToDiscard())) return;
     if (this.#isPreviewPage) this.#leave();
-    else this.#end(this.covered?.description);
+    else this.#end();
   }
 
   /** The user is on the way to another page, and gives the draft up. */
   giveUp(): void {
     if (!this.#isPreviewPage) {
-      this.#end(this.covered?.description);
+      this.#end();
       return;
     }
     this.#release();
@@ -243,7 +243,7 @@ export class LayoutEditor {
   }
 
   /** Back to the dashboard, which is laid out anew only where another description is to be seen. */
-  #end(description: DashboardDescription | undefined): void {
+  #end(description = this.covered?.description): void {
     const { describe, remember } = this.#dashboard;
     const { widgetStates } = this;
     this.wizard = undefined;
