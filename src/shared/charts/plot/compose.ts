@@ -3,7 +3,7 @@ import type { Position } from "../gestures.ts";
 import { look } from "../look.ts";
 import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts";
 import type { Box, Shape } from "../shapes.ts";
-import type { MemberView } from "./axes/mainAxis.ts";
+import type { MainAxis, MemberView } from "./axes/mainAxis.ts";
 import { startDrag } from "./drags.ts";
 import { drawPlot, type Plot } from "./draw.ts";
 import { findTarget } from "./find.ts";
@@ -16,12 +16,27 @@ function drawOver(input: ChartInput, view: MemberView | undefined): Plot {
   return drawPlot({ ...input, height, view, scale });
 }
 
+/** All that is drawn, with the box over it that a finger marks. */
+function shapesOf(
+  { shapes, scale }: Plot,
+  input: ChartInput,
+  marked: Box | undefined,
+): readonly Shape[] {
+  const all = scale ? [...shapes, ...drawScale(input, scale)] : shapes;
+  if (!marked) return all;
+  const { left, top, width, height } = marked;
+  const d = `M${left} ${top}h${width}v${height}h${-width}z`;
+  return [...all, { kind: "path", d, fill: look.selection }];
+}
+
 /** A chart along two axes. */
 export class PlotScene implements Scene {
   readonly input: ChartInput;
   readonly view: MemberView | undefined;
-  readonly plot: Plot;
-  readonly #marked: Box | undefined;
+  readonly shapes: readonly Shape[];
+  readonly grip: Box | undefined;
+  readonly window: MainAxis["window"];
+  #plot: Plot | undefined;
 
   constructor(
     input: ChartInput,
@@ -31,21 +46,18 @@ export class PlotScene implements Scene {
   ) {
     this.input = input;
     this.view = view;
-    this.plot = plot;
-    this.#marked = marked;
+    this.shapes = shapesOf(plot, input, marked);
+    this.grip = placeGrip(plot.layout);
+    this.window = plot.layout.main.window;
   }
 
-  get shapes(): readonly Shape[] {
-    const { shapes, scale } = this.plot;
-    const all = scale ? [...shapes, ...drawScale(this.input, scale)] : shapes;
-    if (!this.#marked) return all;
-    const { left, top, width, height } = this.#marked;
-    const d = `M${left} ${top}h${width}v${height}h${-width}z`;
-    return [...all, { kind: "path", d, fill: look.selection }];
-  }
-
-  get grip(): Box | undefined {
-    return placeGrip(this.plot.layout);
+  /**
+   * Where everything lies. It takes much more memory than the drawing, and most charts are never
+   * touched: for those that are, it is worked out again.
+   */
+  get plot(): Plot {
+    this.#plot ??= drawOver(this.input, this.view);
+    return this.#plot;
   }
 
   find({ x, y }: Position): Target | undefined {
@@ -80,7 +92,7 @@ function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView |
   if (!before || !hasSameMembers(before.input, input)) {
     return { member: focus, from: { min: 0, max: Number.POSITIVE_INFINITY } };
   }
-  const shown = before.plot.layout.main.window;
+  const shown = before.window;
   if (!shown) return before.view;
   if ((before.input.focus ?? 0) !== focus) return { member: focus, from: shown };
   const isResized = before.input.width !== width || before.input.height !== height;
