@@ -76,17 +76,15 @@ export class Painter {
       };
     }
     const { d, fill, stroke, strokeWidth, lineJoin, dash, opacity } = shape;
-    const paints = [
-      fill === undefined ? "none" : this.#gradients.toPaint(fill),
-      stroke && this.#gradients.toPaint(stroke),
-    ];
-    return { tag: "path", values: [d, ...paints, strokeWidth, lineJoin, dash, opacity] };
+    const inside = fill === undefined ? "none" : this.#gradients.toPaint(fill);
+    const line = stroke && this.#gradients.toPaint(stroke);
+    return { tag: "path", values: [d, inside, line, strokeWidth, lineJoin, dash, opacity] };
   };
 }
 
 /** Texts as parts of one, which is laid out much faster than texts of their own. */
 function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font): Description {
-  const [{ rotation = 0 } = {}] = texts;
+  const rotation = texts[0]?.rotation ?? 0;
   if (texts.some((text) => (text.rotation ?? 0) !== rotation))
     return describeEach(look, texts, usual);
   const { font, color, anchor, halo } = look;
@@ -134,11 +132,11 @@ function create(tag: Tag): Painted {
   return { tag, element, values: [], children: [], text: undefined };
 }
 
-function update(painted: Painted, { values, text, children = [] }: Description): void {
+function update(painted: Painted, { values, text, children }: Description): void {
   setAttributes(painted, values);
   if (painted.text !== text) write(painted.element, text);
   painted.text = text;
-  updateChildren(painted, children);
+  if (children) updateChildren(painted, children);
 }
 
 /** For a new text node, the browser would build all anew that it lies in. */
@@ -162,16 +160,18 @@ function updateChildren(parent: Painted, wanted: readonly Description[]): void {
     if (present) present.element.replaceWith(made.element);
     else parent.element.append(made.element);
   });
-  for (const surplus of parent.children.splice(wanted.length)) surplus.element.remove();
+  while (parent.children.length > wanted.length) parent.children.pop()?.element.remove();
 }
 
 function setAttributes(painted: Painted, wanted: Values): void {
   const { tag, element, values } = painted;
-  parts[tag].forEach((name, index) => {
+  const names = parts[tag];
+  for (let index = 0; index < names.length; index++) {
+    const name = names[index];
     const value = wanted[index];
-    if (values[index] === value) return;
+    if (!name || values[index] === value) continue;
     if (value === undefined) element.removeAttribute(name);
     else element.setAttribute(name, String(value));
-  });
+  }
   painted.values = wanted;
 }

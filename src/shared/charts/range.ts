@@ -16,5 +16,12 @@ export function rangeOf(values: readonly number[]): Range | undefined {
 }
 
 export function union(...ranges: readonly (Range | undefined)[]): Range | undefined {
-  return rangeOf(ranges.flatMap((range) => (range ? [range.min, range.max] : [])));
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (const range of ranges) {
+    if (!range) continue;
+    if (range.min < min) min = range.min;
+    if (range.max > max) max = range.max;
+  }
+  return min <= max ? { min, max } : undefined;
 }

@@ -38,6 +38,11 @@ export interface TextLook {
   readonly halo?: string;
 }
 
+/** A line, if it has a width: only then its path is worked out. */
+export function strokePath(write: () => string, stroke: string, strokeWidth: number): Shape[] {
+  return strokeWidth > 0 ? [{ kind: "path", d: write(), stroke, strokeWidth }] : [];
+}
+
 /** Texts that look alike. */
 interface TextsShape extends TextLook {
   readonly kind: "texts";
@@ -86,10 +91,10 @@ export function bottom(box: Box): number {
 /** Boxes that only touch do not overlap. */
 export function overlap(one: Box, other: Box): boolean {
   return (
-    one.left < right(other) &&
-    other.left < right(one) &&
-    one.top < bottom(other) &&
-    other.top < bottom(one)
+    one.left < other.left + other.width &&
+    other.left < one.left + one.width &&
+    one.top < other.top + other.height &&
+    other.top < one.top + one.height
   );
 }
 

@@ -8,7 +8,7 @@ import { blockBoxes } from "./marks/blocks.ts";
 import { columnBoxes, columnSlots } from "./marks/column.ts";
 import { drawLabels, type PlacedLabel, placeLabels } from "./marks/dataLabel.ts";
 import { drawMainAxis } from "./marks/mainAxis.ts";
-import { drawBands, drawMarkingLabels, drawPlotLines } from "./marks/plotMarkings.ts";
+import { drawBands, drawMarkingLabels, drawPlotLines, markedAxes } from "./marks/plotMarkings.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
 import { drawGrid, drawValueAxes } from "./marks/valueAxis.ts";
 import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
@@ -121,23 +121,24 @@ export function drawPlot(input: PlotInput): Plot {
     const placed = bySeries.get(label.series);
     return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
   });
+  const marked = markedAxes(layout);
   const shapes = [
-    ...drawBackground(layout),
-    ...drawBands(layout, "below series"),
-    ...drawGrid(layout),
-    ...drawPlotLines(layout, "below series"),
-    ...drawMainAxis(layout),
-    ...drawValueAxes(layout),
-    ...framed(
+    drawBackground(layout),
+    drawBands(layout, marked, "below series"),
+    drawGrid(layout),
+    drawPlotLines(layout, marked, "below series"),
+    drawMainAxis(layout),
+    drawValueAxes(layout),
+    framed(
       layout,
       series.flatMap((placed) => placed.series.type.draw(placed, boxes.get(placed) ?? [])),
     ),
-    ...drawBands(layout, "above series"),
-    ...drawPlotLines(layout, "above series"),
-    ...drawMarkingLabels(layout),
-    ...drawLabels(labels),
-    ...drawScrollbar(layout),
-    ...drawTitle(layout),
-  ];
+    drawBands(layout, marked, "above series"),
+    drawPlotLines(layout, marked, "above series"),
+    drawMarkingLabels(layout, marked),
+    drawLabels(labels),
+    drawScrollbar(layout),
+    drawTitle(layout),
+  ].flat();
   return { layout, shapes, series, boxes, labels, scale: input.scale };
 }

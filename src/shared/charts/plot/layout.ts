@@ -17,6 +17,8 @@ import { scaleValueAxes } from "./axes/valueScale.ts";
 import { type PointLabel, readLabels } from "./labels.ts";
 import {
   areLabelled,
+  type FixedMargins,
+  fixedMarginsOf,
   headroomOf,
   type Margins,
   marginsOf,
@@ -81,6 +83,7 @@ export interface Draft extends Omit<Layout, "plot" | "main" | "values"> {
   readonly valueOptions: readonly ValueAxisOptions[];
   readonly locale: string;
   readonly spacing: Margins;
+  readonly fixed: FixedMargins;
   readonly view: MemberView | undefined;
 }
 
@@ -269,6 +272,7 @@ export function layOut(input: PlotInput): Layout {
     mainFont: labelFont(mainOptions, font),
     isInverted,
     spacing: spacingOf(options, input),
+    fixed: fixedMarginsOf(options, input),
     mainOptions,
     isMainVisible: isShown(mainOptions) && series.some(({ visible }) => visible),
     valueOptions,

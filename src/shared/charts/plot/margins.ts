@@ -21,6 +21,9 @@ export interface Margins {
 
 type Free = number | undefined;
 
+/** What somebody has set free around the plot. */
+export type FixedMargins = { readonly [Side in keyof Margins]: Free };
+
 /** What somebody has set free at two sides. If that leaves no plot between them, a side may have half. */
 function freeBeside(one: Free, other: Free, length: number): readonly [Free, Free] {
   const most = length * MOST_FREE;
@@ -37,6 +40,15 @@ export function spacingOf(
   const [ofTop, ofRight, ofBottom, ofLeft] = spacing;
   const [top = 10, bottom = 3] = freeBeside(spacingTop ?? ofTop, spacingBottom ?? ofBottom, height);
   const [left = 3, right = 3] = freeBeside(spacingLeft ?? ofLeft, spacingRight ?? ofRight, width);
+  return { top, right, bottom, left };
+}
+
+export function fixedMarginsOf(
+  { chart = {} }: ChartOptions,
+  { width, height }: Pick<Box, "width" | "height">,
+): FixedMargins {
+  const [top, bottom] = freeBeside(chart.marginTop, chart.marginBottom, height);
+  const [left, right] = freeBeside(chart.marginLeft, chart.marginRight, width);
   return { top, right, bottom, left };
 }
 
@@ -67,9 +79,11 @@ export function areLabelled({ labels }: AxisOptions): boolean {
 }
 
 function roomOn(values: readonly PlacedValueAxis[], isOpposite: boolean): number {
-  return values
-    .filter(({ options }) => Boolean(options.opposite) === isOpposite)
-    .reduce((sum, { room }) => sum + room, 0);
+  let sum = 0;
+  for (const { options, room } of values) {
+    if (Boolean(options.opposite) === isOpposite) sum += room;
+  }
+  return sum;
 }
 
 /** How far the labels of the main axis reach out from the plot. */
@@ -87,7 +101,7 @@ export function marginsOf(
   values: readonly PlacedValueAxis[],
   main: MainAxis | undefined,
 ): Margins {
-  const { spacing, isInverted, font, width, height } = draft;
+  const { spacing, fixed, isInverted, font } = draft;
   const near = roomOn(values, false);
   const far = roomOn(values, true);
   const mainDepth = main ? mainRoom(draft, main) : LABEL_DISTANCE + lineHeight(font);
@@ -96,19 +110,16 @@ export function marginsOf(
     ...values.map((axis) => (axis.visible ? titleRoom(axis.options, font) : 0)),
     0,
   );
-  const { chart = {}, title } = draft.options;
-  const [above, below] = freeBeside(chart.marginTop, chart.marginBottom, height);
-  const [left, right] = freeBeside(chart.marginLeft, chart.marginRight, width);
-  const free = Math.max(above ?? spacing.top, draft.headroom);
-  const top = free + (title?.text ? look.titleSize * 2 : 0);
+  const free = Math.max(fixed.top ?? spacing.top, draft.headroom);
+  const top = free + (draft.options.title?.text ? look.titleSize * 2 : 0);
   const needed = isInverted
     ? { top: far, right: scrollbar, bottom: near, left: mainDepth }
     : { top: axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
   return {
     top: top + needed.top,
-    right: right ?? spacing.right + needed.right,
-    bottom: below ?? spacing.bottom + needed.bottom,
-    left: left ?? spacing.left + needed.left,
+    right: fixed.right ?? spacing.right + needed.right,
+    bottom: fixed.bottom ?? spacing.bottom + needed.bottom,
+    left: fixed.left ?? spacing.left + needed.left,
   };
 }
 

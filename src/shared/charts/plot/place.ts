@@ -53,8 +53,13 @@ export interface PlacedSeries {
   readonly slot: number;
 }
 
-function scaled(values: readonly number[], { start, factor }: Scaling): readonly number[] {
-  return values.map((value) => start + value * factor);
+/** For each point of each series: a function called for every value would cost more than the rest. */
+function scaled(values: readonly number[], { start, factor }: Scaling): number[] {
+  const pixels = new Array<number>(values.length);
+  for (let index = 0; index < values.length; index++) {
+    pixels[index] = start + (values[index] ?? Number.NaN) * factor;
+  }
+  return pixels;
 }
 
 /** Columns end where their axis does. */

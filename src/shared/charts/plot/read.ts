@@ -55,15 +55,15 @@ function isColored({ type }: SeriesOptions, { chart }: ChartOptions): boolean {
 }
 
 /** Points that are switched off keep their place, without a value. */
-function withoutHidden(
-  { data, xs, ys }: Pick<Series, "data" | "xs" | "ys">,
+function withoutHidden<Points extends Pick<Series, "data" | "ys">>(
+  points: Points,
   hidden: ReturnType<SwitchedOff["get"]>,
-): Pick<Series, "data" | "xs" | "ys"> {
-  if (!hidden || hidden === "all") return { data, xs, ys };
+): Points {
+  if (!hidden || hidden === "all") return points;
   return {
-    data: data.map((point, index) => (hidden.has(index) ? null : point)),
-    xs,
-    ys: ys.map((value, index) => (hidden.has(index) ? Number.NaN : value)),
+    ...points,
+    data: points.data.map((point, index) => (hidden.has(index) ? null : point)),
+    ys: points.ys.map((value, index) => (hidden.has(index) ? Number.NaN : value)),
   };
 }
 
@@ -80,7 +80,7 @@ export function readSeries(
     const { plotOptions = {} } = options;
     const type = typeOf(own.type);
     const read = type.read?.(data) ?? readPoints(data, isMeasured && type.comparesMeasures);
-    const points = { ...read, ...withoutHidden({ data, ...read }, hidden?.get(index)) };
+    const points = withoutHidden({ ...read, data }, hidden?.get(index));
     const ofType = plotOptions[type.names[0]] ?? {};
     const series = {
       ...points,

@@ -44,17 +44,19 @@ function pile(members: readonly Series[]): Map<Series, Stretches> {
   const below = new Map<number, number>();
   const piled = members.map((series) => {
     const { hasColumns } = series.type;
-    const ends = series.xs.map((x, index) => {
+    const from: number[] = [];
+    const to: number[] = [];
+    series.xs.forEach((x, index) => {
       const value = series.ys[index] ?? Number.NaN;
       const height = sums ? (value / (sums.get(x) || 1)) * 100 : value;
       const pile = hasColumns && value < 0 ? below : above;
-      const from = pile.get(x) ?? 0;
-      const to = from + (height || 0);
-      pile.set(x, to);
-      return { from, to: hasColumns && Number.isNaN(height) ? Number.NaN : to };
+      const start = pile.get(x) ?? 0;
+      const end = start + (height || 0);
+      pile.set(x, end);
+      from.push(start);
+      to.push(hasColumns && Number.isNaN(height) ? Number.NaN : end);
     });
-    const stack = { from: ends.map(({ from }) => from), to: ends.map(({ to }) => to) };
-    return [series, stack] as const;
+    return [series, { from, to }] as const;
   });
   return new Map(piled);
 }
@@ -66,7 +68,8 @@ function inOrder(series: readonly Series[]): Series[] {
 }
 
 /** Piles up the visible series that are stacked. The last stands on the axis, unless it says so. */
-export function stackSeries(all: readonly Series[], options: ChartOptions): Series[] {
+export function stackSeries(all: readonly Series[], options: ChartOptions): readonly Series[] {
+  if (!all.some(isStacked)) return all;
   const groups = new Map<string, Series[]>();
   for (const series of inOrder(all)) {
     if (!series.visible || !isStacked(series)) continue;

@@ -16,13 +16,9 @@ function toRadians(degrees: number): number {
 /** Pixels along an axis, and down from it, that a turned text takes. */
 export function turnedSize(width: number, font: Font, rotation: number): readonly [number, number] {
   const height = lineHeight(font);
-  const [across, down] = [Math.cos(toRadians(rotation)), Math.sin(toRadians(rotation))].map(
-    Math.abs,
-  );
-  return [
-    width * (across ?? 1) + height * (down ?? 0),
-    width * (down ?? 0) + height * (across ?? 1),
-  ];
+  const across = Math.abs(Math.cos(toRadians(rotation)));
+  const down = Math.abs(Math.sin(toRadians(rotation)));
+  return [width * across + height * down, width * down + height * across];
 }
 
 /** Pixels that labels stand lower than usual, as somebody placed their baseline. */

@@ -52,10 +52,11 @@ function roomFor(axes: readonly ValueAxis[], scales: readonly Scale[], length: n
 export function withRoomBesideValues(
   axes: readonly ValueAxis[],
   scales: readonly Scale[],
-): Scale[] {
+): readonly Scale[] {
+  if (axes.every(({ needs }) => needs.length === 0)) return scales;
   const length = axes[0]?.length ?? 0;
   const { start, end } = roomFor(axes, scales, length);
-  if (start + end === 0) return [...scales];
+  if (start + end === 0) return scales;
   return scales.map(({ min, max, positions }) => {
     const perPixel = (max - min) / (length - start - end);
     return { min: min - start * perPixel, max: max + end * perPixel, positions };

@@ -20,7 +20,7 @@ function withinCeiling(scale: Scale, { options: { ceiling } }: ValueAxis): Scale
 }
 
 /** Ranges and ticks of all value axes of a chart, in their order. */
-export function scaleValueAxes(axes: readonly ValueAxis[]): Scale[] {
+export function scaleValueAxes(axes: readonly ValueAxis[]): readonly Scale[] {
   const sharing = axes.filter((axis) => axis.visible && axis.isFromZero && !scaleAsSet(axis));
   const isShared = sharing.length > 1 && axes.filter(isCustom).length <= 1;
   const shared = isShared ? scaleWithSharedZero(sharing) : [];

@@ -78,7 +78,7 @@ export function columnBoxes(
 ): (Box | undefined)[] {
   const { along, across, bases, base, isInverted, series } = placed;
   const isWide = width >= 3;
-  return Array.from(across, (end, index) => {
+  return across.map((end, index) => {
     if (Number.isNaN(end)) return undefined;
     const from = Math.round(bases?.[index] ?? base);
     const to = Math.round(end);
@@ -94,8 +94,8 @@ export function columnBoxes(
 }
 
 function pathOf({ left, top, width, height }: Box): string {
-  const [x, y] = [writePixel(left), writePixel(top)];
-  return `M${x} ${y}h${writePixel(width)}v${writePixel(height)}H${x}z`;
+  const x = writePixel(left);
+  return `M${x} ${writePixel(top)}h${writePixel(width)}v${writePixel(height)}H${x}z`;
 }
 
 /** All columns of one colour are one path. */

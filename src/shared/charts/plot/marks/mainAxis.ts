@@ -6,6 +6,7 @@ import {
   crisp,
   type Lettering,
   type Shape,
+  strokePath,
 } from "../../shapes.ts";
 import { lineHeight, strong } from "../../text.ts";
 import {
@@ -78,13 +79,12 @@ function drawLabels(layout: Layout): Shape[] {
   if (mainOptions.labels?.enabled === false) return [];
   const anchor = isInverted ? "end" : anchorBelow(main.labels[0]?.rotation ?? 0);
   const color = mainOptions.labels?.style?.color ?? look.softInk;
-  const texts = (isStrong: boolean) =>
-    main.labels
-      .filter((label) => label.isStrong === isStrong)
-      .flatMap((label) => labelTexts(layout, label));
-  const selected = texts(true);
+  const texts: Lettering[] = [];
+  const selected: Lettering[] = [];
+  for (const label of main.labels)
+    (label.isStrong ? selected : texts).push(...labelTexts(layout, label));
   return [
-    { kind: "texts", font, color, anchor, texts: texts(false) },
+    { kind: "texts", font, color, anchor, texts },
     ...(selected.length > 0
       ? [{ kind: "texts", font: strong(font), color: look.ink, anchor, texts: selected } as const]
       : []),
@@ -110,19 +110,15 @@ function drawLine(layout: Layout): Shape[] {
     ? `M${crisp(plot.left)} ${plot.top}v${plot.height}`
     : `M${plot.left} ${crisp(bottom(plot))}h${plot.width}`;
   const scaling = mainScaling(layout);
-  const ticks = main.labels.map(({ value }) => {
+  const markOf = ({ value }: MainLabel) => {
     const at = crisp(scale(scaling, value));
     return isInverted
       ? `M${plot.left} ${at}h${-tickLength}`
       : `M${at} ${bottom(plot)}v${tickLength}`;
-  });
+  };
   return [
-    ...(lineWidth > 0
-      ? [{ kind: "path", d: line, stroke: lineColor, strokeWidth: lineWidth } as const]
-      : []),
-    ...(tickWidth > 0
-      ? [{ kind: "path", d: ticks.join(""), stroke: tickColor, strokeWidth: tickWidth } as const]
-      : []),
+    ...strokePath(() => line, lineColor, lineWidth),
+    ...strokePath(() => main.labels.map(markOf).join(""), tickColor, tickWidth),
   ];
 }
 
@@ -140,5 +136,5 @@ function drawTitle(layout: Layout): Shape[] {
 
 export function drawMainAxis(layout: Layout): Shape[] {
   if (!layout.isMainVisible) return [];
-  return [...drawLine(layout), ...drawLabels(layout), ...drawGroups(layout), ...drawTitle(layout)];
+  return [drawLine(layout), drawLabels(layout), drawGroups(layout), drawTitle(layout)].flat();
 }

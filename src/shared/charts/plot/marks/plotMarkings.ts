@@ -30,7 +30,8 @@ function isMarked({ plotLines = [], plotBands = [] }: AxisOptions): boolean {
   return plotLines.length > 0 || plotBands.length > 0;
 }
 
-function markedAxes(layout: Layout): MarkedAxis[] {
+/** The axes along which something is marked. */
+export function markedAxes(layout: Layout): MarkedAxis[] {
   const { mainOptions, values, isInverted, series } = layout;
   if (!isMarked(mainOptions) && !values.some(({ options }) => isMarked(options))) return [];
   const visible = series.filter((one) => one.visible);
@@ -141,8 +142,8 @@ function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | und
 }
 
 /** The words of all bands and lines, over everything that is drawn. */
-export function drawMarkingLabels(layout: Layout): Shape[] {
-  return markedAxes(layout).flatMap((axis) => [
+export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[]): Shape[] {
+  return marked.flatMap((axis) => [
     ...axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis))),
     ...axis.lines.flatMap((line) =>
       drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), look.halo),
@@ -158,14 +159,14 @@ function isOn(side: Side) {
     zIndex >= ABOVE_SERIES === (side === "above series");
 }
 
-export function drawBands(layout: Layout, side: Side): Shape[] {
-  return markedAxes(layout).flatMap((axis) =>
+export function drawBands(layout: Layout, marked: readonly MarkedAxis[], side: Side): Shape[] {
+  return marked.flatMap((axis) =>
     axis.bands.filter(isOn(side)).flatMap((band) => drawBand(layout, band, axis)),
   );
 }
 
-export function drawPlotLines(layout: Layout, side: Side): Shape[] {
-  return markedAxes(layout).flatMap((axis) =>
+export function drawPlotLines(layout: Layout, marked: readonly MarkedAxis[], side: Side): Shape[] {
+  return marked.flatMap((axis) =>
     axis.lines.filter(isOn(side)).flatMap((line) => drawPlotLine(layout, line, axis)),
   );
 }

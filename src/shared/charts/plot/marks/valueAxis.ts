@@ -1,6 +1,14 @@
 import { look } from "../../look.ts";
 import { hideOverlappingLabels } from "../../overlap.ts";
-import { bottom, centredBaseline, crisp, type Lettering, right, type Shape } from "../../shapes.ts";
+import {
+  bottom,
+  centredBaseline,
+  crisp,
+  type Lettering,
+  right,
+  type Shape,
+  strokePath,
+} from "../../shapes.ts";
 import { lineHeight, shorten } from "../../text.ts";
 import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
 import type { Layout, PlacedValueAxis } from "../layout.ts";
@@ -125,14 +133,12 @@ function linesOf(layout: Layout, axis: PlacedValueAxis): Shape[] {
     ? `M${plot.left} ${at}h${plot.width}`
     : `M${at} ${plot.top}v${plot.height}`;
   const outwards = isFar === isInverted ? -tickLength : tickLength;
-  const marks = ticksOf(layout, axis).map((tick) =>
-    isInverted ? `M${crisp(tick.at)} ${at}v${outwards}` : `M${at} ${crisp(tick.at)}h${outwards}`,
-  );
-  return [...stroke(line, lineColor, lineWidth), ...stroke(marks.join(""), tickColor, tickWidth)];
-}
-
-function stroke(d: string, color: string, strokeWidth: number): Shape[] {
-  return strokeWidth > 0 ? [{ kind: "path", d, stroke: color, strokeWidth }] : [];
+  const markOf = ({ at: tick }: Tick) =>
+    isInverted ? `M${crisp(tick)} ${at}v${outwards}` : `M${at} ${crisp(tick)}h${outwards}`;
+  return [
+    ...strokePath(() => line, lineColor, lineWidth),
+    ...strokePath(() => ticksOf(layout, axis).map(markOf).join(""), tickColor, tickWidth),
+  ];
 }
 
 export function drawValueAxes(layout: Layout): Shape[] {
