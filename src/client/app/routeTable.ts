@@ -2,19 +2,21 @@ import { readReference } from "../dashboard/references.ts";
 import type { RouteHandler } from "../shell/Routes.ts";
 import type { App } from "./App.ts";
 
+type Show = (argument: string) => void;
+
 /** What each route of the address shows, given what stands behind its name. */
 export function routeTable(app: App): { readonly [name: string]: RouteHandler } {
   /** Without a session the route stays in the address, and runs once there is one. */
   const online =
-    (show: RouteHandler): RouteHandler =>
-    (argument) => {
+    (show: Show): RouteHandler =>
+    (argument, hasTurnedBack) => {
       const { guard } = app.entrance;
       if (!app.session.isLoggedIn) return guard.isAsking ? undefined : app.viewport.show("login");
       app.viewport.isOfflineMode = false;
-      show(argument);
+      if (!hasTurnedBack || !app.dashboards.stay()) show(argument);
     };
   const offline =
-    (show: RouteHandler): RouteHandler =>
+    (show: Show): RouteHandler =>
     (argument) => {
       if (app.session.isLocked) return app.viewport.show("login");
       app.viewport.isOfflineMode = true;

@@ -66,18 +66,39 @@ test.each([
 test.each([
   ["Cancel", (app: App) => app.mask.cancel?.()],
   ["the back gesture", (app: App) => app.device.page.back()],
-])("%s ends the wait for another page, whatever is open in the dashboard", async (_, giveUp) => {
-  const { app, device, open, prepare, server } = await startDashboards();
+])("%s ends the wait for another page, and leaves the dashboard as it is", async (_, giveUp) => {
+  const { app, device, open, server } = await startDashboards();
   const sales = await open();
   sales.layout.fillPage(widgetOf(sales, 4));
+  await settle();
   const { hash } = device.page;
-  prepare("update", dashboard());
+  server.delay("dashboard", 60_000);
+  for (const route of ["dashboards", `dashboards/${OTHER_ID}`]) {
+    server.forgetRequests();
+    app.routes.go(route);
+    await settle();
+    giveUp(app);
+    await settle();
+    expect([device.page.hash, app.mask.isBlocking]).toEqual([hash, false]);
+    expect([app.dashboards.current, sales.layout.filling]).toMatchObject([sales, [{ id: 4 }]]);
+    // Only the page that never came was asked for.
+    expect(server.requests).toHaveLength(1);
+  }
+});
+
+test("an explored dashboard is made anew for who turns back to it after its session was lost", async () => {
+  const { app, dashboard: source, server } = await openSample("Sales Overview");
+  await app.dashboards.explore(widgetOf(source, 1));
+  await expect.poll(() => app.dashboards.current).not.toBe(source);
+  const { current } = app.dashboards;
   server.delay("dashboard/list", 60_000);
   app.routes.go("dashboards");
-  giveUp(app);
+  server.restart();
+  await app.entrance.guard.check();
   await settle();
-  expect([device.page.hash, app.routes.isAwaited]).toEqual([hash, false]);
-  expect(app.dashboards.current?.layout.filling).toMatchObject([{ id: 4 }]);
+  app.mask.cancel?.();
+  await expect.poll(() => app.dashboards.current).not.toBe(current);
+  expect(app.dashboards.current?.isExplored).toBe(true);
 });
 
 test("going back finds the rows of a grid open, unless they were closed again", async () => {

@@ -184,6 +184,20 @@ export class Dashboards {
     return { ...fieldsAbout(this.#app, none), ...fields };
   }
 
+  /**
+   * Goes on with the dashboard on show, if that is the one of the present address: its user has turned
+   * back on the way to another page.
+   */
+  stay(): boolean {
+    const { current } = this;
+    if (!current?.entry.isHere) return false;
+    this.#app.pages.show("dashboardView");
+    current.remember();
+    // On the way, the session may have been renewed.
+    current.resume();
+    return true;
+  }
+
   /** The user has gone to another page. */
   leave(): void {
     this.current?.close();

@@ -43,6 +43,12 @@ export class HistoryEntry {
     this.remember();
   }
 
+  /** The address names the dashboard, and this very opening of it. */
+  get isHere(): boolean {
+    const { page, sid } = this.#app.routes.state;
+    return page === this.#page && sid === this.#dashboard.sid;
+  }
+
   /** The dashboard was saved since it was opened. */
   get isSaved(): boolean {
     return this.#saved !== undefined;

@@ -2,8 +2,11 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Page } from "../device/Device.ts";
 import { type HistoryState, type PageState, pageStateOf } from "../device/HistoryState.ts";
 
-/** Runs a route with what stands behind its name and a slash, as it stands in the address. */
-export type RouteHandler = (argument: string) => void;
+/**
+ * Runs a route with what stands behind its name and a slash, as it stands in the address. Who has turned
+ * back from a page before it came may find the one of this route still on show.
+ */
+export type RouteHandler = (argument: string, hasTurnedBack: boolean) => void;
 
 /** The pages of the client by the names that the location hash gives them. */
 export class Routes {
@@ -97,11 +100,15 @@ export class Routes {
 
   /** Shows what the address names; without a known name, the home page. */
   run(): void {
+    this.#run(false);
+  }
+
+  #run(hasTurnedBack: boolean): void {
     this.#look();
     this.isAwaited = true;
     const [name = "", ...rest] = this.route.split("/");
     const handler = this.#handlers.get(name) ?? this.#handlers.get("home");
-    handler?.(rest.join("/"));
+    handler?.(rest.join("/"), hasTurnedBack);
   }
 
   readonly #onMoved = (): void => {
@@ -109,7 +116,7 @@ export class Routes {
     if (this.#position === undefined) {
       this.#page.replace({ page: this.#reached + 1 }, this.#page.hash);
     }
-    this.run();
+    this.#run(this.isAwaited);
   };
 
   #look(): void {
