@@ -31,7 +31,7 @@ export class Client {
   private constructor(entrance: Entrance) {
     this.entrance = entrance;
     this.#logging = new Logging(entrance);
-    this.login = new Login(entrance);
+    this.login = new Login(entrance, () => this.#hasUnfinished);
     this.links = new Links(entrance, () => this.app);
     observeFields(this, { startAnew: false });
     const { session, viewport } = entrance;
@@ -75,6 +75,10 @@ export class Client {
     await messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
     device.page.reload();
   };
+
+  get #hasUnfinished(): boolean {
+    return this.app?.dashboards.current?.isUnfinished === true;
+  }
 
   async #openLink(link: string | undefined): Promise<void> {
     await this.entered;
@@ -125,7 +129,7 @@ export class Client {
 
   readonly #followLogout = (): void => {
     const { session, viewport } = this.entrance;
-    if (!this.app?.dashboards.current?.isUnfinished) {
+    if (!this.#hasUnfinished) {
       session.leave();
       return;
     }

@@ -21,6 +21,9 @@ export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 /** The sign-in page, and behind it the page on which the user chooses the server. */
 export class Login {
   readonly #entrance: Entrance;
+  readonly #hasUnfinished: () => boolean;
+  /** Whether the user gives up what waits behind the sign-in, while that is asked. */
+  #question: Promise<boolean> | undefined;
   /** Settles when the data set's rules for devices are in force. */
   #policy = Promise.resolve();
   #retry: Promise<void> | undefined;
@@ -39,8 +42,10 @@ export class Login {
   /** The device is rooted, and the data set admits no such device. */
   isRefused = false;
 
-  constructor(entrance: Entrance) {
+  /** `hasUnfinished` tells whether who has lost the session had begun something. */
+  constructor(entrance: Entrance, hasUnfinished: () => boolean) {
     this.#entrance = entrance;
+    this.#hasUnfinished = hasUnfinished;
     observeFields(this);
     entrance.server.events.on("settingsloaded", (settings) => {
       this.#policy = this.#applyPolicy(settings);
@@ -151,28 +156,35 @@ export class Login {
     else this.page = "mainLoginPage";
   }
 
-  /** Goes to the server whose address was typed, unless the client is there already. */
-  async serverUrlEntered(): Promise<void> {
+  /**
+   * Goes to the server whose address was typed, unless the client is there already. `wait` puts up a mask,
+   * under which nothing could be asked.
+   */
+  async serverUrlEntered(wait = (work: Promise<void>) => work): Promise<void> {
     const { server } = this.#entrance;
-    this.address = this.address.replace(/\s/g, "") || server.address;
-    if (this.address === server.address) return server.connected;
+    this.#cleanAddress();
+    if (this.#losesWork(this.address)) await this.#askToLeave();
+    if (this.address === server.address) return wait(server.connected);
     this.#dropStart();
-    await server.connect(this.address);
+    await wait(server.connect(this.address));
   }
 
   /** Goes on to the sign-in, unless the typed address turns out to lead nowhere. */
   async locationOkButtonTapped(): Promise<void> {
-    await this.#wait(this.serverUrlEntered());
+    await this.serverUrlEntered((work) => this.#wait(work));
     if (this.#entrance.server.status === "ready") this.showLoginPage();
   }
 
   async onServerRefreshTapped(): Promise<void> {
+    this.#cleanAddress();
+    if (this.#losesWork(this.address) && !(await this.#askToLeave())) return;
     this.#dropStart();
-    const { server } = this.#entrance;
-    await this.#wait(server.connect(this.address || server.address));
+    await this.#wait(this.#entrance.server.connect(this.address));
   }
 
   async onDatasetSelected(index: number): Promise<void> {
+    const { address } = this.#entrance.server;
+    if (this.#losesWork(address, index) && !(await this.#askToLeave())) return;
     this.#dropStart();
     await this.#wait(this.#entrance.server.choose(index));
   }
@@ -265,6 +277,26 @@ export class Login {
     if (signIn.ok || !this.#isStartHeld) return;
     this.showLoginPage();
     this.#isStartHeld = isForNow(signIn);
+  }
+
+  #cleanAddress(): void {
+    this.address = this.address.replace(/\s/g, "") || this.#entrance.server.address;
+  }
+
+  /** What was begun at one server and data set waits behind the sign-in to no other. */
+  #losesWork(address: string, index = this.#entrance.server.index): boolean {
+    const { server } = this.#entrance;
+    return this.#hasUnfinished() && server.keyOf(address, index) !== server.key;
+  }
+
+  /** Who taps a button right from the field for the address is asked once. */
+  async #askToLeave(): Promise<boolean> {
+    const { messages, server } = this.#entrance;
+    this.#question ??= messages.askToDiscard();
+    const isGivenUp = await this.#question;
+    this.#question = undefined;
+    if (!isGivenUp) this.address = server.address;
+    return isGivenUp;
   }
 
   async #discardAndGoOffline(): Promise<void> {
