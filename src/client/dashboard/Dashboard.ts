@@ -87,6 +87,8 @@ export class Dashboard implements LayoutHost {
   parameters: WidgetParameters;
   widgets: readonly Widget[];
   filters: readonly Filter[];
+  /** Somebody has typed it to save the dashboard under, and has not done that yet. */
+  newName: string | undefined;
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
@@ -100,6 +102,7 @@ export class Dashboard implements LayoutHost {
     this.description = { ...description, ...opening.saved?.copy?.names };
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
+    this.newName = opening.newName;
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.trail = opening.trail ?? [];

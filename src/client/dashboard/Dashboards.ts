@@ -132,6 +132,8 @@ export class Dashboards {
 
   /** Opens what is on show once more, as its user has left it. If that fails, it stays. */
   async renew(): Promise<void> {
+    // Texts are only remembered once their user pauses.
+    this.current?.remember();
     const [name, ...rest] = this.#app.routes.route.split("/");
     const argument = rest.join("/");
     if (name === "spawndashboard") await this.spawnDashboard(argument);
@@ -262,6 +264,7 @@ export class Dashboards {
         saved: before.saved,
         draft: before.draft,
         notes: before.notes,
+        newName: before.newName,
         widgetAlert: wanted.widgetAlert,
       });
     } catch (error) {

@@ -69,7 +69,7 @@ export class HistoryEntry {
     clearTimeout(this.#typing);
     this.#typing = undefined;
     const { routes } = this.#app;
-    const { closed, editor, interaction, sid, steps, trail } = this.#dashboard;
+    const { closed, editor, interaction, newName, sid, steps, trail } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#page) return;
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
@@ -81,6 +81,7 @@ export class HistoryEntry {
       ...(saved && { saved }),
       ...(editor.unfinished && { draft: editor.unfinished }),
       ...(notes && { notes }),
+      ...(newName !== undefined && { newName }),
     };
     // It may hold thousands of members, which a browser takes its time to keep.
     if (!compareStructural(state, pageStateOf(routes.state))) routes.replaceState(state);

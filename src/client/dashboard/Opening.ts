@@ -29,6 +29,8 @@ export interface Opening {
   readonly draft?: string | undefined;
   /** Comments and the like that their user has not sent. */
   readonly notes?: KeptNotes | undefined;
+  /** The name under which its user was about to save it. */
+  readonly newName?: string | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }

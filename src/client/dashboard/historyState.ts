@@ -30,6 +30,8 @@ export interface DashboardState {
   readonly draft?: string;
   /** Comments and the like that their user has not sent. */
   readonly notes?: KeptNotes;
+  /** The name under which its user was about to save it. */
+  readonly newName?: string;
 }
 
 /** What the user did to the widgets and filters. */

@@ -429,3 +429,31 @@ test("after a lost session, one more try is enough", async () => {
   await saving.save();
   expect([app.messages.box, dashboard.title]).toEqual([undefined, "My Quarter"]);
 });
+
+test("who loses the session finds the typed name again, also for something explored", async () => {
+  const { app, dashboard, saving, server } = await startSaving();
+  const [source] = dashboard.widgets;
+  const reopen = () => {
+    if (app.dashboards.current) app.catalogue.saveAs(app.dashboards.current);
+    return app.catalogue.saving;
+  };
+  saving.setText("My Quarter");
+  // As when the sign-in takes the place of the page.
+  saving.panel.leave();
+  expect(reopen()?.text).toBe("My Quarter");
+  reopen()?.cancel();
+  expect(reopen()?.text).toBe("Sales Q1 2026");
+
+  if (source) await app.dashboards.explore(source);
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const explored = app.dashboards.current;
+  reopen()?.setText("Regions");
+  server.restart();
+  await app.entrance.guard.check();
+  await expect.poll(() => app.dashboards.current).not.toBe(explored);
+  expect(reopen()?.text).toBe("Regions");
+  await app.catalogue.saving?.list("/Private/");
+  await app.catalogue.saving?.save();
+  expect(app.dashboards.current?.title).toBe("Regions");
+  expect(reopen()?.isChanged).toBe(false);
+});

@@ -49,8 +49,6 @@ export class SaveAs implements PanelPage {
   readonly #given: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
-  /** The name that the dashboard is to get. */
-  text: string;
   /** The last folder that the server has listed. */
   folder: Folder | undefined = undefined;
   /** Why the folder that was asked for can't be shown. */
@@ -69,10 +67,14 @@ export class SaveAs implements PanelPage {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#given = dashboard.description.name ?? "";
-    this.text = this.#given;
     observeFields(this);
     if (this.hasServerTab) void this.#listAbove(this.ownPath);
     else this.toggleTabs("offline");
+  }
+
+  /** The name that the dashboard is to get. Only its user gives it up, whatever closes the panel. */
+  get text(): string {
+    return this.#dashboard.newName ?? this.#given;
   }
 
   get isChanged(): boolean {
@@ -80,7 +82,7 @@ export class SaveAs implements PanelPage {
   }
 
   get onDismiss(): () => Promise<boolean> {
-    return this.isSaving ? async () => false : this.#app.messages.askToDiscard;
+    return this.isSaving ? async () => false : this.#askToDiscard;
   }
 
   /** Not everybody may save at the server. */
@@ -112,13 +114,19 @@ export class SaveAs implements PanelPage {
   }
 
   setText(text: string): void {
-    this.text = text;
+    this.#dashboard.newName = text;
+    this.#dashboard.entry.rememberSoon();
+  }
+
+  cancel(): void {
+    this.#dropName();
+    this.panel.leave();
   }
 
   /** Goes into a folder, or takes over the name of a dashboard. */
   choose({ isFolder, name, path }: Entry): void {
     if (isFolder) void this.list(path);
-    else this.text = name;
+    else this.setText(name);
   }
 
   goBack(): void {
@@ -203,6 +211,17 @@ export class SaveAs implements PanelPage {
     void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
   }
 
+  readonly #askToDiscard = async (): Promise<boolean> => {
+    const isGivenUp = await this.#app.messages.askToDiscard();
+    if (isGivenUp) this.#dropName();
+    return isGivenUp;
+  };
+
+  #dropName(): void {
+    this.#dashboard.newName = undefined;
+    this.#dashboard.remember();
+  }
+
   async #waitFor<Result>(saving: Promise<Result>): Promise<Result> {
     this.isSaving = true;
     try {
@@ -230,6 +249,7 @@ export class SaveAs implements PanelPage {
   #end(folderName: string): void {
     const { messages, texts } = this.#app;
     messages.tell(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
+    this.#dropName();
     this.panel.close();
   }
 

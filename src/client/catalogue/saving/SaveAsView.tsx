@@ -56,7 +56,7 @@ const SavePanel = observer(function SavePanel({ app, saving }: Props) {
             <Folder app={app} saving={saving} field={field} />
           )}
           <PanelBar>
-            <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={panel.leave}>
+            <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={saving.cancel}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
             {isOfflineMode ? (
