@@ -63,6 +63,22 @@ test.each([false, true])(
   },
 );
 
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "something explored can be saved after a lost session, though a comment is half written (%i)",
+  async (dataSet) => {
+    const { app, dashboard: source, server } = await openSample("Sales Overview", { dataSet });
+    await app.dashboards.explore(widgetOf(source, 1));
+    await expect.poll(() => app.dashboards.current).not.toBe(source);
+    const explored = app.dashboards.current;
+    explored?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+    server.restart();
+    await app.entrance.guard.check();
+    await saveAs(app, "Mine");
+    expect([app.dashboards.current, explored?.title]).toEqual([explored, "Mine"]);
+    expect(server.refusals).toEqual([]);
+  },
+);
+
 async function saveAs({ catalogue, dashboards }: App, name: string): Promise<void> {
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;

@@ -8,7 +8,7 @@ export class HandleGuard {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   /** By which the session began in which the server gave the handle. */
-  readonly #signIn: LoginResponse | undefined;
+  #signIn: LoginResponse | undefined;
   /** By which the session began in which the server was last seen to know the handle. */
   #knownSince: LoginResponse | undefined;
   /** The server has not taken the last thing that the user wanted. */
@@ -48,7 +48,12 @@ export class HandleGuard {
   async #findWayBack(): Promise<void> {
     const { response } = this.#app.session;
     const known = this.#dashboard.widgets.find(({ isLoaded }) => isLoaded);
-    if (!known || this.mayBeGone || this.#knownSince === response) return;
+    if (this.mayBeGone) {
+      // It exists under the new handle as it did under the old one.
+      if (await this.#openAgain()) this.#signIn = this.#knownSince = response;
+      return;
+    }
+    if (!known || this.#knownSince === response) return;
     const answer = await this.#dashboard.refresh({ widgetId: known.id }, { mask: false });
     const isRefused = !answer.ok && answer.reason === "server";
     if (answer.ok || (isRefused && (await this.#openAgain()))) this.#knownSince = response;
