@@ -86,6 +86,7 @@ describe("value axes", () => {
       [0, 250, 500, 750, 1000, 1250, 1500, 1750, 2000],
     ],
     [[-25, 122], { max: 110, autoMax: false }, [-50, 0, 50, 110]],
+    [[10, 20], { minPadding: -0.6, maxPadding: -0.6, scaleAtZero: false }, [14, 15, 16]],
   ])("have round ticks for %j with %o", (data, axis, expected) => {
     const scene = draw({ yAxis: [axis], series: [{ type: "line", data }] });
     expect(scene.layout.values[0]?.positions).toEqual(expected);
