@@ -3,65 +3,47 @@ import type { Position } from "../gestures.ts";
 import { look } from "../look.ts";
 import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts";
 import type { Box, Shape } from "../shapes.ts";
-import type { MainAxis, MemberView } from "./axes/mainAxis.ts";
+import type { MemberView } from "./axes/mainAxis.ts";
 import { startDrag } from "./drags.ts";
-import { drawPlot, type Plot } from "./draw.ts";
+import { drawPlot, type Places, placePoints } from "./draw.ts";
 import { findTarget } from "./find.ts";
+import type { Layout } from "./layout.ts";
 import { placeGrip } from "./marks/scrollbar.ts";
-
-/** The plot, over whatever room the colours need that explain it. */
-function drawOver(input: ChartInput, view: MemberView | undefined): Plot {
-  const scale = colorScaleOf(input.options);
-  const height = input.height - scaleRoom(input.options, scale);
-  return drawPlot({ ...input, height, view, scale });
-}
-
-/** All that is drawn, with the box over it that a finger marks. */
-function shapesOf(
-  { shapes, scale }: Plot,
-  input: ChartInput,
-  marked: Box | undefined,
-): readonly Shape[] {
-  const all = scale ? [...shapes, ...drawScale(input, scale)] : shapes;
-  if (!marked) return all;
-  const { left, top, width, height } = marked;
-  const d = `M${left} ${top}h${width}v${height}h${-width}z`;
-  return [...all, { kind: "path", d, fill: look.selection }];
-}
 
 /** A chart along two axes. */
 export class PlotScene implements Scene {
   readonly input: ChartInput;
   readonly view: MemberView | undefined;
+  readonly layout: Layout;
   readonly shapes: readonly Shape[];
-  readonly grip: Box | undefined;
-  readonly window: MainAxis["window"];
-  #plot: Plot | undefined;
+  #places: Places | undefined;
 
-  constructor(
-    input: ChartInput,
-    view: MemberView | undefined,
-    plot = drawOver(input, view),
-    marked?: Box,
-  ) {
+  constructor(input: ChartInput, view: MemberView | undefined) {
+    const scale = colorScaleOf(input.options);
+    // The plot lies over whatever room the colours need that explain it.
+    const height = input.height - scaleRoom(input.options, scale);
+    const { layout, shapes } = drawPlot({ ...input, height, view, scale });
     this.input = input;
     this.view = view;
-    this.shapes = shapesOf(plot, input, marked);
-    this.grip = placeGrip(plot.layout);
-    this.window = plot.layout.main.window;
+    this.layout = layout;
+    this.shapes = scale ? [...shapes, ...drawScale(input, scale)] : shapes;
+  }
+
+  get grip(): Box | undefined {
+    return placeGrip(this.layout);
   }
 
   /**
-   * Where everything lies. It takes much more memory than the drawing, and most charts are never
-   * touched: for those that are, it is worked out again.
+   * They take more memory than the layout, but little of its time. Most charts are never touched:
+   * for those that are, the places are worked out again.
    */
-  get plot(): Plot {
-    this.#plot ??= drawOver(this.input, this.view);
-    return this.#plot;
+  get places(): Places {
+    this.#places ??= placePoints(this.layout);
+    return this.#places;
   }
 
   find({ x, y }: Position): Target | undefined {
-    return findTarget(this.plot, x, y);
+    return findTarget(this.places, x, y);
   }
 
   startDrag(from: Position, to: Position): SceneDrag | undefined {
@@ -73,8 +55,11 @@ export class PlotScene implements Scene {
     return new PlotScene(this.input, view);
   }
 
-  mark(box: Box | undefined): PlotScene {
-    return new PlotScene(this.input, this.view, this.plot, box);
+  /** The same chart with a box over it, for as long as a finger marks that. */
+  mark({ left, top, width, height }: Box): Scene {
+    const d = `M${left} ${top}h${width}v${height}h${-width}z`;
+    const box = { kind: "path", d, fill: look.selection } as const;
+    return { shapes: [...this.shapes, box], grip: this.grip, find: (at) => this.find(at) };
   }
 }
 
@@ -92,7 +77,7 @@ function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView |
   if (!before || !hasSameMembers(before.input, input)) {
     return { member: focus, from: { min: 0, max: Number.POSITIVE_INFINITY } };
   }
-  const shown = before.window;
+  const shown = before.layout.main.window;
   if (!shown) return before.view;
   if ((before.input.focus ?? 0) !== focus) return { member: focus, from: shown };
   const isResized = before.input.width !== width || before.input.height !== height;

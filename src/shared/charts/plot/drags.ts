@@ -8,7 +8,7 @@ import { mainScaling, type Scaling, valueScaling } from "./place.ts";
 
 /** The bar leads the window; the plot itself follows the finger, against the list's direction. */
 function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDrag {
-  const { plot, isInverted, main } = scene.plot.layout;
+  const { plot, isInverted, main } = scene.layout;
   const window = main.window ?? { min: 0, max: 0, count: 1 };
   const span = window.max - window.min;
   const length = isInverted ? plot.height : plot.width;
@@ -33,7 +33,7 @@ function between(one: number, other: number): Range {
 
 /** Marks a stretch of the main axis. */
 function dragSelection(scene: PlotScene, from: Position): SceneDrag {
-  const { layout } = scene.plot;
+  const { layout } = scene;
   const { plot, isInverted } = layout;
   const { start: origin, factor } = mainScaling(layout);
   const stretchTo = (to: Position): Range => {
@@ -48,22 +48,21 @@ function dragSelection(scene: PlotScene, from: Position): SceneDrag {
       isInverted ? { ...plot, top: min, height: size } : { ...plot, left: min, width: size },
     );
   };
-  const plain = () => scene.mark(undefined);
   return {
     move: (to) => mark(stretchTo(to)),
     end: (at) => {
       const { min, max } = stretchTo(at);
-      if (min >= max) return { scene: plain() };
+      if (min >= max) return { scene };
       const [one, other] = [(min - origin) / factor, (max - origin) / factor];
-      return { scene: plain(), selected: between(one, other) };
+      return { scene, selected: between(one, other) };
     },
-    cancel: plain,
+    cancel: () => scene,
   };
 }
 
 /** Marks a box of the plot. */
 function dragBox(scene: PlotScene, from: Position): SceneDrag {
-  const { layout } = scene.plot;
+  const { layout } = scene;
   const { plot, isInverted, values } = layout;
   const boxTo = (to: Position): Box => {
     const inside = ({ x, y }: Position) => ({
@@ -78,13 +77,12 @@ function dragBox(scene: PlotScene, from: Position): SceneDrag {
       height: Math.abs(one.y - other.y),
     };
   };
-  const plain = () => scene.mark(undefined);
   return {
     move: (to) => scene.mark(boxTo(to)),
     end: (at) => {
       const box = boxTo(at);
       const [axis] = values;
-      if (!axis || box.width === 0 || box.height === 0) return { scene: plain() };
+      if (!axis || box.width === 0 || box.height === 0) return { scene };
       const read = (start: number, length: number, { start: origin, factor }: Scaling) =>
         between((start - origin) / factor, (start + length - origin) / factor);
       const [main, value] = [mainScaling(layout), valueScaling(layout, axis)];
@@ -92,14 +90,14 @@ function dragBox(scene: PlotScene, from: Position): SceneDrag {
       const x = read(box.left, box.width, alongX);
       const y = read(box.top, box.height, alongY);
       const [along, across] = isInverted ? [y, x] : [x, y];
-      return { scene: plain(), selected: { ...along, across } };
+      return { scene, selected: { ...along, across } };
     },
-    cancel: plain,
+    cancel: () => scene,
   };
 }
 
 export function startDrag(scene: PlotScene, from: Position, to: Position): SceneDrag | undefined {
-  const { layout } = scene.plot;
+  const { layout } = scene;
   const { main, options, isInverted } = layout;
   if (isOnScrollbar(layout, from.x, from.y)) return dragWindow(scene, from, false);
   if (options.chart?.zoomType === "xy") return dragBox(scene, from);

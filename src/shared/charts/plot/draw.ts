@@ -1,4 +1,3 @@
-import type { ColorScale } from "../colorScale.ts";
 import { look } from "../look.ts";
 import type { AxisOptions } from "../options.ts";
 import type { Box, Shape } from "../shapes.ts";
@@ -18,17 +17,19 @@ type Boxes = readonly (Box | undefined)[];
 /** Strokes along the plot's edge are not cut. */
 const OVERHANG = 6;
 
-/** A plot with everything in its place: what to draw, and what lies where. */
-export interface Plot {
+/** What lies where in a plot. */
+export interface Places {
   readonly layout: Layout;
-  readonly shapes: readonly Shape[];
   /** From the lowest to the topmost. */
   readonly series: readonly PlacedSeries[];
   /** Rectangles of the columns, by series. */
   readonly boxes: ReadonlyMap<PlacedSeries, Boxes>;
   readonly labels: readonly PlacedLabel[];
-  /** What the colours of its points stand for. */
-  readonly scale: ColorScale | undefined;
+}
+
+/** A plot with everything in its place, and what to draw. */
+export interface Plot extends Places {
+  readonly shapes: readonly Shape[];
 }
 
 function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
@@ -105,8 +106,8 @@ function drawBackground({ options, width, height, plot }: Layout): Shape[] {
   ];
 }
 
-export function drawPlot(input: PlotInput): Plot {
-  const layout = layOut(input);
+/** Finds the place of every point and its label. */
+export function placePoints(layout: Layout): Places {
   const series = inDrawingOrder(placeSeries(layout));
   const slots = columnSlots(series);
   const boxes = new Map(
@@ -121,6 +122,12 @@ export function drawPlot(input: PlotInput): Plot {
     const placed = bySeries.get(label.series);
     return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
   });
+  return { layout, series, boxes, labels };
+}
+
+export function drawPlot(input: PlotInput): Plot {
+  const places = placePoints(layOut(input));
+  const { layout, series, boxes, labels } = places;
   const marked = markedAxes(layout);
   const shapes = [
     drawBackground(layout),
@@ -140,5 +147,5 @@ export function drawPlot(input: PlotInput): Plot {
     drawScrollbar(layout),
     drawTitle(layout),
   ].flat();
-  return { layout, shapes, series, boxes, labels, scale: input.scale };
+  return { ...places, shapes };
 }

@@ -1,6 +1,6 @@
 import type { Target } from "../scene.ts";
 import { type Box, bottom, contains } from "../shapes.ts";
-import type { Plot } from "./draw.ts";
+import type { Places } from "./draw.ts";
 import { type PlacedName, placeNames } from "./marks/mainAxis.ts";
 import { placedBands } from "./marks/plotMarkings.ts";
 import { isOnScrollbar } from "./marks/scrollbar.ts";
@@ -63,16 +63,16 @@ function missOf(placed: PlacedSeries, index: number, x: number, y: number): numb
   return Math.hypot(aside, (across[index] ?? Number.NaN) - onValue);
 }
 
-function findPoint(drawn: Plot, x: number, y: number): Found | undefined {
+function findPoint(places: Places, x: number, y: number): Found | undefined {
   let best: Found | undefined;
   // The topmost series wins where several are equally near.
-  for (const placed of drawn.series.toReversed()) {
-    const boxes = drawn.boxes.get(placed);
+  for (const placed of places.series.toReversed()) {
+    const boxes = places.boxes.get(placed);
     for (let index = 0; index < placed.along.length; index++) {
       const box = boxes?.[index];
       const distance = box ? distanceTo(box, x, y) : missOf(placed, index, x, y);
       const isNearest = distance <= REACH && (!best || distance < best.distance);
-      if (isNearest && isInSight(drawn.layout, placed.along[index])) {
+      if (isNearest && isInSight(places.layout, placed.along[index])) {
         best = { placed, index, distance };
       }
     }
@@ -85,14 +85,14 @@ function pointTarget({ placed, index }: Pick<Found, "placed" | "index">): Target
   return { kind: "point", series: placed.series.index, index, x, y };
 }
 
-function findLabel(drawn: Plot, x: number, y: number): Target | undefined {
-  const hit = drawn.labels.find(({ box }) => contains(box, x, y));
-  const placed = hit && drawn.series.find(({ series }) => series === hit.label.series);
+function findLabel(places: Places, x: number, y: number): Target | undefined {
+  const hit = places.labels.find(({ box }) => contains(box, x, y));
+  const placed = hit && places.series.find(({ series }) => series === hit.label.series);
   return placed && pointTarget({ placed, index: hit.label.index });
 }
 
 /** The member whose name along the axis lies next to this place. */
-function findMember({ layout }: Plot, x: number, y: number): Target | undefined {
+function findMember({ layout }: Places, x: number, y: number): Target | undefined {
   const { plot, isInverted } = layout;
   if (isInverted ? x > plot.left - EDGE : y < bottom(plot) + EDGE) return undefined;
   let best: PlacedName | undefined;
@@ -109,17 +109,17 @@ function findMember({ layout }: Plot, x: number, y: number): Target | undefined 
 }
 
 /** Finds what a tap at this place of the chart means, as seen by the user: the topmost thing there. */
-export function findTarget(drawn: Plot, x: number, y: number): Target | undefined {
-  const { layout } = drawn;
+export function findTarget(places: Places, x: number, y: number): Target | undefined {
+  const { layout } = places;
   if (isOnScrollbar(layout, x, y)) return undefined;
-  const label = findLabel(drawn, x, y);
+  const label = findLabel(places, x, y);
   if (label) return label;
   const band = placedBands(layout).find(
     ({ band: { isTappable }, box }) => isTappable && contains(box, x, y),
   );
   if (band) return { kind: "band", band: band.band };
-  const member = findMember(drawn, x, y);
+  const member = findMember(places, x, y);
   if (member) return member;
-  const point = distanceTo(layout.plot, x, y) <= REACH / 2 ? findPoint(drawn, x, y) : undefined;
+  const point = distanceTo(layout.plot, x, y) <= REACH / 2 ? findPoint(places, x, y) : undefined;
   return point && pointTarget(point);
 }

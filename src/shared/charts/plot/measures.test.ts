@@ -21,7 +21,7 @@ function textsIn({ shapes }: PlotScene): string[] {
 }
 
 /** Where two values lie in the chart. */
-function at({ plot: { layout } }: PlotScene, x: number, y: number): Position {
+function at({ layout }: PlotScene, x: number, y: number): Position {
   const { plot, main, values } = layout;
   const { min = 0, max = 1 } = values[0] ?? {};
   return {
@@ -38,14 +38,14 @@ describe("points on two measures", () => {
   ];
 
   test("have round axes that hold them all, whatever their order", () => {
-    const { main, values } = draw("scatter", data).plot.layout;
+    const { main, values } = draw("scatter", data).layout;
     expect(main.range).toEqual({ min: -20, max: 80 });
     // Members that are all alike would make one heap on an axis from zero.
     expect(values[0]?.min).toBeGreaterThan(0);
   });
 
   test("are left out where either measure has no value", () => {
-    const { main, series } = draw("scatter", [...data, { x: null, y: 900 }]).plot.layout;
+    const { main, series } = draw("scatter", [...data, { x: null, y: 900 }]).layout;
     expect(main.range).toEqual({ min: -20, max: 80 });
     expect(series[0]?.ys.at(-1)).toBeNaN();
   });
@@ -63,10 +63,10 @@ describe("points on two measures", () => {
       name: `Member ${index}`,
     }));
     const dataLabels = { enabled: true, format: "{point.name}" };
-    const { plot } = draw("scatter", crowd, { series: [{ dataLabels }] });
+    const { places } = draw("scatter", crowd, { series: [{ dataLabels }] });
     const points = crowd.map(({ x, y }) => at(draw("scatter", crowd), x, y));
-    expect(plot.labels.length).toBeGreaterThan(20);
-    for (const { box } of plot.labels) {
+    expect(places.labels.length).toBeGreaterThan(20);
+    for (const { box } of places.labels) {
       const covers = ({ x, y }: Position) =>
         x > box.left && x < box.left + box.width && y > box.top && y < box.top + box.height;
       expect(points.filter(covers)).toEqual([]);
@@ -100,8 +100,8 @@ describe("blocks", () => {
 
   test("cover what they stand for, and nothing else", () => {
     const scene = draw("orvaneBlock", blocks);
-    const boxes = [...scene.plot.boxes.values()].flat() as Box[];
-    const { plot } = scene.plot.layout;
+    const boxes = [...scene.places.boxes.values()].flat() as Box[];
+    const { plot } = scene.layout;
     expect(boxes.map(({ width, height }) => width * height)).toEqual([
       expect.closeTo((plot.width * plot.height) / 4, -3),
       expect.closeTo((plot.width * plot.height) / 4, -3),
