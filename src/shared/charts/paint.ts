@@ -1,5 +1,5 @@
 import { Gradients } from "./gradients.ts";
-import type { Lettering, Shape, TextLook } from "./shapes.ts";
+import { type Lettering, onTurnedPlane, type Shape, type TextLook } from "./shapes.ts";
 import { type Font, fontOf } from "./text.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
@@ -115,16 +115,9 @@ function describeEach(look: TextLook, texts: readonly Lettering[], usual: Font):
   return { tag: "g", values: [], children };
 }
 
-/** Where a text lies on a plane that is itself turned. */
 function turnBack(lettering: Lettering, rotation: number): Lettering {
-  const angle = (rotation * Math.PI) / 180;
-  const { x, y } = lettering;
-  const round = (value: number) => Math.round(value * 100) / 100;
-  return {
-    ...lettering,
-    x: round(x * Math.cos(angle) + y * Math.sin(angle)),
-    y: round(y * Math.cos(angle) - x * Math.sin(angle)),
-  };
+  const { x, y } = onTurnedPlane(lettering, rotation);
+  return { ...lettering, x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 };
 }
 
 function create(tag: Tag): Painted {

@@ -1,4 +1,5 @@
 import type { Color } from "./colors.ts";
+import type { Position } from "./gestures.ts";
 import type { Font } from "./text.ts";
 
 export interface Box {
@@ -78,6 +79,15 @@ export function writePixel(pixel: number): string {
   if (!(tenths >= 0 && tenths < writtenPixels.length)) return String(tenths / 10);
   writtenPixels[tenths] ??= String(tenths / 10);
   return writtenPixels[tenths];
+}
+
+/** Where a place of the chart lies on a plane that is turned around its corner by so many degrees. */
+export function onTurnedPlane({ x, y }: Position, degrees: number): Position {
+  const angle = (degrees * Math.PI) / 180;
+  return {
+    x: x * Math.cos(angle) + y * Math.sin(angle),
+    y: y * Math.cos(angle) - x * Math.sin(angle),
+  };
 }
 
 export function right(box: Box): number {

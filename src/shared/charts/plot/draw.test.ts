@@ -497,6 +497,20 @@ describe("taps", () => {
     }
   });
 
+  test.each([-45, 45, -90])("on names turned by %i° find their members", (rotation) => {
+    const categories = members(24);
+    const scene = draw({ xAxis: [{ categories, labels: { rotation } }], series: [{ data: [10] }] });
+    const names = textsOf(scene).filter(({ text }) => categories.includes(text));
+    const toMiddle = (10 * LETTER_PX * Math.sign(rotation)) / 2;
+    const angle = (rotation * Math.PI) / 180;
+    expect(names.length).toBeGreaterThan(12);
+    for (const { text, x, y } of names) {
+      const middle = [x + toMiddle * Math.cos(angle), y + toMiddle * Math.sin(angle)] as const;
+      const found = findTarget(scene, ...middle);
+      expect(found?.kind === "member" && categories[found.index]).toBe(text);
+    }
+  });
+
   test("anywhere in an area find its nearest point", () => {
     const scene = draw({ series: [{ type: "area", data: [50, 60, 70, 60] }] });
     const { plot } = scene.layout;

@@ -1,5 +1,5 @@
 import type { Target } from "../scene.ts";
-import { type Box, bottom, contains } from "../shapes.ts";
+import { type Box, bottom, contains, onTurnedPlane } from "../shapes.ts";
 import type { Places } from "./draw.ts";
 import { type PlacedName, placeNames } from "./marks/mainAxis.ts";
 import { placedBands } from "./marks/plotMarkings.ts";
@@ -98,14 +98,16 @@ function findMember({ layout }: Places, x: number, y: number): Target | undefine
   let best: PlacedName | undefined;
   let least = REACH;
   for (const name of placeNames(layout)) {
-    const distance = distanceTo(name.box, x, y);
+    const at = onTurnedPlane({ x, y }, name.rotation);
+    const distance = distanceTo(name.box, at.x, at.y);
     if (distance > least) continue;
     best = name;
     least = distance;
   }
   if (!best) return undefined;
   const { left, top, width, height } = best.box;
-  return { kind: "member", index: best.index, x: left + width / 2, y: top + height / 2 };
+  const middle = { x: left + width / 2, y: top + height / 2 };
+  return { kind: "member", index: best.index, ...onTurnedPlane(middle, -best.rotation) };
 }
 
 /** Finds what a tap at this place of the chart means, as seen by the user: the topmost thing there. */

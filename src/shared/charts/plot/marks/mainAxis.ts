@@ -5,17 +5,12 @@ import {
   centredBaseline,
   crisp,
   type Lettering,
+  onTurnedPlane,
   type Shape,
   strokePath,
 } from "../../shapes.ts";
 import { lineHeight, strong } from "../../text.ts";
-import {
-  anchorBelow,
-  dropOf,
-  LABEL_DISTANCE,
-  letterBelow,
-  turnedSize,
-} from "../axes/labelsBelow.ts";
+import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
 import type { MainLabel } from "../axes/mainAxis.ts";
 import type { Layout } from "../layout.ts";
 import { titleFont } from "../margins.ts";
@@ -47,10 +42,12 @@ function labelTexts(layout: Layout, { position, lines, row, rotation }: MainLabe
   return lines.map((text) => letterBelow(text, at, y, font, rotation));
 }
 
-/** A member's name with the room that it takes in the chart. */
+/** A member's name with the room that it takes on its plane, which is turned as the name is. */
 export interface PlacedName {
   readonly index: number;
   readonly box: Box;
+  /** Degrees. */
+  readonly rotation: number;
 }
 
 function boxOf(layout: Layout, { position, width, lines, row, rotation }: MainLabel): Box {
@@ -61,17 +58,20 @@ function boxOf(layout: Layout, { position, width, lines, row, rotation }: MainLa
     const height = lines.length * line;
     return { left: plot.left - LABEL_DISTANCE - width, top: at - height / 2, width, height };
   }
-  const [across, height] = turnedSize(width, font, rotation);
-  const lefts = { start: at, middle: at - across / 2, end: at - across };
   const top = bottom(plot) + LABEL_DISTANCE + dropOf(mainOptions.labels, font) + row * line;
-  return { left: lefts[anchorBelow(rotation)], top, width: across, height };
+  const { x, y } = onTurnedPlane(letterBelow("", at, top, font, rotation), rotation);
+  const lefts = { start: x, middle: x - width / 2, end: x - width };
+  return { left: lefts[anchorBelow(rotation)], top: y - font.size + 1, width, height: line };
 }
 
 /** The names of members that can be seen. */
 export function placeNames(layout: Layout): PlacedName[] {
   const { main, mainOptions, isMainVisible } = layout;
   if (!isMainVisible || !main.isOfMembers || mainOptions.labels?.enabled === false) return [];
-  return main.labels.map((label) => ({ index: label.value, box: boxOf(layout, label) }));
+  return main.labels.map((label) => {
+    const { value: index, rotation } = label;
+    return { index, rotation, box: boxOf(layout, label) };
+  });
 }
 
 function drawLabels(layout: Layout): Shape[] {
