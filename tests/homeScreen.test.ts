@@ -74,7 +74,7 @@ test.each(["an iPhone's home screen", "a browser"])(
     await card.waitFor({ state: "detached" });
     await button("Cancel").tap();
 
-    await button("Back").tap();
+    await doubleTap(page, button("Back"));
     await isShown(page, "Published");
     await button("Back").tap();
     await isShown(page, "Dashboards");

@@ -95,7 +95,7 @@ function Levels() {
   );
 }
 
-test("two quick taps on Back lead two steps back", async () => {
+test("a double tap on Back leads one step back, whoever goes on tapping another one", async () => {
   await render(
     <TextsProvider texts={texts}>
       <div style={{ height: 300 }}>
@@ -105,6 +105,9 @@ test("two quick taps on Back lead two steps back", async () => {
   );
   const { x, y } = page.getByRole("button", { name: "Back" }).element().getBoundingClientRect();
   await tap(x + 10, y + 10);
+  await expect.element(page.getByText("Level 2")).toBeVisible();
+  await tap(x + 10, y + 10);
+  await new Promise((resolve) => setTimeout(resolve, 100));
   await expect.element(page.getByText("Level 2")).toBeVisible();
   await tap(x + 10, y + 10);
   await expect.element(page.getByText("Level 1")).toBeVisible();

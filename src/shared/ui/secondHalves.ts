@@ -48,7 +48,5 @@ export function ignoreStraySecondHalves(parts: string): void {
 }
 
 function isMeant({ element, x, y }: Hit, target: Element): boolean {
-  // Two quick taps on Back lead two steps back.
-  if ([element, target].every((each) => each.closest(".back-button"))) return true;
   return [target, document.elementFromPoint(x, y)].some((each) => element.contains(each));
 }
