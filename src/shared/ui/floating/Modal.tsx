@@ -8,6 +8,7 @@ import {
 import { classNames } from "../classNames.ts";
 import { ignoreEarlierTaps } from "../earlierTaps.ts";
 import { focusPage, isFocusLost, passFocus, STOPS } from "../focus.ts";
+import { useSeenPart } from "./seenPart.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -36,6 +37,7 @@ export function Modal({
 }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
+  useSeenPart(dialog);
 
   const show = useEffectEvent((element: HTMLDialogElement) => open(element, starts));
   useLayoutEffect(() => {

@@ -6,14 +6,16 @@ import "../design.css";
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test("a card stays in view when a phone's keyboard pushes the page up", async () => {
+test.each([
+  ["card", { x: 200, y: 600 }],
+  ["dialog", undefined],
+])("a %s stays in view when a phone's keyboard pushes the page up", async (_, target) => {
   const keyboard = 336;
   const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
   vi.stubGlobal("visualViewport", seen);
-  const target = { x: 200, y: 600 };
   await render(
     <Floating label="Card" target={target} onClose={() => {}}>
-      <input aria-label="Name" style={{ display: "block", marginBottom: 180 }} />
+      <input aria-label="Name" style={{ display: "block", marginBlock: innerHeight / 2 }} />
     </Floating>,
   );
   const { top, bottom } = page.getByLabelText("Name").element().getBoundingClientRect();

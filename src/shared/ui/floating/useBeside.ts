@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { type Alignment, type Box, chooseSide, place, type Side } from "./place.ts";
+import { seenPart } from "./seenPart.ts";
 
 /** What a layer opens beside: an element, a point of the screen, or a part of it. */
 export type Target =
@@ -68,17 +69,6 @@ const zoomOf = (element: Element) => element.currentCSSZoom ?? 1;
 function sizeOf(element: HTMLElement) {
   const zoom = zoomOf(element);
   return { width: element.offsetWidth * zoom, height: element.offsetHeight * zoom };
-}
-
-/** What an on-screen keyboard leaves free. For it, phones push the page up, so that its field is seen. */
-function seenPart() {
-  const { height, offsetTop, scale } = visualViewport ?? {
-    height: innerHeight,
-    offsetTop: 0,
-    scale: 1,
-  };
-  const isZoomed = scale > 1.01;
-  return { top: isZoomed ? 0 : offsetTop, width: innerWidth, height: height * scale };
 }
 
 function boxOf(target: Target): Box {
