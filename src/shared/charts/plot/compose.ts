@@ -3,43 +3,51 @@ import type { Position } from "../gestures.ts";
 import { look } from "../look.ts";
 import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts";
 import type { Box, Shape } from "../shapes.ts";
-import type { MemberView } from "./axes/mainAxis.ts";
+import type { MainAxis, MemberView } from "./axes/mainAxis.ts";
 import { startDrag } from "./drags.ts";
 import { drawPlot, type Places, placePoints } from "./draw.ts";
 import { findTarget } from "./find.ts";
-import type { Layout } from "./layout.ts";
+import { type Layout, layOut, type PlotInput } from "./layout.ts";
 import { placeGrip } from "./marks/scrollbar.ts";
+
+/** The plot lies over whatever room the colours need that explain it. */
+function plotInput(input: ChartInput, view: MemberView | undefined): PlotInput {
+  const scale = colorScaleOf(input.options);
+  const height = input.height - scaleRoom(input.options, scale);
+  return { ...input, height, view, scale };
+}
 
 /** A chart along two axes. */
 export class PlotScene implements Scene {
   readonly input: ChartInput;
   readonly view: MemberView | undefined;
-  readonly layout: Layout;
   readonly shapes: readonly Shape[];
+  readonly grip: Box | undefined;
+  /** The members that show, where not all of them fit. */
+  readonly window: MainAxis["window"];
   #places: Places | undefined;
 
   constructor(input: ChartInput, view: MemberView | undefined) {
-    const scale = colorScaleOf(input.options);
-    // The plot lies over whatever room the colours need that explain it.
-    const height = input.height - scaleRoom(input.options, scale);
-    const { layout, shapes } = drawPlot({ ...input, height, view, scale });
+    const given = plotInput(input, view);
+    const { layout, shapes } = drawPlot(given);
     this.input = input;
     this.view = view;
-    this.layout = layout;
-    this.shapes = scale ? [...shapes, ...drawScale(input, scale)] : shapes;
-  }
-
-  get grip(): Box | undefined {
-    return placeGrip(this.layout);
+    this.shapes = given.scale ? [...shapes, ...drawScale(input, given.scale)] : shapes;
+    this.grip = placeGrip(layout);
+    this.window = layout.main.window;
   }
 
   /**
-   * They take more memory than the layout, but little of its time. Most charts are never touched:
-   * for those that are, the places are worked out again.
+   * What lies where. It takes more memory than the drawing, which browsers have to clear with each redraw,
+   * and most charts are never touched: for those that are, it is worked out again.
    */
   get places(): Places {
-    this.#places ??= placePoints(this.layout);
+    this.#places ??= placePoints(layOut(plotInput(this.input, this.view)));
     return this.#places;
+  }
+
+  get layout(): Layout {
+    return this.places.layout;
   }
 
   find({ x, y }: Position): Target | undefined {
@@ -77,7 +85,7 @@ function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView |
   if (!before || !hasSameMembers(before.input, input)) {
     return { member: focus, from: { min: 0, max: Number.POSITIVE_INFINITY } };
   }
-  const shown = before.layout.main.window;
+  const shown = before.window;
   if (!shown) return before.view;
   if ((before.input.focus ?? 0) !== focus) return { member: focus, from: shown };
   const isResized = before.input.width !== width || before.input.height !== height;
