@@ -100,6 +100,19 @@ test.each([
   expect(sent).toMatchObject(widgetIds ? [{ widgetIds }] : []);
 });
 
+test("links that a save has ended can be saved again", async () => {
+  const { server, sid } = await openGrid("Linked Widgets", "Choose a Region or Store");
+  const both = [item(1), item(2, { isSource: true, subscriptions: [1] }), item(3)];
+  const linking = new WidgetLinking({ items: both, sourceMap: { 2: [3] } }, 2);
+  const before = server.requests.length;
+  for (const mode of [LINKING_MODE.filtered, LINKING_MODE.source]) {
+    linking.choose(mode);
+    expect(await linking.save(sid)).toBe(true);
+  }
+  const sent = server.requests.slice(before).map(({ json }) => json);
+  expect(sent).toMatchObject([{ widgetIds: [1] }, { widgetIds: [3] }]);
+});
+
 test("what was saved counts, though the page fails to show one of its widgets", async () => {
   const { sid, widgetId } = await openGrid("Linked Widgets", "Choose a Region or Store");
   const reportError = vi.fn();

@@ -53,7 +53,8 @@ export class WidgetLinking {
   /** Whom it filters. */
   readonly #followers: readonly WidgetId[];
   readonly #widgetId: WidgetId;
-  readonly #start: Pick<WidgetLinking, "mode" | "checked">;
+  /** As the page has told it, until something is saved. */
+  #start: Pick<WidgetLinking, "mode" | "checked"> | undefined;
   readonly exchange = new Exchange();
   mode: LinkingMode;
   checked: readonly LinkingEntry[];
@@ -120,6 +121,7 @@ export class WidgetLinking {
     return this.exchange.save(async () => {
       const asked = request(addressOf(...path), { method: "POST", body });
       const { widgets } = toObject(await forOpenDashboard(asked));
+      this.#start = undefined;
       for (const widget of toList(widgets)) showWidget(widget);
     });
   }
@@ -133,6 +135,7 @@ export class WidgetLinking {
   }
 
   get #isUnchanged(): boolean {
+    if (!this.#start) return false;
     const { mode, checked } = this.#start;
     const ids = new Set(this.checked.map(({ id }) => id));
     return (
