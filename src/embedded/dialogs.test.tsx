@@ -229,6 +229,36 @@ test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSav
   },
 );
 
+test("a widget's links can be changed on while the page shows those that were saved", async () => {
+  const draw = (isSource: boolean) => {
+    const items = [1, 2].map((id) => {
+      const isOwn = id === widget.widgetId;
+      const title = `Widget ${id}`;
+      return { id, widgetId: id, title, canBeSource: true, isSource: isOwn && isSource };
+    });
+    const widgetLinkingData = { items };
+    show(createView(dialogs.WidgetLinkingView, { ...widget, hostContainer, widgetLinkingData }));
+  };
+  draw(false);
+  const dialog = page.getByRole("region", { name: "Widget Linking" });
+  const choose = async (mode: string) => {
+    await dialog.getByRole("combobox").click();
+    await page.getByRole("option", { name: mode }).click();
+  };
+  await choose("Source Widget");
+  await dialog.getByRole("button", { name: "OK" }).click();
+  await expect.poll(() => close.mock.calls.length).toBe(1);
+  await choose("Filtered Widget");
+  draw(true);
+  await new Promise(requestAnimationFrame);
+  await expect.element(dialog.getByText("Select Source Widgets")).toBeVisible();
+  // Nothing of it would be lost now.
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Discard" }).click();
+  draw(false);
+  await expect.element(dialog.getByText("Select Source Widgets")).not.toBeInTheDocument();
+});
+
 test("the source that the page turns to while its view is coming is the one that is read", async () => {
   const turn = vi.fn((name: string, hear: (id: string) => void) => {
     expect(element.querySelector(".import-dialog")).toBeNull();

@@ -51,6 +51,11 @@ export class Exchange {
     return !this.isReady && !this.isLoading && this.message !== undefined && !this.#isFinal;
   }
 
+  /** Its user is still in the middle of it. */
+  get isWorkedOn(): boolean {
+    return this.work.exists && !this.hasLeft;
+  }
+
   /** Reads for a dialog that has appeared. It calls what it gets when it goes. */
   open(): () => void {
     this.stay();

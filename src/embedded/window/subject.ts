@@ -19,7 +19,8 @@ export const WorkContext = createContext<WindowWork | undefined>(undefined);
 /**
  * Tells what a view and the one in it are about: for something else, it is another view. So it is with
  * other values to begin with, as some views are told nothing else of their widget. What the
- * dialog has saved doesn't count as such, however late the page draws it.
+ * dialog has saved doesn't count as such, however late the page draws it. A page may tell that in
+ * another form than the dialog: where the widget is named, its user can go on all the same.
  */
 export function useSubject(
   properties: object,
@@ -30,9 +31,15 @@ export function useSubject(
   if (!work.exchange?.isFinishing && !compareStructural(last.starts, starts)) {
     const saved = [work.exchange?.work.kept ?? []].flat();
     const isSaved = compareStructural([...saved, ...last.starts.slice(saved.length)], starts);
-    setLast({ starts, turn: isSaved ? last.turn : last.turn + 1 });
+    const goesOn = isSaved || (work.exchange?.isWorkedOn && namesWidget(properties));
+    setLast({ starts, turn: goesOn ? last.turn : last.turn + 1 });
   }
   return `${nameSubject(properties)}|${last.turn}`;
+}
+
+function namesWidget(properties: object): boolean {
+  const { widgetId, widgetRecord } = toObject(properties);
+  return Boolean(widgetRecord) || widgetId != null;
 }
 
 function nameSubject(properties: object): string {
