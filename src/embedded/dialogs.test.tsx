@@ -192,6 +192,22 @@ test("a dialog that the page draws for another widget begins anew, and for the s
   await expect.element(page.getByText("margin", { exact: true }).last()).toBeVisible();
 });
 
+test("what is chosen about one dashboard is not drawn for the next one", async () => {
+  const draw = (dashboardId: string) => {
+    const view = createView(dialogs.MergeCollectionsView, {
+      ...{ hostContainer, collections, dashboardId },
+    } as never);
+    show(createView(states.MergeCollectionState, { keyId: 1, collections } as never, view));
+  };
+  const choice = page.getByRole("radio").nth(1);
+  draw("7");
+  await choice.click();
+  draw("7");
+  await expect.element(choice).toBeChecked();
+  draw("8");
+  await expect.element(choice).not.toBeChecked();
+});
+
 type DrawSaved = (saved: readonly unknown[]) => ReactNode;
 
 test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSaved]>([

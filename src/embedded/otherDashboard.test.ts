@@ -13,6 +13,7 @@ import { TemporalOverride } from "./grid-dialogs/time-frames/TemporalOverride.ts
 import { reportFailure } from "./host/failures.ts";
 import { submitMeasures, type Task } from "./quick-actions/QuickActionService.ts";
 import { WidgetLinking } from "./widget-linking/WidgetLinking.ts";
+import type { Exchange } from "./window/Exchange.ts";
 
 const told = vi.fn();
 const answers: ((answer: Response) => void)[] = [];
@@ -34,28 +35,51 @@ afterEach(() => vi.unstubAllGlobals());
 const about = { widgetId: 1, dashboardSid: "7", dataIndex: "sales" };
 const FRAME = { value: 0, label: "Now", dateSetupId: 1, timeFrame: 0 };
 
-/** Each has a window that its user has closed since. */
-const saves: Readonly<Record<string, () => Promise<unknown>>> = {
-  links: () => leave(new WidgetLinking({ items: [] }, 1), (linking) => linking.save("7")),
-  sorts: () => leave(new MultiSort({}), (sort) => sort.requestUpdateSorts(1, "7")),
-  trends: () => leave(new SparklineSetup(about), (setup) => setup.save()),
-  "decimal places": () =>
-    leave(new GridPrecision({ ...about, cachedValue: 2 }), (precision) => precision.save()),
-  "time frames": async () => {
+/** What is begun in a dashboard, and how it is saved. Each window is closed before the answer comes. */
+const saves: Readonly<Record<string, () => () => Promise<unknown>>> = {
+  links: () => {
+    const linking = new WidgetLinking({ items: [] }, 1);
+    return () => leave(linking, () => linking.save("7"));
+  },
+  sorts: () => {
+    const sort = new MultiSort({});
+    return () => leave(sort, () => sort.requestUpdateSorts(1, "7"));
+  },
+  trends: () => {
+    const setup = new SparklineSetup(about);
+    return () => leave(setup, () => setup.save());
+  },
+  "decimal places": () => {
+    const precision = new GridPrecision({ ...about, cachedValue: 2 });
+    return () => leave(precision, () => precision.save());
+  },
+  "time frames": () => {
     const override = new TemporalOverride(about);
     const reading = override.exchange.load();
     answers.pop()?.(Response.json({ options: [FRAME] }));
-    await reading;
-    return leave(override, () => override.save());
+    return () => reading.then(() => leave(override, () => override.save()));
   },
-  "columns of exceptions": () => new ExceptionColumns("7", 1).save(),
-  figures: () => saveFigure(makeGrid(), PLACE, 7),
-  "selected members": () => selectMember(makeGrid(), PLACE),
-  "measures of a quick action": () => submitMeasures(TASK, []).catch(reportFailure),
+  "columns of exceptions": () => {
+    const columns = new ExceptionColumns("7", 1);
+    return () => columns.save();
+  },
+  figures: () => {
+    const grid = makeGrid();
+    return () => saveFigure(grid, PLACE, 7, "7");
+  },
+  "selected members": () => {
+    const selecting = selectMember(makeGrid(), PLACE);
+    return () => selecting;
+  },
+  "measures of a quick action": () => () => submitMeasures(TASK, []).catch(reportFailure),
 };
 
 const ROW = { rowId: "r", hostcode: "S-1", groupBy: 1 };
-const PLACE = { line: new GridLine(0, ROW), def: makeColumnDef("sales", {}), isTotal: false };
+const PLACE = {
+  line: new GridLine(0, ROW),
+  def: makeColumnDef("sales", {}),
+  isTotal: false,
+};
 
 function makeGrid(): GridWidget {
   const properties = { rowsGroupedBySansDefault: "firstBy" };
@@ -70,16 +94,13 @@ function makeGrid(): GridWidget {
 
 const TASK = {
   action: { apiSubmit: "api/measures" },
-  page: {},
+  page: { dashboardSessionId: "7" },
   hostApi: { handleWidgetResponse: told },
 } as unknown as Task;
 
-function leave<State extends { readonly exchange: { leave(close: () => void): void } }>(
-  state: State,
-  save: (state: State) => Promise<unknown>,
-) {
-  const saving = save(state);
-  state.exchange.leave(() => undefined);
+function leave({ exchange }: { readonly exchange: Exchange }, save: () => Promise<unknown>) {
+  const saving = save();
+  exchange.leave(() => undefined);
   return saving;
 }
 
@@ -89,15 +110,21 @@ test.each(Object.keys(saves))(
   "a dashboard shows and tells nothing of the %s that were saved in the last one",
   async (name) => {
     for (const answer of [() => Response.json(OLD), () => new Response("", { status: 500 })]) {
-      for (const isLeft of [false, true]) {
+      for (const [atSave, atAnswer] of [
+        ["7", "7"],
+        ["7", "8"],
+        ["8", "8"],
+      ] as const) {
         told.mockClear();
         sid = "7";
-        const saving = saves[name]?.();
+        const save = saves[name]?.();
+        sid = atSave;
+        const saving = save?.();
         await vi.waitFor(() => expect(answers).toHaveLength(1));
-        if (isLeft) sid = "8";
+        sid = atAnswer;
         answers.pop()?.(answer());
         await saving;
-        expect(told.mock.calls.length > 0).toBe(!isLeft);
+        expect(told.mock.calls.length > 0).toBe(atAnswer === "7");
       }
     }
   },

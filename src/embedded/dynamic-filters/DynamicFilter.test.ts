@@ -61,6 +61,16 @@ test("an applied filter leaves those members whose figures fulfil its rules", as
   expect(grid?.records.map(({ member }) => member)).toEqual(large);
 });
 
+test("rules are applied to the dashboard in which they were written, and the next one shows nothing", async () => {
+  const { page, filter, closeView, shown, posted } = await open();
+  await filter.exchange.load();
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
+  await filter.apply();
+  expect(closeView).toHaveBeenCalledOnce();
+  expect(posted("filters/apply")).toMatchObject({ sid: page.sid });
+  expect(shown).toEqual([]);
+});
+
 test("rules hold on their own days, among the members that the filter brings along", async () => {
   const { page, filter, shown } = await open({
     editDate: (_, proxy) =>

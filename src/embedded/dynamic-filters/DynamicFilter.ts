@@ -27,6 +27,8 @@ export interface RuleRow {
 export class DynamicFilter {
   host: FilterHost;
   readonly exchange = new Exchange((signal) => this.#read(signal));
+  /** The dashboard in which it was begun. */
+  readonly #sid = getSid();
   readonly #stored: JsonObject;
   readonly #formula: Formula;
   /** That of a stored filter, which stays. */
@@ -190,7 +192,7 @@ export class DynamicFilter {
     const apply = async () => {
       const body = this.#writeRequest();
       const asked = ask(addressOf("api", "filters", "apply"), { method: "POST", body });
-      answer = toObject(await forOpenDashboard(asked));
+      answer = toObject(await forOpenDashboard(asked, this.#sid));
       if (answer.message) refuse(String(answer.message));
     };
     const isApplied = await this.exchange.finish(
@@ -246,12 +248,12 @@ export class DynamicFilter {
     const { dashboardId, widgetId } = this.host;
     const cubeId = this.cube.value;
     const query = new URLSearchParams({
-      SID: getSid() ?? "",
+      SID: this.#sid ?? "",
       cubeId: String(cubeId),
       widgetId: String(widgetId ?? null),
       specificDateSetup: JSON.stringify(this.#ownDates ?? null),
     });
-    const body = { dashboardSID: getSid(), widgetId, dashboardId, cubeId };
+    const body = { dashboardSID: this.#sid, widgetId, dashboardId, cubeId };
     const [keys, measures] = await Promise.all([
       ask(addressOf("api", "querycontext", "availablekeys"), { method: "POST", body, signal }),
       ask(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
@@ -303,7 +305,7 @@ export class DynamicFilter {
     const { widgetId, autoApply } = this.host;
     return {
       dynamicFilterData: this.#writeRecord(),
-      sid: getSid(),
+      sid: this.#sid,
       ...(widgetId != null && { widgetId }),
       ...(autoApply === true && { autoApply }),
     };

@@ -65,7 +65,7 @@ export class ExceptionColumns {
     form.set("updatedColumnIndices", JSON.stringify(states));
     try {
       const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
-      const answer = await forOpenDashboard(asked);
+      const answer = await forOpenDashboard(asked, this.#sid);
       // The page may keep the window open.
       this.columns = this.columns.map(
         (column) => changes.find(({ id }) => id === column.id) ?? column,

@@ -77,7 +77,8 @@ test.each([401, 444])("who is not signed in any more does so, and comes back: %i
 test.each([444, 500])("of a dashboard that has been left, nobody is told: %i", async (status) => {
   let sid = "7";
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => sid });
-  const asked = forOpenDashboard(Promise.reject(failure(status, { errorMessage: "Refused" })));
+  const refused = Promise.reject(failure(status, { errorMessage: "Refused" }));
+  const asked = forOpenDashboard(refused, sid);
   sid = "8";
   const outdated = await asked.catch((given) => given);
   reportFailure(outdated);

@@ -1,5 +1,5 @@
 import { toObject } from "../../shared/core/json.ts";
-import type { HostRecord } from "./HostApi.ts";
+import { type HostRecord, isSameId } from "./HostApi.ts";
 import { addressOf, type RequestFailure } from "./request.ts";
 
 /*
@@ -14,16 +14,18 @@ export function getSid(): string | undefined {
 
 /** Tells whether a dashboard is still open. Widgets of others have the same ids. */
 export function watchDashboard(sid = getSid()): () => boolean {
-  return () => getSid() === sid;
+  // Where the page names none, there is only one.
+  const watched = getSid() === undefined ? undefined : sid;
+  return () => isSameId(getSid(), watched);
 }
 
 /**
- * The answer to a request about the open dashboard, or about the one where it began. Whoever has opened
- * another one since has no use for it, and is told of no failure.
+ * The answer to a request about a dashboard: the one where its user has begun with it. Whoever has
+ * opened another one since has no use for it, and is told of no failure.
  */
 export async function forOpenDashboard<Answer>(
   asked: Promise<Answer>,
-  sid = getSid(),
+  sid: string | undefined,
 ): Promise<Answer | undefined> {
   const isOpen = watchDashboard(sid);
   try {

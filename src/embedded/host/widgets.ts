@@ -96,8 +96,8 @@ export function spawnWidget(
 }
 
 /** Saves a change of a widget, and has the page show what comes of it. */
-export async function changeWidget(address: string, change: object): Promise<void> {
-  showWidget(await forOpenDashboard(requestExtra(address, { method: "POST", body: change })));
+export async function changeWidget(address: string, change: object, sid: string): Promise<void> {
+  showWidget(await forOpenDashboard(requestExtra(address, { method: "POST", body: change }), sid));
 }
 
 /** Has the page show what comes of a change of a widget. */

@@ -58,6 +58,21 @@ test("exactly what was chosen is imported, as parts of the open dashboard", asyn
   expect(preferences.dashboardBackgroundColor).toBe("#E8EEF4");
 });
 
+test("parts go to the dashboard in which they were chosen, and the next one shows nothing", async () => {
+  const state = await turnTo("Peak Season");
+  state.copyAll(true);
+  let confirm = () => {};
+  state.registerHandler(
+    new Promise<void>((resolve) => {
+      confirm = resolve;
+    }),
+  );
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
+  confirm();
+  await vi.waitFor(() => expect(events()).toEqual(["importdashboardfinished"]));
+  expect(sent()).toMatchObject([{ destinationDashboardSID: page.sid }]);
+});
+
 test("imported filters hold for the open dashboard", async () => {
   const address = `api/importfromdashboard/details/${await findId("Grids")}`;
   const { filterItems } = await (await fetch(address)).json();

@@ -140,13 +140,18 @@ export class ImportState {
   registerHandler(promise: Promise<unknown>): void {
     if (this.#promises.has(promise)) return;
     this.#promises.add(promise);
-    promise.then(this.submit, () => {
-      reportError(new Error("The import from dashboard request failed"));
-      finish();
-    });
+    const sid = getSid();
+    promise.then(
+      () => this.submit(sid),
+      () => {
+        reportError(new Error("The import from dashboard request failed"));
+        finish();
+      },
+    );
   }
 
-  async submit(): Promise<void> {
+  /** Into the dashboard that was open when the choice began. */
+  async submit(sid = getSid()): Promise<void> {
     // Its page may have put another one in its place, which waits for the same promise.
     if (this.#hasLeft) return;
     if (this.isLoading || this.errorText) return this.#refuse();
@@ -162,12 +167,12 @@ export class ImportState {
     const body = {
       ...chosen,
       sourceDashboardId: this.dashboardId,
-      destinationDashboardSID: getSid(),
+      destinationDashboardSID: sid,
     };
     this.isImporting = true;
     try {
       const asked = request(addressOf("api", "importfromdashboard"), { method: "POST", body });
-      const answer = await forOpenDashboard(asked);
+      const answer = await forOpenDashboard(asked, sid);
       if (!this.#hasLeft) finish();
       if (answer !== undefined) tellPage("processDashboardContext", toObject(answer));
     } catch (failure) {

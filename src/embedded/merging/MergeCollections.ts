@@ -2,7 +2,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { forOpenDashboard } from "../host/page.ts";
+import { forOpenDashboard, getSid } from "../host/page.ts";
 import { addressOf, type RequestFailure, refuse, requestFields } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
@@ -27,6 +27,8 @@ interface MergedEntry extends JsonObject {
 /** How several collections become one. The server works out who belongs to it, the page saves it. */
 export class MergeCollections {
   readonly #target: MergeTarget;
+  /** The dashboard in which it was begun. */
+  readonly #sid = getSid();
   readonly exchange = new Exchange(() => this.#validate());
   mergeType: MergeType = "all";
   entries: readonly MergedEntry[];
@@ -115,7 +117,7 @@ export class MergeCollections {
     const address = addressOf("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
     try {
-      return await forOpenDashboard(requestFields(address, { method: "POST", body }));
+      return await forOpenDashboard(requestFields(address, { method: "POST", body }), this.#sid);
     } catch (given) {
       const failure: RequestFailure = Object(given);
       // Without its dialog, the exchange tells it.

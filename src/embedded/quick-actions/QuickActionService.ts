@@ -21,8 +21,11 @@ export type Entry = JsonObject;
 
 const fetchFor = ({ action }: Task, body: object) =>
   request(action.apiFetch ?? "", { method: "POST", body });
-const submitFor = ({ action }: Task, body: object) =>
-  forOpenDashboard(request(action.apiSubmit ?? "", { method: "POST", body }));
+const submitFor = ({ action, page }: Task, body: object) =>
+  forOpenDashboard(
+    request(action.apiSubmit ?? "", { method: "POST", body }),
+    page.dashboardSessionId,
+  );
 
 /** The server knows it by a number here, also where the page has its id as a text. */
 const readWidgetId = ({ page: { widgetId } }: Task) => readAmount(widgetId) ?? widgetId;

@@ -120,7 +120,7 @@ export class WidgetLinking {
     };
     return this.exchange.save(async () => {
       const asked = request(addressOf(...path), { method: "POST", body });
-      const { widgets } = toObject(await forOpenDashboard(asked));
+      const { widgets } = toObject(await forOpenDashboard(asked, dashboardSid));
       this.#start = undefined;
       for (const widget of toList(widgets)) showWidget(widget);
     });

@@ -6,7 +6,16 @@ import { idOf } from "../host/widgets.ts";
 import type { Exchange } from "./Exchange.ts";
 
 /** The properties by which pages name what a view is about. */
-const NAMES = ["dashboardSid", "sid", "widgetId", "dataIndex", "dateSetupIndex", "keyId", "dimId"];
+const NAMES = [
+  "dashboardSid",
+  "sid",
+  "dashboardId",
+  "widgetId",
+  "dataIndex",
+  "dateSetupIndex",
+  "keyId",
+  "dimId",
+];
 
 /** What all views in a window know of each other. */
 interface WindowWork {

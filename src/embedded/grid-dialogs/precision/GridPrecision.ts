@@ -46,7 +46,8 @@ export class GridPrecision {
   save(): Promise<boolean> {
     return this.exchange.save(async () => {
       const body = { roundPrecision: this.precision ?? null };
-      const answer = await forOpenDashboard(this.#ask({ method: "POST", body }));
+      const asked = this.#ask({ method: "POST", body });
+      const answer = await forOpenDashboard(asked, this.#target.dashboardSid);
       showWidget(answer?.widget);
     });
   }

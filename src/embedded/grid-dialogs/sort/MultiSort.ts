@@ -98,8 +98,8 @@ export class MultiSort {
   requestUpdateSorts(widgetId: WidgetId, dashboardSid: string): Promise<boolean> {
     const address = extras.sorts(dashboardSid, widgetId);
     const sorts = this.#filled.map(({ uid: _, ...sort }) => sort);
-    const { isRowSyncActive } = this;
-    return this.exchange.save(() => changeWidget(address, { sorts, isRowSyncActive }));
+    const change = { sorts, isRowSyncActive: this.isRowSyncActive };
+    return this.exchange.save(() => changeWidget(address, change, dashboardSid));
   }
 
   /** A row whose field is not offered any more looks empty, and counts as such. */

@@ -69,6 +69,6 @@ export class SparklineSetup {
     if (!this.isDomainValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;
     const address = extras.sparkline(dashboardSid, widgetId, dataIndex);
-    return this.exchange.save(() => changeWidget(address, this.options));
+    return this.exchange.save(() => changeWidget(address, this.options, dashboardSid));
   }
 }

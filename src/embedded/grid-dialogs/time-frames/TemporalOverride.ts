@@ -74,7 +74,8 @@ export class TemporalOverride {
         lastDateSetupId: lastFrame.dateSetupId,
         lastTimeFrameIndex: lastFrame.timeFrame,
       };
-      showWidget(await forOpenDashboard(this.#ask("setoverrides", choice)));
+      const asked = this.#ask("setoverrides", choice);
+      showWidget(await forOpenDashboard(asked, this.#target.dashboardSid));
     });
   }
 

@@ -66,10 +66,11 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
   const component = componentOf(host.widgetId);
   component?.setLoading?.(true);
   grid.selecting = [...grid.selecting, body];
-  const path = ["api", "dashboards", getSid() ?? "", "widgets", host.widgetId, "select-member"];
+  const sid = getSid();
+  const path = ["api", "dashboards", sid ?? "", "widgets", host.widgetId, "select-member"];
   try {
     const asked = request(addressOf(...path), { method: "POST", body });
-    const answer = await forOpenDashboard(asked);
+    const answer = await forOpenDashboard(asked, sid);
     const turn = grid.selecting.indexOf(body);
     // A later selection that has been answered before holds.
     if (answer === undefined || turn < 0) return;
