@@ -4,6 +4,8 @@ import { ExceptionColumns } from "./exceptions/ExceptionColumns.ts";
 import { makeColumnDef } from "./grid/columns/buildGridColumnDefs.ts";
 import { GridWidget } from "./grid/GridWidget.ts";
 import { selectMember } from "./grid/members/selectMember.ts";
+import { openHeader } from "./grid/menus/gridDialogs.ts";
+import { aimAtColumn } from "./grid/menus/MenuTarget.ts";
 import { GridLine } from "./grid/rows/GridLine.ts";
 import { saveFigure } from "./grid/saveFigure.ts";
 import { GridPrecision } from "./grid-dialogs/precision/GridPrecision.ts";
@@ -16,6 +18,7 @@ import { WidgetLinking } from "./widget-linking/WidgetLinking.ts";
 import type { Exchange } from "./window/Exchange.ts";
 
 const told = vi.fn();
+const handle = vi.fn(async () => ({}));
 const answers: ((answer: Response) => void)[] = [];
 let sid = "";
 
@@ -77,7 +80,7 @@ const saves: Readonly<Record<string, () => () => Promise<unknown>>> = {
 const ROW = { rowId: "r", hostcode: "S-1", groupBy: 1 };
 const PLACE = {
   line: new GridLine(0, ROW),
-  def: makeColumnDef("sales", {}),
+  def: makeColumnDef("sales", { sortable: true }),
   isTotal: false,
 };
 
@@ -86,7 +89,7 @@ function makeGrid(): GridWidget {
   return new GridWidget({
     widgetRecord: new ViewerRecord({ id: 1, properties, swapGrid: { records: [ROW] } }),
     widgetId: 1,
-    getDataHandlerData: async () => undefined,
+    getDataHandlerData: handle,
     updateWidget: told,
     invokeApi: told,
   });
@@ -129,3 +132,38 @@ test.each(Object.keys(saves))(
     }
   },
 );
+
+const BUTTON = {} as Element;
+
+/** What a user begins in a grid, and ends later on. */
+const gestures: Readonly<Record<string, (grid: GridWidget) => () => unknown>> = {
+  "a click that may become a double click": (grid) => {
+    grid.actions.onCellClick(PLACE, { shiftKey: false } as MouseEvent);
+    return () => undefined;
+  },
+  "a menu": (grid) => {
+    grid.menu.openForColumn(PLACE.def, BUTTON);
+    return () => grid.menu.choose({ text: "Remove", act: () => void grid.sortBy(PLACE.def) });
+  },
+  "the window for a header": (grid) => {
+    const createEmbeddedDialog = vi.fn();
+    vi.stubGlobal("EmbeddedDialogCreator", { createEmbeddedDialog });
+    vi.stubGlobal("EmbeddedViews", { dialogs: {} });
+    openHeader({ grid, target: aimAtColumn(grid, PLACE.def), beside: BUTTON });
+    const [, { onSave }] = createEmbeddedDialog.mock.lastCall ?? [];
+    return () => onSave(0, {});
+  },
+};
+
+test.each(Object.keys(gestures))("%s changes nothing in the next dashboard", async (name) => {
+  for (const atEnd of ["7", "8"]) {
+    handle.mockClear();
+    answers.length = 0;
+    sid = "7";
+    const end = gestures[name]?.(makeGrid());
+    sid = atEnd;
+    await end?.();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(handle.mock.calls.length + answers.length).toBe(atEnd === "7" ? 1 : 0);
+  }
+});

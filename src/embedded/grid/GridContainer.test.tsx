@@ -382,6 +382,22 @@ test.each([
   expect(onColumnResized).not.toHaveBeenCalled();
 });
 
+test("a width that was dragged in one dashboard is not kept for the next one", async () => {
+  const onColumnResized = vi.fn();
+  let sid = "first";
+  vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
+  const { grid } = await show({ onColumnResized });
+  for (const next of ["first", "second"]) {
+    point("sales", "pointerdown", 200);
+    point("sales", "pointermove", 260);
+    sid = next;
+    point("sales", "pointerup", 260);
+    expect(onColumnResized).toHaveBeenCalledOnce();
+    expect(grid.columns.bands.middle.columns[0]?.width).toBe(140);
+  }
+  vi.unstubAllGlobals();
+});
+
 test("a width goes with the view in which it is being dragged", async () => {
   const { grid } = await show();
   const measure = () => grid.columns.bands.middle.columns[0]?.width;

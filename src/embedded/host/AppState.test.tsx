@@ -114,3 +114,15 @@ test.each([
   expect(ids).toEqual(removed);
   expect(selectWidget.mock.calls).toEqual(removed.map(() => []));
 });
+
+test("who agrees to close a widget closes none of another dashboard", async () => {
+  playPage({ "userPreferences.confirmClose": true });
+  const fireEvent = vi.fn();
+  vi.stubGlobal("GlobalEvents", { fireEvent });
+  const removeWidget = vi.fn();
+  const { look } = await mount({ removeWidget });
+  look().view.closeWidget(9);
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
+  fireEvent.mock.lastCall?.[1].fn("ok");
+  expect(removeWidget).not.toHaveBeenCalled();
+});

@@ -8,7 +8,7 @@ import {
   isSameId,
   type WidgetId,
 } from "./HostApi.ts";
-import { isConfirmingClose } from "./page.ts";
+import { inThisDashboard, isConfirmingClose } from "./page.ts";
 
 /** What every embedded view finds around it. */
 interface EmbeddedState {
@@ -61,9 +61,9 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
     const remove = (id: WidgetId) => invokeApi("removeWidget", id, () => invokeApi("selectWidget"));
     const closeWidget = (id: WidgetId) => {
       if (!isConfirmingClose()) return remove(id);
-      const fn = (button: string) => {
+      const fn = inThisDashboard((button: string) => {
         if (button === "ok") remove(id);
-      };
+      });
       tellPage("confirm", { msg: getResourceText("CONFIRM_CLOSE_WIDGET"), fn });
     };
     const view = { selectedWidgetId: selected, selectWidget, closeWidget };

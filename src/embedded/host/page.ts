@@ -19,6 +19,16 @@ export function watchDashboard(sid = getSid()): () => boolean {
   return () => isSameId(getSid(), watched);
 }
 
+/** For what ends later than it begins: nothing comes of it once another dashboard has been opened. */
+export function inThisDashboard<Given extends readonly unknown[]>(
+  act: (...given: Given) => void,
+): (...given: Given) => void {
+  const isOpen = watchDashboard();
+  return (...given) => {
+    if (isOpen()) act(...given);
+  };
+}
+
 /**
  * The answer to a request about a dashboard: the one where its user has begun with it. Whoever has
  * opened another one since has no use for it, and is told of no failure.

@@ -53,6 +53,8 @@ test("what the server reports reaches the host, until the dashboard changes or t
   expect(first?.address).toBe("/server/api/dashboards/7/stream");
   expect(invokeApi.mock.calls).toEqual([["handleWidgetResponse", { widgets: [] }]]);
   sid = "8";
+  first?.onmessage?.({ data: '{"widgets":[]}' });
+  expect(invokeApi).toHaveBeenCalledOnce();
   await rerender(<View number={2} />);
   expect(first?.close).toHaveBeenCalled();
   expect(FakeStream.opened[1]?.address).toBe("/server/api/dashboards/8/stream");

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { InvokeApi } from "./HostApi.ts";
-import { streamAddress } from "./page.ts";
+import { inThisDashboard, streamAddress } from "./page.ts";
 
 /** Hands on what the server reports of the open dashboard, on pages that can receive it. */
 export function useDataStream(invokeApi: InvokeApi | undefined): void {
@@ -8,7 +8,10 @@ export function useDataStream(invokeApi: InvokeApi | undefined): void {
   useEffect(() => {
     if (!address || !invokeApi) return;
     const stream = new EventSource(address);
-    stream.onmessage = ({ data }) => invokeApi("handleWidgetResponse", JSON.parse(data));
+    // The page may open another dashboard before it draws the view again.
+    stream.onmessage = inThisDashboard(({ data }: MessageEvent) =>
+      invokeApi("handleWidgetResponse", JSON.parse(data)),
+    );
     // The browser would try again for ever.
     stream.onerror = () => {
       stream.close();

@@ -330,6 +330,15 @@ test("a dashboard that comes after the picker was closed opens no more", async (
   expect(hostApi.openDashboardCallback).not.toHaveBeenCalled();
 });
 
+test("values that were offered for one dashboard are not sent for the next one", async () => {
+  const { posts, onEnd } = picker;
+  await picker.choose("Change Cube");
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
+  await picker.pick("Stock");
+  expect(posts()).toEqual(["cube/list"]);
+  expect(onEnd).toHaveBeenCalledOnce();
+});
+
 test("values that come after their action was left are dropped", async () => {
   const { actions } = picker;
   const late = picker.choose("Add Measures");

@@ -3,6 +3,7 @@ import { fold } from "../controls/choices/fold.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";
+import { watchDashboard } from "../host/page.ts";
 import { ActionList } from "./ActionList.ts";
 import { type Choosing, kinds } from "./kinds.ts";
 import {
@@ -27,6 +28,8 @@ interface Step {
   readonly selectedKeyDimCreated?: Entry | undefined;
   /** What it is about. Without it, that is whichever widget the page has chosen. */
   readonly widgetId?: WidgetId | undefined;
+  /** Whether the dashboard is still there in which it was begun. */
+  readonly isOpen: () => boolean;
   /** The actions still to come. */
   readonly pending: readonly QuickAction[];
   /** Those whose followers are among them, so that no way leads in a circle. */
@@ -160,11 +163,12 @@ export class QuickActions {
     );
   }
 
-  async #start(given: Step): Promise<void> {
+  async #start(given: Omit<Step, "isOpen">): Promise<void> {
     const { action, followed } = given;
     const stacked = followed.includes(action) ? [] : this.list.findStacked(action);
     const step = {
       ...given,
+      isOpen: watchDashboard(),
       pending: [...stacked, ...given.pending],
       followed: [...followed, action],
     };
@@ -213,6 +217,8 @@ export class QuickActions {
   }
 
   async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {
+    // What was chosen in one dashboard is about nothing in the next one.
+    if (!step.isOpen()) return this.#end();
     this.isSubmitting = true;
     try {
       const next = await this.#carryOut(step, chosen);

@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
 import { scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { watchDashboard } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -16,6 +17,8 @@ interface Grip extends Pointer {
   /** The width at the start while an edge is dragged; else the whole header moves. */
   readonly width: number | undefined;
   readonly places: readonly PlacedHeader[];
+  /** Whether the dashboard is still there in which it was taken. */
+  readonly isOpen: () => boolean;
   /** Where a place of the page lies along the columns, in their own pixels. */
   readonly locate: (clientX: number) => number;
 }
@@ -53,6 +56,7 @@ export class HeaderPointer {
       start: locate(event.clientX),
       width: isEdge ? header.offsetWidth : undefined,
       places: isEdge || def.isLocked ? [] : columns.listPlaces(def),
+      isOpen: watchDashboard(),
       locate,
     };
     header.setPointerCapture(event.pointerId);
@@ -93,12 +97,16 @@ export class HeaderPointer {
     this.#grip = undefined;
     if (!grip || !this.#hasMoved) return;
     const { columns, actions } = this.#grid;
+    this.#line.remove();
+    if (!grip.isOpen()) {
+      columns.undoResize();
+      return;
+    }
     if (grip.width !== undefined) {
       columns.endResize();
       actions.onColumnResized(grip.def, columns.widthOf(grip.def));
       return;
     }
-    this.#line.remove();
     if (grip.places.length === 0) return;
     const move = columns.move(grip.def, this.#before?.def);
     if (move) actions.onColumnMoved(move);

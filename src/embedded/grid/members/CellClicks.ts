@@ -1,3 +1,4 @@
+import { inThisDashboard } from "../../host/page.ts";
 import type { GridPlace } from "../GridActions.ts";
 
 type Handle = (place: GridPlace, event: MouseEvent) => void;
@@ -23,10 +24,8 @@ export class CellClicks {
     this.drop();
     // The second of two at the same place. One elsewhere is a click of its own.
     if (event.detail > 1) return;
-    this.#timer = setTimeout(() => {
-      this.#timer = undefined;
-      this.#onClick(place, event);
-    }, DOUBLE_CLICK_MS);
+    const finish = inThisDashboard(() => this.#onClick(place, event));
+    this.#timer = setTimeout(finish, DOUBLE_CLICK_MS);
   };
 
   readonly doubleClick: Handle = (place, event) => {

@@ -1,5 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
+import { watchDashboard } from "../../host/page.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { saveWidth } from "../columns/saveWidth.ts";
@@ -13,6 +14,8 @@ interface Opened {
   readonly beside: Element;
   /** What it is about is looked up anew after each change. */
   readonly aim: () => MenuTarget;
+  /** Whether the dashboard is still there in which it was opened. */
+  readonly isOpen: () => boolean;
 }
 
 /** The one menu of a grid that is open: of a column, a group of them, or a cell. */
@@ -28,11 +31,15 @@ export class GridMenu {
   }
 
   openForColumn(def: ColumnDef, beside: Element): void {
-    this.opened = { beside, aim: () => aimAtColumn(this.#grid, def) };
+    this.#open(beside, () => aimAtColumn(this.#grid, def));
   }
 
   openForCell(place: GridPlace, beside: Element): void {
-    this.opened = { beside, aim: () => aimAtCell(this.#grid, place) };
+    this.#open(beside, () => aimAtCell(this.#grid, place));
+  }
+
+  #open(beside: Element, aim: Opened["aim"]): void {
+    this.opened = { beside, aim, isOpen: watchDashboard() };
   }
 
   close(): void {
@@ -63,6 +70,10 @@ export class GridMenu {
 
   /** Several sums can be switched one after the other. All other menus close. */
   choose({ act }: MenuItem): void {
+    if (!this.opened?.isOpen()) {
+      this.close();
+      return;
+    }
     if (this.target?.place?.isTotal) {
       act?.();
       return;

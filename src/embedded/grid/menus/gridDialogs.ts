@@ -1,7 +1,7 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { createDialog } from "../../host/dialogs.ts";
 import { isSameId } from "../../host/HostApi.ts";
-import { dashboardRecord, getSid, isViewing, mainPanel } from "../../host/page.ts";
+import { dashboardRecord, getSid, isViewing, mainPanel, watchDashboard } from "../../host/page.ts";
 import { refuse } from "../../host/request.ts";
 import { componentOf } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
@@ -99,7 +99,9 @@ export function openHeader({ grid, target }: MenuCall): void {
   const { dateSetupIndex, dateSetupId } = target.header;
   const setups = toList<JsonObject>(widgetRecord.getPath("context.dateSetupInfos"));
   const setup = setups.find(({ id }) => isSameId(id, dateSetupId));
+  const isOpen = watchDashboard();
   const save = async (index: number, configuration: object): Promise<void> => {
+    if (!isOpen()) return;
     const fields = {
       dateSetupIndex: index,
       widgetType: widgetRecord.get("type"),
@@ -111,7 +113,7 @@ export function openHeader({ grid, target }: MenuCall): void {
     };
     const isSaved = await changeGrid(grid, fields, { action: "setCustomDateHeader", explain });
     // The window stays open, and says why.
-    if (!isSaved) refuse(reason);
+    if (!isSaved && isOpen()) refuse(reason);
   };
   const dialog = createDialog(
     "HeaderCustomizationDialog",
