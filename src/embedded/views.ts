@@ -24,7 +24,7 @@ export const states = {
   MergeCollectionState: later(
     () => import("./merging/MergeCollectionsView.tsx"),
     "MergeCollectionState",
-    ["collections"],
+    ({ collections }) => [collections],
   ),
   ImageManagerState: later(() => import("./image-manager/ImageLibrary.tsx"), "ImageLibrary"),
 };
@@ -52,14 +52,18 @@ export const containers = {
 };
 
 /**
- * Each stands in a window of the page. With other values of the properties that are named here, it is
- * about something else, and begins anew.
+ * Each stands in a window of the page. Where it is told to begin with something else, it is about
+ * something else, and begins anew.
  */
 export const dialogs = {
   HeaderCustomizationDialog: later(
     () => import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"),
     "HeaderCustomizationDialog",
-    ["previousCustomHeaderConfig", "appliedFilters", "dateSetupId"],
+    ({ previousCustomHeaderConfig, appliedFilters, dateSetupId }) => [
+      previousCustomHeaderConfig,
+      appliedFilters,
+      dateSetupId,
+    ],
   ),
   GridPrecisionDialog: later(
     () => import("./grid-dialogs/precision/GridPrecisionDialog.tsx"),
@@ -73,12 +77,16 @@ export const dialogs = {
   SparklineSetupDialog: later(
     () => import("./grid-dialogs/sparkline/SparklineSetupDialog.tsx"),
     "SparklineSetupDialog",
-    ["sparkLineOptions"],
+    ({ sparkLineOptions }) => [sparkLineOptions],
   ),
   DateDisplayDialog: later(
     () => import("./grid-dialogs/date-display/DateDisplayDialog.tsx"),
     "DateDisplayDialog",
-    ["dateDescription", "dateDetailed", "dateIncludeDayOfWeek"],
+    ({ dateDescription, dateDetailed, dateIncludeDayOfWeek }) => [
+      dateDescription,
+      dateDetailed,
+      dateIncludeDayOfWeek,
+    ],
   ),
   EditExceptionColumnsDialog: later(
     () => import("./exceptions/EditExceptionColumnsDialog.tsx"),
@@ -91,13 +99,13 @@ export const dialogs = {
   WidgetLinkingView: later(
     () => import("./widget-linking/WidgetLinkingView.tsx"),
     "WidgetLinkingView",
-    ["widgetLinkingData"],
+    ({ widgetLinkingData }) => [widgetLinkingData],
   ),
   ContentEditor: later(() => import("./content-editor/ContentEditor.tsx"), "ContentEditor"),
   ContentEditorDialog: later(
     () => import("./content-editor/ContentEditorDialog.tsx"),
     "ContentEditorDialog",
-    ["content"],
+    ({ content }) => [content],
   ),
   FiltersDialogView: later(
     () => import("./recipient-filters/FiltersDialogView.tsx"),
@@ -106,12 +114,12 @@ export const dialogs = {
   ImageManagerDialog: later(
     () => import("./image-manager/ImageManagerDialog.tsx"),
     "ImageManagerDialog",
-    ["originalSelectedImage"],
+    ({ originalSelectedImage }) => [originalSelectedImage],
   ),
   ImageManagerRenameView: later(
     () => import("./image-manager/rename/ImageManagerRenameView.tsx"),
     "ImageManagerRenameView",
-    ["imageNode"],
+    ({ imageNode }) => [imageNode],
   ),
   ImportFromDashboardDialog: later(
     () => import("./import-dashboard/ImportFromDashboardDialog.tsx"),
@@ -124,12 +132,12 @@ export const dialogs = {
   AdvancedBenchmarkingDialog: later(
     () => import("./benchmarking/AdvancedBenchmarkingDialog.tsx"),
     "AdvancedBenchmarkingDialog",
-    ["filter"],
+    ({ filter }) => [filter],
   ),
   AdvancedLookupCompareView: later(
     () => import("./lookups/AdvancedLookupCompareView.tsx"),
     "AdvancedLookupCompareView",
-    ["initialSelectedLookupId"],
+    ({ initialSelectedLookupId }) => [initialSelectedLookupId],
   ),
   DiagnosticsDialog: later(
     () => import("./diagnostics/DiagnosticsDialog.tsx"),

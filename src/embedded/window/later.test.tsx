@@ -115,7 +115,11 @@ function NoteDialog({ note, onSave, onClose }: NoteProps) {
 }
 
 test("a dialog begins anew with other values, but not with those that it is saving", async () => {
-  const View = later(async () => ({ NoteDialog }), "NoteDialog", ["note"]);
+  const View = later(
+    async () => ({ NoteDialog }),
+    "NoteDialog",
+    ({ note }) => [note],
+  );
   const onClose = vi.fn();
   const saved: string[] = [];
   const draw = (text: string) => (
@@ -142,7 +146,11 @@ test("a dialog begins anew with other values, but not with those that it is savi
 });
 
 test("a page that keeps a dialog open may show later what was saved, and the user goes on", async () => {
-  const View = later(async () => ({ NoteDialog }), "NoteDialog", ["note"]);
+  const View = later(
+    async () => ({ NoteDialog }),
+    "NoteDialog",
+    ({ note }) => [note],
+  );
   const onClose = vi.fn();
   const draw = (text: string) => (
     <EmbeddedTextsProvider texts={texts}>

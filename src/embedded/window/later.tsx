@@ -16,18 +16,19 @@ type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Pr
 
 /**
  * A view whose code comes when it is first drawn, from a module that exports it by this name. It can
- * be named and mounted before that. When the page draws it with other `starts`, it begins anew.
+ * be named and mounted before that. `startsOf` reads what it begins with: drawn with something else, it
+ * begins anew.
  */
 export function later<Module, Name extends keyof Module>(
   load: () => Promise<Module>,
   name: Name,
-  starts: readonly (keyof PropsOf<Module[Name]>)[] = [],
+  startsOf: (properties: PropsOf<Module[Name]>) => readonly unknown[] = () => [],
 ): FunctionComponent<PropsOf<Module[Name]>> {
   type Props = PropsOf<Module[Name]>;
   const part = new Part(async () => (await load())[name] as ComponentType<Props>);
   return (props) => (
     <PageTexts>
-      <PartView part={part} properties={props} starts={starts.map((start) => props[start])} />
+      <PartView part={part} properties={props} starts={startsOf(props)} />
     </PageTexts>
   );
 }
