@@ -275,6 +275,36 @@ test("a widget's links can be changed on while the page shows those that were sa
   await expect.element(dialog.getByText("Select Source Widgets")).not.toBeInTheDocument();
 });
 
+test("with whom members are compared can be changed on, however the page tells what was saved", async () => {
+  const draw = (benchmarkingOptions?: object) => {
+    const filter = { keyId: 1, benchmarkingOptions };
+    show(
+      createView(dialogs.AdvancedBenchmarkingDialog, { hostContainer, onSave, filter } as never),
+    );
+  };
+  draw();
+  const dialog = page.getByRole("region", { name: "Advanced Settings" });
+  // Lists also say it to listeners.
+  const chosen = dialog.getByText("All Others", { exact: true }).last();
+  const choose = async (type: string) => {
+    await dialog.getByRole("combobox").first().click();
+    await page.getByRole("option", { name: type, exact: true }).click();
+  };
+  await choose("All");
+  await dialog.getByRole("button", { name: "OK" }).click();
+  await expect.poll(() => close.mock.calls.length).toBe(1);
+  await choose("All Others");
+  const saved = { benchmarkType: "all", cohortOption: "nonModified" };
+  // Until the server has answered, the page may draw what was there before.
+  for (const options of [undefined, saved, { ...saved, cohortGroupId: null }]) {
+    draw(options);
+    await new Promise(requestAnimationFrame);
+    await expect.element(chosen).toBeVisible();
+  }
+  draw({ benchmarkType: "none" });
+  await expect.element(chosen).not.toBeInTheDocument();
+});
+
 test("the source that the page turns to while its view is coming is the one that is read", async () => {
   const turn = vi.fn((name: string, hear: (id: string) => void) => {
     expect(element.querySelector(".import-dialog")).toBeNull();

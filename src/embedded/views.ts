@@ -1,3 +1,4 @@
+import { describeBenchmarked } from "./benchmarking/benchmarkingOptions.ts";
 import { AppState } from "./host/AppState.tsx";
 import { ImportStateProvider } from "./import-dashboard/ImportStateProvider.tsx";
 import { QuickActionState } from "./quick-actions/QuickActionState.tsx";
@@ -132,7 +133,7 @@ export const dialogs = {
   AdvancedBenchmarkingDialog: later(
     () => import("./benchmarking/AdvancedBenchmarkingDialog.tsx"),
     "AdvancedBenchmarkingDialog",
-    ({ filter }) => [filter],
+    ({ filter }) => describeBenchmarked(filter),
   ),
   AdvancedLookupCompareView: later(
     () => import("./lookups/AdvancedLookupCompareView.tsx"),

@@ -5,12 +5,8 @@ import { toOptions } from "../controls/choices/toOptions.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
-import {
-  type BenchmarkedFilter,
-  Benchmarking,
-  type BenchmarkType,
-  type CohortOption,
-} from "./Benchmarking.ts";
+import { Benchmarking } from "./Benchmarking.ts";
+import type { BenchmarkedFilter, BenchmarkType, CohortOption } from "./benchmarkingOptions.ts";
 import "./benchmarking.css";
 
 type Props = {

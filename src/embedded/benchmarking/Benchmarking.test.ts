@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
-import { type BenchmarkedFilter, Benchmarking } from "./Benchmarking.ts";
+import { Benchmarking } from "./Benchmarking.ts";
+import type { BenchmarkedFilter } from "./benchmarkingOptions.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 

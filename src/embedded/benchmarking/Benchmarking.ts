@@ -4,29 +4,14 @@ import { readWord } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { extras, requestExtra } from "../host/extras.ts";
 import { Exchange } from "../window/Exchange.ts";
+import {
+  type BenchmarkedFilter,
+  type BenchmarkType,
+  type CohortOption,
+  readBenchmarkingOptions,
+} from "./benchmarkingOptions.ts";
 
-const BENCHMARK_TYPES = ["none", "all", "allOthers", "namedCohort"] as const;
-const COHORT_OPTIONS = ["nonModified", "includeFilteredMembers", "excludeFilteredMembers"] as const;
-
-export type BenchmarkType = (typeof BENCHMARK_TYPES)[number];
-export type CohortOption = (typeof COHORT_OPTIONS)[number];
 type CohortGroup = Option<number | string>;
-
-/** With whom the members of a filter are compared. */
-interface BenchmarkingOptions {
-  readonly benchmarkType: BenchmarkType;
-  readonly cohortOption: CohortOption;
-  readonly cohortGroupId?: number | string;
-  readonly cohortGroupName?: string;
-}
-
-/** One of the page's filters, of which a dialog changes this field alone. */
-export interface BenchmarkedFilter {
-  readonly keyId: number | string;
-  readonly dimId?: number | string | null;
-  readonly name?: string;
-  benchmarkingOptions?: BenchmarkingOptions;
-}
 
 /** The choices for one filter. Nothing of it changes before `apply`. */
 export class Benchmarking {
@@ -40,12 +25,10 @@ export class Benchmarking {
 
   constructor(filter: BenchmarkedFilter) {
     this.#filter = filter;
-    const { benchmarkType, cohortOption, cohortGroupId, cohortGroupName } =
-      filter.benchmarkingOptions ?? {};
-    this.type = BENCHMARK_TYPES.find((type) => type === benchmarkType) ?? "none";
-    this.cohortOption = COHORT_OPTIONS.find((option) => option === cohortOption) ?? "nonModified";
-    this.group =
-      cohortGroupId == null ? null : { value: cohortGroupId, label: cohortGroupName ?? "" };
+    const { type, cohortOption, group } = readBenchmarkingOptions(filter);
+    this.type = type;
+    this.cohortOption = cohortOption;
+    this.group = group;
     observeFields(this);
   }
 
