@@ -41,8 +41,10 @@ export interface Applied {
 
 type Hear = (applied: Applied) => void;
 
-/** For a page that doesn't tell what an answer has changed. */
-const ANYTHING: ChangedFields = { swapGrid: true, properties: true };
+/** For a page that doesn't tell what an answer has changed: all that this is about. */
+function listFields(answer: object): ChangedFields {
+  return Object.fromEntries(Object.keys(answer).map((name) => [name, true]));
+}
 
 const listeners = new WeakMap<WidgetRecord, Set<Hear>>();
 
@@ -60,7 +62,7 @@ function listenToApply(record: WidgetRecord): Set<Hear> {
   const { apply } = record;
   const applyAndTell = (answer: object) => {
     const changed = apply.call(record, answer);
-    for (const hear of [...heard]) hear({ answer, changed: changed ?? ANYTHING });
+    for (const hear of [...heard]) hear({ answer, changed: changed ?? listFields(answer) });
     return changed;
   };
   // A record that can't be listened to is shown as it is.

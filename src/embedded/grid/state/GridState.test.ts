@@ -47,6 +47,23 @@ test("what an answer has not changed stays the same object", () => {
   expect(state.value.dataColumnDefs[0]).toBe(columnDefs[0]);
 });
 
+test("rows stay after an answer about other things, also where the page tells nothing of it", () => {
+  const record = new ViewerRecord({ id: 1, type: "comparative", swapGrid: GRID });
+  const { apply } = record;
+  record.apply = (answer: object) => {
+    apply.call(record, answer);
+    return null as never;
+  };
+  const state = new GridState(record, () => undefined);
+  state.attach();
+  const { records } = state.gridData;
+  record.apply({ selectedMember: { index: 0 }, properties: { showGridToolbar: true } });
+  expect(state.gridView.showGridToolbar).toBe(true);
+  expect(state.gridData.records).toBe(records);
+  record.apply({ swapGrid: { ...GRID, records: [] } });
+  expect(state.gridData.records).toEqual([]);
+});
+
 test("what the grid has asked for itself stands in the page's record, and columns stay", () => {
   const { state, record } = start();
   const { gridRecord, gridData } = state.value;
