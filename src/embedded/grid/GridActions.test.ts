@@ -142,6 +142,22 @@ test.each([
   }
 });
 
+test("a member below another one stays selected when the page shows all of its widget anew", async () => {
+  const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
+  const [first] = grid.rows.lines;
+  if (first) await grid.openRows.open(first);
+  const place = placeOf(grid, 1);
+  expect(place.line.parent).toBeDefined();
+  grid.actions.onCellClick(place, click());
+  await vi.advanceTimersByTimeAsync(250);
+  await vi.waitFor(() => expect(grid.selecting).toEqual([]));
+  const { hostcode: hostCode } = place.line.row ?? {};
+  record.apply({ selectedMember: { index: 0, hostCode }, properties: { hideGridTotals: true } });
+  expect(grid.selected).toBe(place.line);
+  record.apply({ selectedMember: { index: -1 }, properties: { hideGridTotals: false } });
+  expect(grid.selected).toBeUndefined();
+});
+
 test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   grid.select(grid.rows.lines[5]);

@@ -216,6 +216,9 @@ export class GridWidget {
     }
     const { selectedBys, selectedMember, drillOrderChanged } = widgetData;
     if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.openRows.reopen();
+    // Only the user's own choice tells which one it is of the rows below others.
+    const { hostcode } = this.chosen?.line?.row ?? {};
+    if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return;
     if (selectedMember !== before.widgetData.selectedMember && this.selecting.length === 0) {
       this.chosen = undefined;
       this.#reveal();
