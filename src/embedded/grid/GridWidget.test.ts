@@ -223,7 +223,7 @@ test("the total is the sum of all pages", async () => {
   let sum = 0;
   for (let page = 0; page < proxy.getTotalPages(); page++) {
     proxy.goToPage(page);
-    await vi.waitFor(() => expect(proxy.getCurrentPage()).toBe(page));
+    await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
     for (const { row } of grid.rows.lines) sum += read(row?.this_5);
   }
   const [total] = grid.listTotals("");

@@ -14,8 +14,21 @@ test("pages that exist are asked for, and no others", async () => {
   expect(sent).toEqual([]);
   expect(proxy.goToPage(1)).toBe(true);
   expect(sent).toEqual([{ action: "updateWidgetContext", widgetId: 1, NewGridPage: 2 }]);
-  await vi.waitFor(() => expect(proxy.getCurrentPage()).toBe(1));
+  await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
+  expect(proxy.getCurrentPage()).toBe(1);
   expect(grid.rows.lines[0]?.row?.member).not.toBe(first);
+});
+
+test("each of several quick clicks turns a page", async () => {
+  const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const proxy = new GridPaginationProxy(grid);
+  for (const _ of [1, 2]) proxy.goToPage(proxy.getCurrentPage() + 1);
+  await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
+  expect(grid.state.gridData.pageData?.currentPage).toBe(3);
+  // Back again before the other one has come.
+  for (const page of [3, 2]) expect(proxy.goToPage(page)).toBe(true);
+  await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
+  expect(proxy.getCurrentPage()).toBe(2);
 });
 
 test.each([

@@ -17,8 +17,9 @@ export class GridPaginationProxy {
     return this.#grid.wishes.find("page") !== undefined;
   }
 
+  /** The one that is on show, or is to be as soon as it comes. */
   getCurrentPage(): number {
-    return (this.#pageData?.currentPage ?? 1) - 1;
+    return (this.#grid.wishes.find("page") ?? this.#pageData?.currentPage ?? 1) - 1;
   }
 
   getTotalPages(): number {
