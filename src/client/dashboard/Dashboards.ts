@@ -301,8 +301,9 @@ export class Dashboards {
     // It is asked for once more, without the steps that it had been saved with.
     if (repeatsSaved(before, response)) return "";
     const isFound = isExplored(response, this.#app.features);
+    const wasExplored = spawn !== undefined || before.saved?.copy?.isExplored === true;
     // Without the handle, the server only finds the dashboard from which the explored one was made.
-    if (spawn && before.sid !== undefined && !isFound) return "";
+    if (wasExplored && before.sid !== undefined && !isFound) return "";
     const isEmpty = !response.widgets?.length && !isFound;
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
   }

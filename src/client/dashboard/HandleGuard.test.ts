@@ -79,6 +79,32 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "what was explored and saved comes back as it was saved after a lost session (%i)",
+  async (dataSet) => {
+    const { app, current, explored, server } = await exploreMember(dataSet);
+    await saveAs(app, "Mine");
+    server.restart();
+    await app.entrance.guard.check();
+    await expect.poll(current).not.toBe(explored);
+    expect(current()).toMatchObject({ title: "Mine", widgets: IN_BENELUX });
+  },
+);
+
+/** What it shows. */
+const IN_BENELUX = [{ viewerPath: { viewerPathItems: [{ memberName: "Benelux" }, {}] } }];
+
+/** One widget of a dashboard, explored after a step into a member. */
+async function exploreMember(dataSet: number) {
+  const { app, dashboard: source, server } = await openSample("Sales Overview", { dataSet });
+  const downLevel = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
+  await source.update(widgetOf(source, 1), { downLevel });
+  await app.dashboards.explore(widgetOf(source, 1));
+  const current = () => app.dashboards.current as Dashboard;
+  await expect.poll(current).not.toBe(source);
+  return { app, current, explored: current(), server };
+}
+
 async function saveAs({ catalogue, dashboards }: App, name: string): Promise<void> {
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;

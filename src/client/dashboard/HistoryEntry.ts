@@ -94,12 +94,12 @@ export class HistoryEntry {
 
   #describeSaved(): SavedState | undefined {
     if (this.#saved === undefined) return undefined;
-    const { description, isCopy, openedId } = this.#dashboard;
+    const { description, isCopy, isExplored, openedId } = this.#dashboard;
     const { id = "", name = "", path = "", type = "", categoryId } = description;
     const names = { id, name, path, type, ...(categoryId !== undefined && { categoryId }) };
     return {
       widgets: this.#saved,
-      ...(isCopy && { copy: { openedId, names } }),
+      ...(isCopy && { copy: { openedId, names, isExplored } }),
     };
   }
 }

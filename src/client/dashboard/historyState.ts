@@ -48,6 +48,8 @@ export interface SavedState {
   readonly copy?: {
     readonly openedId: string | undefined;
     readonly names: Pick<DashboardDescription, SavedName>;
+    /** What was opened exists under the handle alone, and never was what its id names. */
+    readonly isExplored?: boolean;
   };
 }
 
