@@ -7,7 +7,7 @@ import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
-import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
@@ -323,6 +323,8 @@ export class Dashboard implements LayoutHost {
     fields: RequestFields,
     { signal, ...options }: RequestOptions = {},
   ): Promise<Answer<Data>> {
+    const lost = this.mayBeGone && (await this.bringBack());
+    if (lost) return lost;
     const answer = await this.#app.dashboards.ask<Data>(
       { resource: "dashboard", action: "update", ...fields },
       { ...options, signal: signal ? AbortSignal.any([signal, this.closed]) : this.closed },
@@ -335,13 +337,19 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Whoever wants to keep the dashboard needs a server that knows it, also after another sign-in. */
-  bringBack(): Promise<void> {
+  bringBack(): Promise<Failure | undefined> {
     return this.#handle.bringBack();
+  }
+
+  /** Nothing may be asked before it was brought back: the answer could be about another dashboard. */
+  get mayBeGone(): boolean {
+    return this.#handle.mayBeGone;
   }
 
   /** Has the server keep the dashboard as it is now: under another name, or for other people. */
   async keep<Data>(fields: RequestFields): Promise<Answer<Data>> {
-    await this.bringBack();
+    const lost = await this.bringBack();
+    if (lost) return lost;
     const asked = { resource: "dashboard", ...fields };
     return this.#app.dashboards.ask<Data>(asked, { signal: this.closed });
   }
@@ -406,7 +414,7 @@ export class Dashboard implements LayoutHost {
 
   /** The session or the line is back: what failed without it may arrive now. */
   resume(): void {
-    if (this.#handle.mayBeGone && !this.isUnfinished) void this.#app.dashboards.renew();
+    if (this.mayBeGone && !this.isUnfinished) void this.#app.dashboards.renew();
     else void this.bringBack().then(() => this.#loads.retry());
   }
 

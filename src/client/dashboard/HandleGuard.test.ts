@@ -91,6 +91,37 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
+test.each([
+  { dataSet: DATA_SET.standard, isSaved: false },
+  { dataSet: DATA_SET.standard, isSaved: true },
+  { dataSet: DATA_SET.strict, isSaved: false },
+  { dataSet: DATA_SET.strict, isSaved: true },
+])(
+  "something explored never shows what its lost handle stands for now (%o)",
+  async ({ dataSet, isSaved }) => {
+    const { app, current, explored, server } = await exploreMember(dataSet);
+    const change = () =>
+      current().update(widgetOf(current(), 1), { parameters: { sort: undefined } });
+    if (isSaved) await saveAs(app, "Mine");
+    explored.interaction.knowledge.information.draftOf("comment").setText("Half a");
+    server.restart();
+    // The server is not ready to make it anew at once.
+    server.fail("dashboard/spawn", { status: 503 });
+    await app.entrance.guard.check();
+    await settle();
+    expect(await change()).toBe(!isSaved);
+    expect(current().widgets).toMatchObject(IN_BENELUX);
+    if (!isSaved) return;
+    // For who tries again, what was saved takes its place.
+    await change();
+    await expect.poll(current).not.toBe(explored);
+    expect(await change()).toBe(true);
+    expect(current().widgets).toMatchObject(IN_BENELUX);
+    const { information } = current().interaction.knowledge;
+    expect(information.draftOf("comment").text).toBe("Half a");
+  },
+);
+
 /** What it shows. */
 const IN_BENELUX = [{ viewerPath: { viewerPathItems: [{ memberName: "Benelux" }, {}] } }];
 

@@ -1,4 +1,5 @@
 import type { App } from "../app/App.ts";
+import type { Failure } from "../connection/Connection.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { retrace, wayTo } from "./trail.ts";
@@ -14,7 +15,7 @@ export class HandleGuard {
   /** The server has not taken the last thing that the user wanted. */
   #wasRefused = false;
   /** Several may need the server to know the handle again. */
-  #returning: Promise<void> | undefined;
+  #returning: Promise<Failure | undefined> | undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
@@ -36,37 +37,40 @@ export class HandleGuard {
   /**
    * After another sign-in, a server may know an open dashboard again only once it was asked for figures:
    * that tells all that the user has done. Whatever the user wants next needs that first. A server that
-   * refuses the handle (strict: `namesForgotten`) gives another one.
+   * refuses the handle (strict: `namesForgotten`) gives another one. Fails where there is none in place of
+   * one that may be gone.
    */
-  bringBack(): Promise<void> {
+  bringBack(): Promise<Failure | undefined> {
     this.#returning ??= this.#findWayBack().finally(() => {
       this.#returning = undefined;
     });
     return this.#returning;
   }
 
-  async #findWayBack(): Promise<void> {
+  async #findWayBack(): Promise<Failure | undefined> {
     const { response } = this.#app.session;
     const known = this.#dashboard.widgets.find(({ isLoaded }) => isLoaded);
     if (this.mayBeGone) {
+      const failure = await this.#openAgain();
       // It exists under the new handle as it did under the old one.
-      if (await this.#openAgain()) this.#signIn = this.#knownSince = response;
-      return;
+      if (!failure) this.#signIn = this.#knownSince = response;
+      return failure;
     }
-    if (!known || this.#knownSince === response) return;
+    if (!known || this.#knownSince === response) return undefined;
     const answer = await this.#dashboard.refresh({ widgetId: known.id }, { mask: false });
     const isRefused = !answer.ok && answer.reason === "server";
-    if (answer.ok || (isRefused && (await this.#openAgain()))) this.#knownSince = response;
+    if (answer.ok || (isRefused && !(await this.#openAgain()))) this.#knownSince = response;
+    return undefined;
   }
 
   /** The steps of its user go on: they come with each request. */
-  async #openAgain(): Promise<boolean> {
+  async #openAgain(): Promise<Failure | undefined> {
     const { connection, dashboards, locations } = this.#app;
     const { closed: signal, entry, isUnfinished, selections, widgetStates } = this.#dashboard;
     // What was saved has some of the steps already: it takes the place of the one on show.
     if (entry.isSaved) {
       if (!isUnfinished) await dashboards.renew();
-      return false;
+      return signal.aborted ? undefined : connection.noServer();
     }
     const found = await retrace(
       this.#app,
@@ -74,10 +78,10 @@ export class HandleGuard {
       { choices: selections, looks: widgetStates, places: locations.applied },
       (fields) => connection.requestData(fields, { mask: false, signal }),
     );
-    if (!found.ok) return false;
+    if (!found.ok) return found;
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();
-    return true;
+    return undefined;
   }
 
   /**

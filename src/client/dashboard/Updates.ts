@@ -140,10 +140,14 @@ export class Updates {
     options: RequestOptions,
     merge: MergeOptions,
   ): Promise<Answer<DashboardResponse>> {
-    const { closed, complete } = this.#dashboard;
-    const asked = complete({ resource: "dashboard", action: "update", ...fields });
+    const dashboard = this.#dashboard;
+    // The steps are those of now, whatever is known of the handle only later.
+    const asked = dashboard.complete({ resource: "dashboard", action: "update", ...fields });
     this.#waiting += 1;
-    const answer = await this.#app.connection.requestData(asked, { ...options, signal: closed });
+    const lost = dashboard.mayBeGone && (await dashboard.bringBack());
+    const { closed: signal, sid } = dashboard;
+    const named = asked.sid === undefined ? asked : { ...asked, sid };
+    const answer = lost || (await this.#app.connection.requestData(named, { ...options, signal }));
     this.#waiting -= 1;
     return readRefusal(readDashboard(answer), merge);
   }
