@@ -66,15 +66,12 @@ test.each([false, true])(
 test.each([DATA_SET.standard, DATA_SET.strict])(
   "something explored can be saved after a lost session, though a comment is half written (%i)",
   async (dataSet) => {
-    const { app, dashboard: source, server } = await openSample("Sales Overview", { dataSet });
-    await app.dashboards.explore(widgetOf(source, 1));
-    await expect.poll(() => app.dashboards.current).not.toBe(source);
-    const explored = app.dashboards.current;
-    explored?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+    const { app, explored, server } = await exploreMember(dataSet);
+    explored.interaction.knowledge.information.draftOf("comment").setText("Half a");
     server.restart();
     await app.entrance.guard.check();
     await saveAs(app, "Mine");
-    expect([app.dashboards.current, explored?.title]).toEqual([explored, "Mine"]);
+    expect([app.dashboards.current, explored.title]).toEqual([explored, "Mine"]);
     expect(server.refusals).toEqual([]);
   },
 );

@@ -114,17 +114,18 @@ function NoteDialog({ note, onSave, onClose }: NoteProps) {
   );
 }
 
+const NoteView = later(
+  async () => ({ NoteDialog }),
+  "NoteDialog",
+  ({ note }) => [note],
+);
+
 test("a dialog begins anew with other values, but not with those that it is saving", async () => {
-  const View = later(
-    async () => ({ NoteDialog }),
-    "NoteDialog",
-    ({ note }) => [note],
-  );
   const onClose = vi.fn();
   const saved: string[] = [];
   const draw = (text: string) => (
     <EmbeddedTextsProvider texts={texts}>
-      <View note={text} onSave={save} onClose={onClose} />
+      <NoteView note={text} onSave={save} onClose={onClose} />
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw("One"));
@@ -146,15 +147,10 @@ test("a dialog begins anew with other values, but not with those that it is savi
 });
 
 test("a page that keeps a dialog open may show later what was saved, and the user goes on", async () => {
-  const View = later(
-    async () => ({ NoteDialog }),
-    "NoteDialog",
-    ({ note }) => [note],
-  );
   const onClose = vi.fn();
   const draw = (text: string) => (
     <EmbeddedTextsProvider texts={texts}>
-      <View note={text} onSave={vi.fn()} onClose={onClose} />
+      <NoteView note={text} onSave={vi.fn()} onClose={onClose} />
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw("One"));
