@@ -25,6 +25,7 @@ export class PlotScene implements Scene {
   readonly grip: Box | undefined;
   /** The members that show, where not all of them fit. */
   readonly window: MainAxis["window"];
+  #layout: Layout | undefined;
   #places: Places | undefined;
 
   constructor(input: ChartInput, view: MemberView | undefined) {
@@ -38,16 +39,18 @@ export class PlotScene implements Scene {
   }
 
   /**
-   * What lies where. It takes more memory than the drawing, which browsers have to clear with each redraw,
-   * and most charts are never touched: for those that are, it is worked out again.
+   * It takes more memory than the drawing, which browsers have to clear with each redraw, and most charts
+   * are never touched: for those that are, it is worked out again.
    */
-  get places(): Places {
-    this.#places ??= placePoints(layOut(plotInput(this.input, this.view)));
-    return this.#places;
+  get layout(): Layout {
+    this.#layout ??= layOut(plotInput(this.input, this.view));
+    return this.#layout;
   }
 
-  get layout(): Layout {
-    return this.places.layout;
+  /** What lies where. Drags don't need it. */
+  get places(): Places {
+    this.#places ??= placePoints(this.layout);
+    return this.#places;
   }
 
   find({ x, y }: Position): Target | undefined {
