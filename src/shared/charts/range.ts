@@ -15,17 +15,6 @@ export function rangeOf(values: readonly number[]): Range | undefined {
   return min <= max ? { min, max } : undefined;
 }
 
-/** Of all their ends: one may be no number, and a padding below zero may put the larger one first. */
 export function union(...ranges: readonly (Range | undefined)[]): Range | undefined {
-  let min = Number.POSITIVE_INFINITY;
-  let max = Number.NEGATIVE_INFINITY;
-  for (const range of ranges) {
-    if (!range) continue;
-    const { min: one, max: other } = range;
-    if (one < min) min = one;
-    if (one > max) max = one;
-    if (other < min) min = other;
-    if (other > max) max = other;
-  }
-  return min <= max ? { min, max } : undefined;
+  return rangeOf(ranges.flatMap((range) => (range ? [range.min, range.max] : [])));
 }

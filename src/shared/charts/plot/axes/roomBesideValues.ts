@@ -53,7 +53,6 @@ export function withRoomBesideValues(
   axes: readonly ValueAxis[],
   scales: readonly Scale[],
 ): readonly Scale[] {
-  if (axes.every(({ needs }) => needs.length === 0)) return scales;
   const length = axes[0]?.length ?? 0;
   const { start, end } = roomFor(axes, scales, length);
   if (start + end === 0) return scales;
