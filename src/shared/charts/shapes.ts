@@ -81,9 +81,13 @@ export function writePixel(pixel: number): string {
   return writtenPixels[tenths];
 }
 
+export function toRadians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}
+
 /** Where a place of the chart lies on a plane that is turned around its corner by so many degrees. */
 export function onTurnedPlane({ x, y }: Position, degrees: number): Position {
-  const angle = (degrees * Math.PI) / 180;
+  const angle = toRadians(degrees);
   return {
     x: x * Math.cos(angle) + y * Math.sin(angle),
     y: y * Math.cos(angle) - x * Math.sin(angle),

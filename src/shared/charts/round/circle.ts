@@ -1,5 +1,5 @@
 import type { Position } from "../gestures.ts";
-import { writePixel } from "../shapes.ts";
+import { toRadians, writePixel } from "../shapes.ts";
 
 export interface Circle extends Position {
   readonly radius: number;
@@ -16,7 +16,7 @@ export interface Sector {
 }
 
 export function pointAt({ x, y }: Position, radius: number, angle: number): Position {
-  const radians = (angle * Math.PI) / 180;
+  const radians = toRadians(angle);
   return { x: x + Math.sin(radians) * radius, y: y - Math.cos(radians) * radius };
 }
 

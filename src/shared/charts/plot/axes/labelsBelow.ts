@@ -1,5 +1,5 @@
 import type { AxisOptions } from "../../options.ts";
-import type { Lettering, TextLook } from "../../shapes.ts";
+import { type Lettering, type TextLook, toRadians } from "../../shapes.ts";
 import { type Font, lineHeight } from "../../text.ts";
 
 /** Between the plot and the labels along it. */
@@ -8,10 +8,6 @@ export const LABEL_DISTANCE = 7;
 const BASELINE = 0.36;
 
 type LabelOptions = NonNullable<AxisOptions["labels"]>;
-
-function toRadians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
-}
 
 /** Pixels along an axis, and down from it, that a turned text takes. */
 export function turnedSize(width: number, font: Font, rotation: number): readonly [number, number] {

@@ -1,5 +1,6 @@
 import type { MemberAxisOptions } from "../../options.ts";
 import type { Range } from "../../range.ts";
+import { toRadians } from "../../shapes.ts";
 import type { Font, MeasureText } from "../../text.ts";
 import type { Series } from "../series.ts";
 import type { Group } from "./categories.ts";
@@ -84,6 +85,6 @@ export function roomToLean(
   rotation: number,
   { length, before, after }: MainAxisInput,
 ): number {
-  const across = Math.cos((rotation * Math.PI) / 180);
+  const across = Math.cos(toRadians(rotation));
   return (rotation < 0 ? position + before : length + after - position) / Math.abs(across);
 }

@@ -1,7 +1,14 @@
 import { look } from "../../look.ts";
 import { hideOverlappingLabels, type Ranked } from "../../overlap.ts";
 import type { ChartInput } from "../../scene.ts";
-import { type Box, centredBaseline, type Lettering, type Shape, writePixel } from "../../shapes.ts";
+import {
+  type Box,
+  centredBaseline,
+  type Lettering,
+  type Shape,
+  toRadians,
+  writePixel,
+} from "../../shapes.ts";
 import type { Font } from "../../text.ts";
 import { type Circle, drawSector, pointAt } from "../circle.ts";
 import { fittingFont, fontFor, keepInside } from "../frame.ts";
@@ -100,12 +107,11 @@ function drawBands({ centre, band, angleAt, reading }: Dial): Shape[] {
 
 function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font): Label[] {
   const { radius } = centre;
-  const length =
-    (radius * (angleAt(reading.scale.max) - angleAt(reading.scale.min)) * Math.PI) / 180;
+  const length = radius * toRadians(angleAt(reading.scale.max) - angleAt(reading.scale.min));
   const ticks = ticksOn(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
   return ticks.map(({ value, text }, index) => {
     const angle = angleAt(value);
-    const turn = (angle * Math.PI) / 180;
+    const turn = toRadians(angle);
     // Half of what the text measures towards the centre.
     const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
     const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
