@@ -7,7 +7,6 @@ import { selectMember } from "./grid/members/selectMember.ts";
 import { openHeader } from "./grid/menus/gridDialogs.ts";
 import { aimAtColumn } from "./grid/menus/MenuTarget.ts";
 import { GridLine } from "./grid/rows/GridLine.ts";
-import { saveFigure } from "./grid/saveFigure.ts";
 import { GridPrecision } from "./grid-dialogs/precision/GridPrecision.ts";
 import { MultiSort } from "./grid-dialogs/sort/MultiSort.ts";
 import { SparklineSetup } from "./grid-dialogs/sparkline/SparklineSetup.ts";
@@ -68,7 +67,7 @@ const saves: Readonly<Record<string, () => () => Promise<unknown>>> = {
   },
   figures: () => {
     const grid = makeGrid();
-    return () => saveFigure(grid, PLACE, 7, "7");
+    return () => grid.sentFigures.save(PLACE, 7, "7");
   },
   "selected members": () => {
     const selecting = selectMember(makeGrid(), PLACE);

@@ -12,6 +12,7 @@ const GRIDS: readonly DataWidget[] = [
     by: ["customer", "department"],
     members: { store: ["S-03", "S-08", "S-09"] },
     grid: { pageSize: 100 },
+    properties: { ownFigure: "Target" },
   },
   {
     ...GRID,
@@ -20,7 +21,7 @@ const GRIDS: readonly DataWidget[] = [
     measures: ["sales", "units", "marginRate", "returns"],
     by: ["customer", "department"],
     grid: { pageSize: 50 },
-    properties: { infiniteGridScrolling: true },
+    properties: { infiniteGridScrolling: true, ownFigure: "Budget" },
   },
   {
     ...GRID,

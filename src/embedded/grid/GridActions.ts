@@ -10,7 +10,6 @@ import { drillFrom } from "./members/drill.ts";
 import { selectMember } from "./members/selectMember.ts";
 import { spawnFrom } from "./members/spawn.ts";
 import type { GridLine } from "./rows/GridLine.ts";
-import { saveFigure } from "./saveFigure.ts";
 
 /** A cell of the grid; of a row of totals, the line stands in no list. */
 export interface GridPlace {
@@ -54,7 +53,7 @@ export function makeGridActions(grid: GridWidget): GridActions {
     onCellDoubleClick: clicks.doubleClick,
     end: () => clicks.drop(),
     onCheck: checked.check,
-    onEdited: (...edited) => void saveFigure(grid, ...edited),
+    onEdited: (...edited) => void grid.sentFigures.save(...edited),
     onColumnResized: (def, width) => saveWidth(grid, def, width),
     onColumnMoved: (move) => void saveMove(grid, move),
   };

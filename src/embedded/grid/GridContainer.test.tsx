@@ -215,6 +215,83 @@ test("a figure that is being entered stays with its member, wherever an answer p
   end();
 });
 
+/** What takes the keyboard while somebody types, and gives it back or not. */
+const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unknown>>> = {
+  "another window": async (field) => {
+    // The browser gives it back.
+    field.blur();
+    window.dispatchEvent(new Event("focus"));
+    await userEvent.click(document.body, { position: { x: 385, y: 450 } });
+  },
+  "a message over the page": async () => {
+    const message = document.createElement("dialog");
+    const button = document.createElement("button");
+    button.textContent = "Close";
+    button.onclick = () => message.remove();
+    message.append(button);
+    document.body.append(message);
+    message.showModal();
+    await userEvent.click(button);
+  },
+  "a message that is no dialog and keeps the keyboard": async () => {
+    const message = document.createElement("button");
+    message.textContent = "Close";
+    message.style.cssText = "position:fixed;inset:0;z-index:9";
+    message.onclick = () => message.remove();
+    document.body.append(message);
+    message.focus();
+    await userEvent.click(message);
+  },
+  "a mask that lets nothing through": async (field) => {
+    const around = field.closest<HTMLElement>(".widgetgrid-theme");
+    if (!around) throw new Error("There is no grid.");
+    around.inert = true;
+    await userEvent.keyboard("0");
+    around.inert = false;
+  },
+};
+
+test.each(Object.entries(interruptions))(
+  "a figure is entered to its end after %s",
+  async (name, interrupt) => {
+    const onEdited = vi.fn();
+    await show({ onEdited });
+    const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+    await userEvent.click(cells[4] as Element);
+    await userEvent.keyboard("25");
+    await interrupt(page.getByRole("textbox").element() as HTMLElement);
+    expect(onEdited).not.toHaveBeenCalled();
+    await userEvent.keyboard(name.startsWith("a mask") ? "00" : "000");
+    await expect.element(page.getByRole("textbox")).toHaveValue("25000");
+    await userEvent.click(cells[6] as Element);
+    expect(onEdited.mock.calls.map(([{ line }, value]) => [line.key, value])).toEqual([
+      ["r4", 25000],
+    ]);
+    await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
+  },
+);
+
+test("keys lead to the member that was clicked, wherever an answer puts its row", async () => {
+  const onEdited = vi.fn();
+  const { grid } = await show({ onEdited });
+  const end = grid.attach();
+  const { records } = makeSwapGrid();
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  grid.host.widgetRecord.apply({ swapGrid: { records: records.toReversed() } });
+  await userEvent.keyboard("12{Enter}{ArrowDown}7{Enter}");
+  const entered = () => onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
+  expect(entered()).toEqual([
+    ["r4", 12],
+    ["r3", 7],
+  ]);
+  // Its row is gone, and the next one stands in its place.
+  grid.host.widgetRecord.apply({ swapGrid: { records: records.toReversed().toSpliced(-4, 1) } });
+  await userEvent.keyboard("250{Enter}{ArrowDown}8{Enter}");
+  expect(entered().slice(2)).toEqual([["r2", 8]]);
+  end();
+});
+
 test.each([
   { top: 2400, left: 0 },
   { top: 0, left: 700 },

@@ -1,4 +1,4 @@
-import { computedStruct } from "mobx";
+import { compareStructural, computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readAmount } from "../../shared/core/readers.ts";
@@ -7,6 +7,8 @@ import type { WidgetRecord } from "../host/hostPage.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { type ColumnDef, isEditable } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
+import { Entering } from "./entering/Entering.ts";
+import { SentFigures } from "./entering/SentFigures.ts";
 import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
 import type { GridHost } from "./GridHost.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
@@ -50,6 +52,8 @@ export class GridWidget {
   );
   readonly rows: ServerRowStore;
   readonly openRows = new OpenRows(this);
+  readonly entering = new Entering(this);
+  readonly sentFigures = new SentFigures(this);
   /** All that users can do beyond reading. */
   readonly actions: GridActions;
   readonly menu: GridMenu;
@@ -64,11 +68,11 @@ export class GridWidget {
   constructor(host: GridHost) {
     this.host = host;
     this.state = new GridState(host.widgetRecord, this.#follow);
-    this.wishes = new Wishes(
-      host,
-      () => this.source.findBlock(),
-      () => this.rows.update(),
-    );
+    this.wishes = new Wishes(host, {
+      findMore: () => this.source.findBlock(),
+      onUnmarked: () => this.rows.update(),
+      onRest: () => this.entering.dropGone(),
+    });
     this.rows = new ServerRowStore(this.wishes, this.openRows.openByDefault);
     this.actions = makeGridActions(this);
     this.menu = new GridMenu(this);
@@ -90,8 +94,7 @@ export class GridWidget {
   get selected(): GridLine | undefined {
     if (this.chosen) {
       const { line } = this.chosen;
-      // New figures come in lines of their own.
-      return line && this.rows.lines.find(({ key }) => key === line.key);
+      return line && this.findLine(line.key);
     }
     const { encodedHostCode } = this.state.widgetData.selectedMember ?? {};
     if (!encodedHostCode) return undefined;
@@ -149,10 +152,26 @@ export class GridWidget {
     return this.wishes.find("sort") ?? readSort(this.state.gridData.sortInfo);
   }
 
-  /** Shows the rows that the state holds, from the first level on. */
-  showHeld(): void {
+  /** All that the user looks at has come, and nothing else is wanted. */
+  get isResting(): boolean {
+    return this.wishes.isResting && !this.rows.hasFailed && this.rows.findMissing() === undefined;
+  }
+
+  /** Whether its row and its column are still there, be it out of sight. */
+  has({ line, def }: GridPlace): boolean {
+    const isColumn = this.columns.shown.some(({ def: { colId } }) => colId === def.colId);
+    return !this.message && isColumn && this.findLine(line.key) !== undefined;
+  }
+
+  /** New figures come in lines of their own. */
+  findLine(key: string): GridLine | undefined {
+    return this.rows.lines.find((line) => line.key === key);
+  }
+
+  /** Shows the rows that the state holds, from the first level on. Others may stand in the same order. */
+  showHeld(isInOrder = false): void {
     if (this.selecting.length === 0) this.chosen = undefined;
-    this.rows.start(this.source.held, this.source.blockSize);
+    this.rows.start(this.source.held, { blockSize: this.source.blockSize, isInOrder });
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
@@ -207,11 +226,14 @@ export class GridWidget {
   readonly #follow = (before: GridStateValue): void => {
     const { gridData, widgetData } = this.state;
     if (gridData.records !== before.gridData.records) {
-      if (isRegrouped(widgetData)) {
+      const hasOthers = isRegrouped(widgetData);
+      if (hasOthers) {
         const records = this.state.heldRows.map((row) => ({ ...row, expanded: false }));
         this.state.take({ records });
       }
-      this.showHeld();
+      const isInOrder = compareStructural(gridData.sortInfo, before.gridData.sortInfo);
+      this.showHeld(isInOrder && !hasOthers);
+      this.entering.dropGone();
       return;
     }
     const { selectedBys, selectedMember, drillOrderChanged } = widgetData;

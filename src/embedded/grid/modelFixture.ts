@@ -8,6 +8,8 @@ interface Settings {
   readonly isBare: boolean;
   /** Rows that stand open come with those below them. */
   readonly isNesting: boolean;
+  /** Users enter figures in a column of their own. */
+  readonly hasEntries?: boolean;
 }
 
 interface Kept {
@@ -23,6 +25,8 @@ interface Kept {
   readonly hidesTotals: boolean;
   readonly checked: readonly string[];
   readonly open: readonly string[];
+  /** By the codes of their members. */
+  readonly entered: Readonly<Record<string, number>>;
 }
 
 const START: Kept = {
@@ -36,6 +40,7 @@ const START: Kept = {
   hidesTotals: false,
   checked: [],
   open: [],
+  entered: {},
 };
 
 const PAGE_SIZE = 4;
@@ -62,6 +67,7 @@ export class GridModel {
         infiniteGridScrolling: isEndless,
         showGridToolbar: true,
         hideGridTotals: this.#kept.hidesTotals,
+        rowsGroupedBySansDefault: "firstBy",
       },
       context: { numCheckedMembers: this.#kept.checked.length },
       swapGrid: this.#describeGrid(),
@@ -86,6 +92,17 @@ export class GridModel {
     const totals = sums.map((row) => [row.rowId, ...figures.map((name) => row[name])]);
     const place = isEndless ? 0 : page;
     return { rows, columns, totals, sort, page: place, count: checked.length, marked };
+  }
+
+  get entered(): Readonly<Record<string, number>> {
+    return this.#kept.entered;
+  }
+
+  /** What a user has entered. The server tells what follows from it, or why it has not taken it. */
+  enter({ focusId, value, measureName }: JsonObject): JsonObject {
+    if (measureName !== "Forecast" || Number(value) % 10 === 0) return { message: "No." };
+    const entered = { ...this.#kept.entered, [String(focusId)]: Number(value) };
+    return { widgets: [this.#change({ entered })] };
   }
 
   get checked(): readonly string[] {
@@ -186,7 +203,9 @@ export class GridModel {
     const names = ["member", ...(isNesting ? ["share"] : []), ...this.#figures];
     const headers = names.map((id) => {
       const isHidden = id === "share";
-      return [id, { dataIndex: id, text: id, sortable: true, hidden: isHidden, tooltip: null }];
+      const own = { headerSubType: "customField", userDefinedVariableName: "Forecast" };
+      const header = { dataIndex: id, text: id, sortable: true, hidden: isHidden, tooltip: null };
+      return [id, id === "own" ? { ...header, ...own } : header];
     });
     const records = this.#membersOn(page).map((code) => {
       const isOpen = open.includes(pathOf(code));
@@ -200,6 +219,7 @@ export class GridModel {
         stock: this.#figure(code, "stock"),
         ...(hasAverage && { average: this.#figure(code, "average") }),
         ...(hasPlan && { plan: this.#figure(code, "plan") }),
+        ...this.#listEntered(code),
         ...(isOpen && isNesting && { children: this.#listBelow(code) }),
       };
     });
@@ -221,7 +241,8 @@ export class GridModel {
   get #figures(): readonly string[] {
     const { isTurned, hasAverage, hasPlan } = this.#kept;
     const first = isTurned ? ["stock", "sales"] : ["sales", "stock"];
-    return [...first, ...(hasAverage ? ["average"] : []), ...(hasPlan ? ["plan"] : [])];
+    const own = this.settings.hasEntries ? ["own"] : [];
+    return [...first, ...(hasAverage ? ["average"] : []), ...(hasPlan ? ["plan"] : []), ...own];
   }
 
   get #members(): readonly string[] {
@@ -242,8 +263,13 @@ export class GridModel {
     return this.#members.slice(first, first + PAGE_SIZE);
   }
 
+  #listEntered(code: string): JsonObject {
+    return this.settings.hasEntries ? { own: this.#figure(code, "own") } : {};
+  }
+
   /** Under a filter, all have other figures. */
   #figure(code: string, name: string): string {
+    if (name === "own") return String(this.#kept.entered[code] ?? "");
     const number = Number(code.slice(1)) + 1;
     const factor = { sales: 17, stock: 29, average: 41, plan: 53 }[name] ?? 1;
     return String(((number * factor) % 101) + (this.#kept.isFiltered ? 0.5 : 0));
@@ -256,6 +282,7 @@ export class GridModel {
       leaf: true,
       checked: null,
       share: `${this.#figure(code, "sales")} ${name}`,
+      ...this.#listEntered(`${code}${name}`),
     }));
   }
 
@@ -338,4 +365,18 @@ export class SlowLine {
 /** Each answer brings objects of its own. */
 export function copy<Value>(value: Value): Value {
   return isObject(value) ? JSON.parse(JSON.stringify(value)) : value;
+}
+
+/** Until all that waits for an answer has taken it. */
+export async function settle(): Promise<void> {
+  for (let turns = 20; turns > 0; turns--) await Promise.resolve();
+}
+
+/** Numbers from 0 up to the limit, the same ones for a seed. */
+export function randomFrom(seed: number): (limit: number) => number {
+  let state = seed;
+  return (limit) => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
+    return Math.floor((((state ^ (state >>> 13)) >>> 0) / 2 ** 32) * limit);
+  };
 }

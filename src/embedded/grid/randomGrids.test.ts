@@ -3,7 +3,7 @@ import { toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { listColumns } from "./columns/ColumnDef.ts";
 import { type GridWidget, gridOf } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, SlowLine } from "./modelFixture.ts";
+import { copy, type Fate, GridModel, randomFrom, SlowLine, settle } from "./modelFixture.ts";
 import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
 import { QuietRecord } from "./recordFixture.ts";
 import type { GridLine } from "./rows/GridLine.ts";
@@ -15,22 +15,8 @@ const MOST_ANSWERS = 400;
 /** Longer than rows have to be looked at before they are asked for. */
 const LOOK_MS = 150;
 
-/** Until all that waits for an answer has taken it. */
-async function settle(): Promise<void> {
-  for (let turns = 20; turns > 0; turns--) await Promise.resolve();
-}
-
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
 afterEach(() => void vi.useRealTimers());
-
-/** Numbers from 0 up to the limit, the same ones for a seed. */
-function randomFrom(seed: number): (limit: number) => number {
-  let state = seed;
-  return (limit) => {
-    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
-    return Math.floor((((state ^ (state >>> 13)) >>> 0) / 2 ** 32) * limit);
-  };
-}
 
 const FATES: readonly Fate[] = [
   "refused",

@@ -12,6 +12,9 @@ export interface KeyedGrid {
   readonly columnIds: readonly string[];
   /** Without that of the headers. */
   readonly rowCount: number;
+  /** By which a row is known wherever it stands; empty until it has come, undefined where it stays. */
+  rowIdAt?(row: number): string | undefined;
+  findRow?(id: string): number | undefined;
   elementAt(place: Place): Element | undefined;
   /** Below zero where no column is meant. */
   placeOf(target: Element): Place | undefined;
@@ -33,13 +36,13 @@ export class GridCursor {
   #scroller: HTMLElement | undefined;
   #place: Place = { row: 1, column: 0 };
   #columnId: string | undefined;
+  #rowId: string | undefined;
   #current: Element | undefined;
   #hasFocus = false;
 
   constructor(grid: KeyedGrid, cells: Drawn) {
     this.#grid = grid;
     this.#cells = cells;
-    cells.onDrawn = this.#mark;
   }
 
   /**
@@ -48,6 +51,7 @@ export class GridCursor {
    */
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
+    this.#cells.onDrawn = this.#mark;
     const showIfFramed = () => scroller.matches(":focus-visible") && this.#showKeys();
     const follow = ({ type, target, relatedTarget }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
@@ -72,6 +76,7 @@ export class GridCursor {
     const { columnIds, rowCount } = this.#grid;
     this.#place = clampPlace(place, { row: rowCount, column: columnIds.length - 1 });
     this.#columnId = columnIds[this.#place.column];
+    this.#rowId = this.#grid.rowIdAt?.(this.#place.row);
   }
 
   /** Keys go on from where the pointer was, also after a menu that it has opened. */
@@ -86,6 +91,8 @@ export class GridCursor {
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.metaKey) return;
     this.#showKeys();
+    // Its row may have been moved out of sight.
+    if (/^\d$/.test(event.key) && !event.ctrlKey && !this.#current) this.#reveal();
     if (this.#grid.press(event, this.#current) || (!event.altKey && this.#move(event))) {
       event.preventDefault();
     }
@@ -97,27 +104,46 @@ export class GridCursor {
   }
 
   #move(event: KeyPress): boolean {
-    const place = moveByKey(this.#find(), event, this.#cells.rowsInView);
+    const { row, column } = this.#find();
+    // The row below one that has gone stands in its place.
+    const isNext = this.#findRow() === undefined && event.key === "ArrowDown";
+    const from = { row: isNext ? row - 1 : row, column };
+    const place = moveByKey(from, event, this.#cells.rowsInView);
     if (!place) return false;
     this.goTo(place);
-    this.#grid.reveal(this.#place);
-    this.#mark();
+    this.#reveal();
     return true;
   }
 
-  /** Its column may stand elsewhere by now. Where it has gone, as the row may, a last one stands for it. */
+  #reveal(): void {
+    this.#grid.reveal(this.#find());
+    this.#mark();
+  }
+
+  /** Its row and column may stand elsewhere by now. Where one has gone, keys lead on from its place. */
   #find(): Place {
     const { columnIds, rowCount } = this.#grid;
     const { row, column } = this.#place;
     const isThere = this.#columnId === undefined || columnIds[column] === this.#columnId;
     const known = isThere ? column : columnIds.indexOf(this.#columnId ?? "");
     const last = { row: rowCount, column: columnIds.length - 1 };
-    return clampPlace({ row, column: known < 0 ? column : known }, last);
+    return clampPlace({ row: this.#findRow() ?? row, column: known < 0 ? column : known }, last);
+  }
+
+  /** Where the row stands by now; nothing if it has gone. */
+  #findRow(): number | undefined {
+    const { row } = this.#place;
+    const id = this.#grid.rowIdAt?.(row);
+    // One that has come only now is known from now on.
+    if (this.#rowId === "") this.#rowId = id;
+    return !this.#rowId || id === this.#rowId ? row : this.#grid.findRow?.(this.#rowId);
   }
 
   readonly #mark = (): void => {
     const scroller = this.#scroller;
-    const element = this.#hasFocus ? this.#grid.elementAt(this.#find()) : undefined;
+    // No key does to another row what was meant for one that has gone.
+    const isThere = this.#hasFocus && this.#findRow() !== undefined;
+    const element = isThere ? this.#grid.elementAt(this.#find()) : undefined;
     if (!scroller || element === this.#current) return;
     this.#current?.removeAttribute("data-current");
     this.#current = element;

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
+import { isClear, readEdit, startEdit } from "../entering/numericEdit.ts";
 import { GridLine } from "../rows/GridLine.ts";
 import type { GridRecord, HeaderInfo } from "../state/swapGrid.ts";
 import { describeWidgetCell } from "./describeWidgetCell.ts";
-import { isClear, readEdit, startEdit } from "./numericEdit.ts";
 import {
   drawSparkline,
   findPoint,

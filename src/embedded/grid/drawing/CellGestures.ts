@@ -1,26 +1,21 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { scaleOf } from "../../../shared/ui/scaleOf.ts";
-import { getSid } from "../../host/page.ts";
-import { getDecimalSign } from "../../text/pageTexts.ts";
-import { type EditStart, startEdit } from "../cells/numericEdit.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
-interface Edit {
-  readonly at: GridPlace;
-  /** The dashboard that the figure belongs to. The next one may open before it is entered. */
-  readonly sid: string | undefined;
-  readonly start: EditStart;
-  /** Where the cell lies, in pixels of the grid. */
-  readonly place: { readonly left: number; readonly top: number; readonly width: number };
+/** Where the field lies that covers a cell, in pixels of the grid. */
+interface FieldPlace {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
 }
 
-/** Tells what a click on a cell is about, and begins to edit the cells that may be. */
+/** Tells what a click on a cell is about, and keeps the field in which a figure is entered over its cell. */
 export class CellGestures {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
-  edit: Edit | undefined = undefined;
+  fieldPlace: FieldPlace = { left: 0, top: 0, width: 0 };
   /** A number that is shown as bars. */
   barcode = "";
 
@@ -34,7 +29,8 @@ export class CellGestures {
     const { target, shiftKey } = event;
     const place = target instanceof Element && this.#panes.find(target);
     if (!place) return;
-    const { actions } = this.#grid;
+    const { actions, entering } = this.#grid;
+    entering.goOn();
     if (target instanceof HTMLInputElement) {
       actions.onCheck(place.line, target.checked, shiftKey);
     } else if (!this.#press(place, target)) actions.onCellClick(place, event);
@@ -44,46 +40,44 @@ export class CellGestures {
     const { target } = event;
     const place = target instanceof Element && this.#panes.find(target);
     if (!place || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
-    if (!this.beginEdit(place, place.cell)) this.#grid.actions.onCellDoubleClick(place, event);
+    if (!this.#grid.entering.begin(place)) this.#grid.actions.onCellDoubleClick(place, event);
   }
 
-  /** Tells whether the cell can be edited, and the key begins that. Without one, it was a click. */
-  beginEdit(at: GridPlace, cell: Element, key?: string): boolean {
-    const shown = at.line.row?.[at.def.colId];
-    const start = this.#grid.canEdit(at) ? startEdit(shown, getDecimalSign(), key) : undefined;
-    if (!start) return false;
-    this.edit = { at, sid: getSid(), start, place: this.#measure(cell) };
-    return true;
+  /** Rows or columns may stand elsewhere. Whoever is typing sees the cell wherever that is. */
+  keepEntered(): void {
+    const { entry } = this.#grid.entering;
+    if (!entry) return;
+    this.#panes.reveal(entry.at);
+    this.#coverCell(entry.at);
   }
 
-  #measure(cell: Element): Edit["place"] {
+  /** Its user has scrolled. Whoever scrolls a figure out of sight has gone on from it. */
+  followEntered(): void {
+    const { entering } = this.#grid;
+    const { entry } = entering;
+    if (!entry || this.#coverCell(entry.at) || !this.#grid.has(entry.at)) return;
+    entering.finish();
+    this.keepEntered();
+  }
+
+  /** Tells whether the cell can be seen. Until it comes again, the field stays where it is. */
+  #coverCell(place: GridPlace): boolean {
+    const cell = this.#panes.cellOf(place);
+    if (!cell?.checkVisibility()) return false;
     const origin = this.#panes.cells.element?.parentElement?.getBoundingClientRect();
     const { left, top, width } = cell.getBoundingClientRect();
     const scale = scaleOf(cell);
-    return {
+    this.fieldPlace = {
       left: (left - (origin?.left ?? 0)) / scale,
       top: (top - (origin?.top ?? 0)) / scale,
       width: width / scale,
     };
+    return true;
   }
 
-  /** Stays with its cell. Where that has gone out of sight, the field is left, which saves the figure. */
-  followEdited(): void {
-    if (!this.edit) return;
-    const cell = this.#panes.cellOf(this.edit.at);
-    if (cell) this.edit = { ...this.edit, place: this.#measure(cell) };
-    else this.#panes.cells.element?.focus();
-  }
-
-  /** Without a value, the cell keeps its own. */
-  endEdit(value?: number): void {
-    const { edit } = this;
-    if (!edit) return;
-    this.edit = undefined;
-    // Whoever has gone elsewhere is not to be called back.
-    const { element: scroller } = this.#panes.cells;
-    if (scroller?.parentElement?.contains(document.activeElement)) scroller.focus();
-    if (value !== undefined) this.#grid.actions.onEdited(edit.at, value, edit.sid);
+  /** Keys lead on from the cell. */
+  goOn(): void {
+    this.#panes.cells.element?.focus();
   }
 
   closeBarcode(): void {

@@ -3,10 +3,9 @@ import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "re
 import { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
-import { getDecimalSign } from "../../text/pageTexts.ts";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
-import { NumericCellEditor } from "../cells/NumericCellEditor.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
+import { NumericCellEditor } from "../entering/NumericCellEditor.tsx";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
 import { CellGestures } from "./CellGestures.ts";
@@ -29,12 +28,10 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [panes] = useState(() => new WidgetPanes(grid, id));
   const [hover] = useState(() => new GridHover(panes));
   const [gestures] = useState(() => new CellGestures(grid, panes));
-  const [cursor] = useState(() => {
-    const keys = new GridKeys(grid, panes, gestures.beginEdit);
-    return new GridCursor(keys, panes.cells);
-  });
+  const [cursor] = useState(() => new GridCursor(new GridKeys(grid, panes), panes.cells));
   const heights = useHeaderHeights(grid, scroller);
-  const { columns, rows, selected, wantedIndex, state } = grid;
+  const { columns, rows, selected, wantedIndex, state, entering } = grid;
+  const { entry } = entering;
   const { bands } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
@@ -46,16 +43,16 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
-  useLayoutEffect(() => gestures.followEdited(), [gestures, rows.lines, bands]);
+  useLayoutEffect(() => gestures.keepEntered(), [gestures, entry, rows.lines, bands]);
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
-    panes.cells.reveal(
-      rows.lines.findIndex(({ index, parent }) => !parent && index === wantedIndex),
-    );
+    const index = rows.lines.findIndex((line) => !line.parent && line.index === wantedIndex);
+    // Nobody is led away from a figure.
+    if (!grid.entering.entry) panes.cells.reveal(index);
     grid.onRevealed();
   }, [grid, panes, rows.lines, wantedIndex]);
 
-  const { edit, barcode } = gestures;
+  const { fieldPlace, barcode } = gestures;
   const width = sum(SIDES.map((side) => bands[side].width));
   const isAtTop = state.gridView.displayTotalsAtTop;
   const sums = totals.length > 0 && (
@@ -79,7 +76,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
         // By then, the cells that have come into view are drawn.
-        onScroll={() => gestures.edit && requestAnimationFrame(gestures.followEdited)}
+        onScroll={() => entry && requestAnimationFrame(gestures.followEntered)}
         onPointerOver={hover.enter}
         onPointerMove={hover.move}
         onPointerLeave={hover.leave}
@@ -93,14 +90,13 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           {!isAtTop && sums}
         </div>
       </div>
-      {edit && (
+      {entry && (
         <NumericCellEditor
-          label={edit.at.def.headerName}
-          start={edit.start}
-          shown={edit.at.line.row?.[edit.at.def.colId]}
-          decimalSign={getDecimalSign()}
-          place={edit.place}
-          onEnd={gestures.endEdit}
+          entering={entering}
+          entry={entry}
+          place={fieldPlace}
+          onShown={gestures.keepEntered}
+          onLeft={gestures.goOn}
         />
       )}
       {barcode && <BarcodePopup value={barcode} onClose={gestures.closeBarcode} />}

@@ -4,19 +4,14 @@ import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
-type Edit = (place: GridPlace, cell: Element, key: string) => boolean;
-
 /** Where the cells of a grid stand for its keys, and what these do. */
 export class GridKeys implements KeyedGrid {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
-  readonly #edit: Edit;
 
-  /** `edit` tells whether a key begins to change a cell. */
-  constructor(grid: GridWidget, panes: WidgetPanes, edit: Edit) {
+  constructor(grid: GridWidget, panes: WidgetPanes) {
     this.#grid = grid;
     this.#panes = panes;
-    this.#edit = edit;
   }
 
   get columnIds(): readonly string[] {
@@ -25,6 +20,15 @@ export class GridKeys implements KeyedGrid {
 
   get rowCount(): number {
     return this.#panes.rowCount;
+  }
+
+  rowIdAt(row: number): string | undefined {
+    return this.#grid.rows.lines[row - 1]?.key;
+  }
+
+  findRow(id: string): number | undefined {
+    const index = this.#grid.rows.lines.findIndex(({ key }) => key === id);
+    return index < 0 ? undefined : 1 + index;
   }
 
   placeOf(target: Element): Place | undefined {
@@ -63,9 +67,10 @@ export class GridKeys implements KeyedGrid {
   }
 
   #act({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
-    if (!cell || ctrlKey) return false;
-    const place = this.#panes.find(cell);
-    if (place && this.#edit(place, cell, key)) return true;
+    if (ctrlKey) return false;
+    const place = cell && this.#panes.find(cell);
+    if (this.#grid.entering.begin(place, key)) return true;
+    if (!cell) return false;
     const { line } = place ?? {};
     const isName = place?.def.kind === "member";
     if (key === "Enter") click(cell);

@@ -146,18 +146,28 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   }
 
   /** Where a cell stands by now; nothing if less than half of it can be seen. */
-  cellOf({ line, def }: GridPlace): Element | undefined {
+  cellOf(place: GridPlace): Element | undefined {
+    const { row, column, known, isScrolled } = this.#locate(place);
+    if (row < 0 || !known) return undefined;
+    const { top, height, left, width } = this.makeViews(this.cells.position)["middle-rows"];
+    const down = distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
+    const right = isScrolled ? distanceTo(known.left, known.width, left, width) : 0;
+    const isSeen = Math.abs(down) <= ROW_HEIGHT / 2 && Math.abs(right) <= known.width / 2;
+    return isSeen ? this.elementAt(row, column) : undefined;
+  }
+
+  /** Scrolls as little as it takes for a cell to be seen, if it is there. */
+  reveal(place: GridPlace): void {
+    const { row, known, isScrolled } = this.#locate(place);
+    if (row >= 0 && known) this.cells.reveal(row, isScrolled ? known : undefined);
+  }
+
+  #locate({ line, def }: GridPlace) {
     const { shown, bands } = this.#grid.columns;
     const row = this.#shown.lines.findIndex(({ key }) => key === line.key);
     const column = shown.findIndex((each) => each.def.colId === def.colId);
     const known = shown[column];
-    if (row < 0 || !known) return undefined;
-    const { top, height, left, width } = this.makeViews(this.cells.position)["middle-rows"];
-    const down = distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
-    const isScrolled = bands.middle.columns.includes(known);
-    const right = isScrolled ? distanceTo(known.left, known.width, left, width) : 0;
-    const isSeen = Math.abs(down) <= ROW_HEIGHT / 2 && Math.abs(right) <= known.width / 2;
-    return isSeen ? this.elementAt(row, column) : undefined;
+    return { row, column, known, isScrolled: known && bands.middle.columns.includes(known) };
   }
 
   /** The parts of the row at an element: one for each pane. */
@@ -245,7 +255,12 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
 
 function describeRow(line: GridLine, isSelected: boolean, isGroup: boolean) {
   return {
-    className: classNames("grid-row", isSelected && "is-selected", !line.row && "is-waiting"),
+    className: classNames(
+      "grid-row",
+      isSelected && "is-selected",
+      !line.row && "is-waiting",
+      line.isOld && "is-old",
+    ),
     isSelected,
     level: line.level,
     isExpanded: isGroup ? line.isOpen : undefined,

@@ -13,6 +13,8 @@ export class GridLine {
   /** Its place among those with the same parent. */
   readonly index: number;
   readonly parent: GridLine | undefined;
+  /** Nobody knows whether its row still holds. */
+  isOutdated = false;
   readonly #wishes: Wishes | undefined;
   #row: GridRecord | undefined;
   #key = "";
@@ -35,16 +37,33 @@ export class GridLine {
     if (row === this.#row) return;
     this.#row = row;
     this.#key = keyOf(row ?? {});
-    this.#children = row?.children && this.#makeLines(row.children, this.#children);
+    if (row?.children) this.#children = this.#makeLines(row.children, this.#children);
+    else if (!row?.expanded || "children" in row) this.#children = undefined;
   }
 
   get key(): string {
     return this.#key;
   }
 
-  /** Undefined until the rows below it have come. */
+  /**
+   * Undefined until the rows below it have come. Servers leave them out when they tell the row anew: then
+   * those of before stay until they come again.
+   */
   get children(): readonly GridLine[] | undefined {
     return this.#children;
+  }
+
+  /** What it shows was told before the last answer, and is asked for again. */
+  get isOld(): boolean {
+    const { parent } = this;
+    return this.isOutdated || (parent !== undefined && (parent.isOld || !parent.row?.children));
+  }
+
+  /** Keeps what stood below the line of the same member before this answer. */
+  keepBelow({ children }: GridLine): void {
+    if (!children || this.#children || !this.#row?.expanded) return;
+    const rows = children.map(({ row = {} }) => row);
+    this.#children = this.#makeLines(rows, children);
   }
 
   get level(): number {
@@ -86,10 +105,15 @@ export class GridLine {
 
   /** Who has selected one of them, or is about to click it, finds it again. */
   #makeLines(rows: readonly GridRecord[], before: readonly GridLine[] = []): readonly GridLine[] {
+    const known = new Map(before.map((line) => [line.key, line]));
     return rows.map((row, index) => {
-      const line = before[index];
-      if (line?.key !== keyOf(row)) return new GridLine(index, row, this, this.#wishes);
-      line.row = row;
+      const old = known.get(keyOf(row));
+      if (old?.parent === this && old.index === index) {
+        old.row = row;
+        return old;
+      }
+      const line = new GridLine(index, row, this, this.#wishes);
+      if (old) line.keepBelow(old);
       return line;
     });
   }

@@ -27,9 +27,8 @@ export class OpenRows {
   async open(line: GridLine): Promise<void> {
     const { row, key } = line;
     if (!row || !this.canOpen(line) || line.isOpen) return;
-    if (!row.children) {
-      if (!this.#grid.wishes.findMark(key, "expanded")) await this.#load(line);
-    } else if (row.expanded === undefined) {
+    if (!row.children) await this.#load(line);
+    else if (row.expanded === undefined) {
       // The server has sent them without being asked, and needs no word of it.
       this.#grid.takeRows(new Set([key]), { expanded: true });
     } else {
@@ -52,8 +51,9 @@ export class OpenRows {
   /** The server keeps which rows stood open, and may have left out what is below them. */
   readonly openByDefault = (lines: readonly GridLine[]): void => {
     for (const line of lines) {
-      if (line.isOpen) this.openByDefault(line.children ?? []);
-      else if (line.row?.expanded && !line.row.children) void this.open(line);
+      const { isOpen, row, children = [] } = line;
+      if (row?.expanded && !row.children) void this.#load(line);
+      else if (isOpen) this.openByDefault(children);
     }
   };
 
@@ -90,28 +90,34 @@ export class OpenRows {
   }
 
   /** Asks for the rows below one, with the columns that they need. */
-  #load({ row, key }: GridLine): Promise<boolean> {
+  async #load(line: GridLine): Promise<void> {
+    const { row, key } = line;
+    const { wishes } = this.#grid;
+    if (!this.canOpen(line) || wishes.findMark(key, "expanded")) return;
     const keys = new Set([key]);
     const { hostcode, path: pathToExpand } = row ?? {};
     const about = { hostcode, pathToExpand, requestExpansionRows: true };
-    return this.#grid.wishes.add({
+    await wishes.add({
       isQuiet: true,
+      // Where it stands open already, nothing changes.
+      isReading: row?.expanded === true,
       rows: { keys, expanded: true },
       // Under a filter, the member may be gone.
       describe: () =>
-        this.#find(key) ? describeRequest(this.#grid.host, "expandrow", about) : undefined,
+        this.#grid.findLine(key) ? describeRequest(this.#grid.host, "expandrow", about) : undefined,
       take: ({ children, columns, columnWidths }) => {
         const { headerMap = columns } = toObject(columns);
         const needed = { headers: toObject(headerMap), widths: toObject(columnWidths) };
         this.#grid.state.addColumns(needed);
         this.#grid.takeRows(keys, { expanded: true, children: readRecords(children) });
-        this.openByDefault(this.#find(key)?.children ?? []);
+        this.openByDefault(this.#grid.findLine(key)?.children ?? []);
+      },
+      // Those of before may hold no more: it is shown closed.
+      refuse: () => {
+        const isTold = this.#grid.findLine(key)?.row?.children !== undefined;
+        if (!isTold) this.#grid.rows.change(keys, { children: undefined });
       },
     });
-  }
-
-  #find(key: string): GridLine | undefined {
-    return this.#grid.rows.lines.find((line) => line.key === key);
   }
 }
 

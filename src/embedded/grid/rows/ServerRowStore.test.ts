@@ -37,3 +37,27 @@ test("a block that fails is told, comes when asked for again, and holds up no ot
   await vi.waitFor(() => expect(rows.lines[95]?.row).toBeDefined());
   expect(rows.hasFailed).toBe(false);
 });
+
+test("what an answer leaves out below an open row stays, as old, until it comes again", async () => {
+  const { grid, record, server } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const [first] = grid.rows.lines;
+  if (!first) throw new Error("The grid has no rows.");
+  await grid.openRows.open(first);
+  const keys = () => grid.rows.lines.map(({ key }) => key);
+  const below = () => grid.rows.lines[1];
+  const before = keys();
+  expect(before.length).toBeGreaterThan(100);
+  const leaveOut = () => {
+    const records = grid.state.heldRows.map((row) => ({ ...row, children: null }));
+    record.apply({ swapGrid: { records } });
+  };
+  leaveOut();
+  expect([keys(), below()?.isOld]).toEqual([before, true]);
+  await vi.waitFor(() => expect(below()?.isOld).toBe(false));
+  expect(keys()).toEqual(before);
+
+  server.fail("viewer/DataHandler.ashx", { status: 500 });
+  leaveOut();
+  await vi.waitFor(() => expect(keys()).toHaveLength(100));
+  expect(grid.rows.lines[0]?.isOpen).toBe(false);
+});

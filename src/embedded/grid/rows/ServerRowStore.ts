@@ -2,7 +2,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
 import type { Wishes } from "../state/Wishes.ts";
-import { changeRows } from "./changeRows.ts";
+import { changeRows, keyOf } from "./changeRows.ts";
 import { GridLine } from "./GridLine.ts";
 
 /** Some rows of the first level, and how many there are in all. */
@@ -40,13 +40,31 @@ export class ServerRowStore {
     observeFields(this);
   }
 
-  /** Begins anew with these rows. Others are asked for as soon as they are looked at. */
-  start({ first, rows, count }: RowBlock, blockSize = Number.POSITIVE_INFINITY): void {
+  /**
+   * Begins anew with these rows. Others are asked for as soon as they are looked at. Until then they stay
+   * as they were, if they are known to stand in the same order.
+   */
+  start(
+    { first, rows, count }: RowBlock,
+    { blockSize = Number.POSITIVE_INFINITY, isInOrder = false } = {},
+  ): void {
+    const before = this.#top;
+    const isSame = isInOrder && count === before.length;
+    const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
     this.#blockSize = blockSize;
     this.#failed = new Set();
-    this.#top = Array.from({ length: count }, (_, index) =>
-      this.#makeLine(index, rows[index - first]),
-    );
+    this.#top = Array.from({ length: count }, (_, index) => {
+      const row = rows[index - first];
+      const old = row ? undefined : before[index];
+      if (old && isSame) {
+        old.isOutdated = true;
+        return old;
+      }
+      const line = this.#makeLine(index, row);
+      const known = open.get(line.key);
+      if (known) line.keepBelow(known);
+      return line;
+    });
     this.update();
     this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
@@ -65,6 +83,13 @@ export class ServerRowStore {
     this.#failed = new Set();
     this.#noticeFailure();
     void this.#wishes.ask();
+  }
+
+  /** Where rows come in blocks, all are asked for again as they are looked at. */
+  outdate(): void {
+    if (this.#blockSize === Number.POSITIVE_INFINITY) return;
+    for (const line of this.#top) line.isOutdated = true;
+    this.update();
   }
 
   end(): void {
@@ -95,18 +120,16 @@ export class ServerRowStore {
   /** Adds the answer to what was asked for. Without one, the user has been told. */
   take(asked: number, block: RowBlock | undefined): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
-    if (count !== this.#top.length) {
-      this.#top = Array.from(
-        { length: count },
-        (_, index) => this.#top[index] ?? this.#makeLine(index),
-      );
-    }
-    for (const [offset, row] of rows.entries()) {
-      const line = this.#top[first + offset];
-      if (line) line.row = row;
-    }
+    const end = asked + this.#blockSize;
+    const before = this.#top;
+    this.#top = Array.from({ length: count }, (_, index) => {
+      const line = before[index] ?? this.#makeLine(index);
+      const row = rows[index - first];
+      if (row) return this.#renew(line, row);
+      return isMissing(line) && index >= asked && index < end ? this.#makeLine(index) : line;
+    });
     // What an answer leaves out would be asked for without end.
-    const isComplete = this.#top.slice(asked, asked + this.#blockSize).every(({ row }) => row);
+    const isComplete = this.#top.slice(asked, end).every(({ row }) => row);
     if (!isComplete) this.#failed = new Set([...this.#failed, asked]);
     this.update();
     this.#onLoaded(this.#top.slice(first, first + rows.length));
@@ -115,9 +138,9 @@ export class ServerRowStore {
   /** The first row of a block that is looked at and has not come. */
   findMissing(): number | undefined {
     const { first, end } = this.#seen;
-    for (const { row, index } of this.lines.slice(first, end)) {
-      const start = this.#startOf(index);
-      if (!row && !this.#failed.has(start)) return start;
+    for (const { top } of this.lines.slice(first, end)) {
+      const start = this.#startOf(top.index);
+      if (isMissing(top) && !this.#failed.has(start)) return start;
     }
     return undefined;
   }
@@ -131,6 +154,14 @@ export class ServerRowStore {
         .some(({ row, index }) => !row && this.#failed.has(this.#startOf(index)));
   }
 
+  /** Whoever is about to do something to a member never finds another one in its line. */
+  #renew(line: GridLine, row: GridRecord): GridLine {
+    if (line.row && line.key !== keyOf(row)) return this.#makeLine(line.index, row);
+    line.row = row;
+    line.isOutdated = false;
+    return line;
+  }
+
   #makeLine(index: number, row?: GridRecord): GridLine {
     return new GridLine(index, row, undefined, this.#wishes);
   }
@@ -138,4 +169,8 @@ export class ServerRowStore {
   #startOf(index: number): number {
     return Math.floor(index / this.#blockSize) * this.#blockSize;
   }
+}
+
+function isMissing({ row, isOutdated }: GridLine): boolean {
+  return !row || isOutdated;
 }

@@ -22,8 +22,8 @@ test("nothing is asked of a dashboard that has opened since it was wanted", asyn
   };
   const wishFor = (action: string) => ({ describe: () => ({ action }), take: vi.fn() });
   let blocks = 1;
-  const findBlock = () => (blocks-- > 0 ? wishFor("block") : undefined);
-  const wishes = new Wishes(host, findBlock, vi.fn());
+  const findMore = () => (blocks-- > 0 ? wishFor("block") : undefined);
+  const wishes = new Wishes(host, { findMore, onUnmarked: vi.fn(), onRest: vi.fn() });
   const granted = await Promise.all([wishes.add(wishFor("first")), wishes.add(wishFor("second"))]);
   expect(asked).toEqual(["first"]);
   expect(granted).toEqual([true, false]);

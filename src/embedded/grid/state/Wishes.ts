@@ -21,6 +21,8 @@ export interface Wish extends RequestOptions {
   readonly page?: number;
   readonly rows?: RowMarks;
   readonly hidden?: HiddenSums;
+  /** It only asks for what the server tells already. */
+  readonly isReading?: boolean;
   /**
    * What the server is asked for when the wish has its turn; nothing if there is no need any more.
    * It is asked for again if the page has shown something else of the widget before the answer came.
@@ -36,6 +38,16 @@ interface Entry extends Wish {
   /** Whether the dashboard is still there that was open then. */
   readonly isOpen: () => boolean;
   settle(isGranted: boolean): void;
+}
+
+/** The grid whose wishes they are. */
+interface Around {
+  /** What is needed while nothing is wished. */
+  findMore(): Wish | undefined;
+  /** Rows are as before. */
+  onUnmarked(): void;
+  /** Nothing is asked for any more. */
+  onRest(): void;
 }
 
 /** A new title, or sums that were hidden, leave alone what is told of the grid itself. */
@@ -54,17 +66,16 @@ const MOST_TURNS = 4;
  */
 export class Wishes {
   readonly #host: GridHost;
-  readonly #findMore: () => Wish | undefined;
-  readonly #onUnmarked: () => void;
+  readonly #around: Around;
   #isAsking = false;
+  /** How often something was changed: what the server has told before may be outdated. */
+  changes = 0;
   /** From the first to the last. */
   list: readonly Entry[] = [];
 
-  /** `findMore` tells what is needed while nothing is wished, `onUnmarked` hears when rows are as before. */
-  constructor(host: GridHost, findMore: () => Wish | undefined, onUnmarked: () => void) {
+  constructor(host: GridHost, around: Around) {
     this.#host = host;
-    this.#findMore = findMore;
-    this.#onUnmarked = onUnmarked;
+    this.#around = around;
     observeFields(this);
   }
 
@@ -97,13 +108,20 @@ export class Wishes {
     const isOpen = watchDashboard();
     for (;;) {
       const [first] = this.list;
-      const wish = first ?? this.#findMore();
+      const wish = first ?? this.#around.findMore();
       if (!wish) break;
       const answer = await this.#send({ isOpen, ...wish });
+      if (first && answer && !first.isReading) this.changes += 1;
       this.#settle(wish, answer);
       first?.settle(answer !== undefined);
     }
     this.#isAsking = false;
+    this.#around.onRest();
+  }
+
+  /** All that was wanted is settled. */
+  get isResting(): boolean {
+    return !this.#isAsking && this.list.length === 0;
   }
 
   async #send(wish: Wish & Pick<Entry, "isOpen">): Promise<JsonObject | undefined> {
@@ -142,6 +160,6 @@ export class Wishes {
       // A fault of the page must not hold up what is wanted next.
       reportError(error);
     }
-    if (!answer && wish.rows) this.#onUnmarked();
+    if (!answer && wish.rows) this.#around.onUnmarked();
   }
 }

@@ -19,6 +19,12 @@ export function startEdit(
   return /^\d$/.test(key) ? { text: key, selection: "end" } : undefined;
 }
 
+/** A figure in the way in which its cell shows another one. */
+export function writeAs(shown: unknown, value: number, decimalSign: string): string {
+  const { unit = "" } = readShown(shown, decimalSign) ?? {};
+  return writePlain(value).replace(".", decimalSign) + unit;
+}
+
 /** Whether it can be told what is meant. Nothing at all leaves the figure as it was. */
 export function isClear(text: string, shown: unknown, decimalSign: string): boolean {
   return text.trim() === "" || readTyped(text, shown, decimalSign) !== undefined;

@@ -1,9 +1,5 @@
-import { tellPage } from "../host/events.ts";
-import { reportFailure } from "../host/failures.ts";
-import { forOpenDashboard, getSid } from "../host/page.ts";
-import { addressOf, requestFields } from "../host/request.ts";
-import type { GridPlace } from "./GridActions.ts";
-import type { GridWidget } from "./GridWidget.ts";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
 import {
   type CellMember,
   type FocusStep,
@@ -12,34 +8,20 @@ import {
   keyDimensionOf,
   memberOf,
   sideOf,
-} from "./members/cellMember.ts";
-import { findHeader } from "./state/findHeader.ts";
+} from "../members/cellMember.ts";
+import { findHeader } from "../state/findHeader.ts";
 
-/** Saves a figure that a user has entered. The server works out what follows from it. */
-export async function saveFigure(
-  grid: GridWidget,
-  place: GridPlace,
-  value: number,
-  sid = getSid(),
-): Promise<void> {
+/** What a figure is about, as the server is told. */
+export function describeFigure(grid: GridWidget, place: GridPlace): object {
   const side = sideOf(grid, "dateTime");
   const focusPath = focusPathOf(grid, place, side);
   const member = memberOf(grid, place, side);
-  const body = {
+  return {
     focusId: member.hostcode,
     focusPath,
     ...(focusPath ? {} : nameWithoutPath(grid, member)),
-    value,
     measureName: findMeasure(grid, place, side),
-    dashboardSid: sid,
   };
-  const address = addressOf("api", "userdefineddata", "updatedata");
-  try {
-    const answer = await forOpenDashboard(requestFields(address, { method: "POST", body }), sid);
-    if (answer) tellPage("processDashboardContext", answer);
-  } catch (failure) {
-    reportFailure(failure);
-  }
 }
 
 /** The variable that the figure belongs to. */

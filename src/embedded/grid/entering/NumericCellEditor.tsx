@@ -1,0 +1,53 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useLayoutEffect, useRef } from "react";
+import type { Entering, Entry } from "./Entering.ts";
+import { hasFreeKeyboard, holdKeyboard } from "./holdKeyboard.ts";
+import "./numeric-cell-editor.css";
+
+type Props = {
+  entering: Entering;
+  entry: Entry;
+  /** Where the cell lies, in pixels of the grid. */
+  place: { readonly left: number; readonly top: number; readonly width: number };
+  /** It can be seen again. */
+  onShown: () => void;
+  /** Its user has ended it by a key, and goes on in the grid. */
+  onLeft: () => void;
+};
+
+/** Lies over a cell while its figure is changed. Enter and Tab hand it out, Escape gives up. */
+export const NumericCellEditor = observer(function NumericCellEditor(props: Props) {
+  const { entering, entry, place, onShown, onLeft } = props;
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    const { current } = field;
+    if (!current || !hasFreeKeyboard(current)) return;
+    current.focus({ preventScroll: true });
+    // Another drawing of the grid has the field anew, with what was typed.
+    const isNew = current.value === entry.start.text;
+    if (isNew && entry.start.selection === "all") current.select();
+    else current.setSelectionRange(current.value.length, current.value.length);
+  }, [entry]);
+  useEffect(
+    () => (field.current ? holdKeyboard(field.current, entering, onLeft) : undefined),
+    [entering, onLeft],
+  );
+  useEffect(() => {
+    const observer = new ResizeObserver(onShown);
+    if (field.current) observer.observe(field.current);
+    return () => observer.disconnect();
+  }, [onShown]);
+  return (
+    <input
+      ref={field}
+      className="grid-cell-edit-numeric-input"
+      aria-label={entry.at.def.headerName}
+      aria-invalid={entering.isUnclear || undefined}
+      inputMode="decimal"
+      autoComplete="off"
+      style={place}
+      value={entering.text}
+      onChange={({ currentTarget }) => entering.type(currentTarget.value)}
+    />
+  );
+});

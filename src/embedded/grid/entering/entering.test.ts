@@ -1,0 +1,97 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { GridPlace } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import { startGridPage } from "../gridFixture.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** A grid in which figures are entered. Their answers come when they are let through. */
+async function start() {
+  const started = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
+  const { fetch } = globalThis;
+  const held: (() => void)[] = [];
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    const answer = await fetch(...asked);
+    await new Promise<void>((resolve) => held.push(resolve));
+    return answer;
+  });
+  const { grid, posted } = started;
+  const letThrough = async () => {
+    await vi.waitFor(() => expect(held).not.toHaveLength(0));
+    held.shift()?.();
+  };
+  const enter = (row: number, text: string) => {
+    expect(grid.entering.begin(placeOf(grid, row))).toBe(true);
+    grid.entering.type(text);
+    grid.entering.finish();
+  };
+  const values = () => posted.map(({ body }) => body.value);
+  return { ...started, enter, letThrough, values };
+}
+
+function placeOf(grid: GridWidget, row: number): GridPlace {
+  const line = grid.rows.lines[row];
+  const column = grid.columns.shown.find(({ def }) => def.colId === "own_figure");
+  if (!line || !column) throw new Error("There is no such cell.");
+  return { line, def: column.def, isTotal: false };
+}
+
+test("who opens a member while a figure is saved finds it open, and its rows stay until they come anew", async () => {
+  const { grid, enter, letThrough } = await start();
+  const keys = () => grid.rows.lines.map(({ key }) => key);
+  const figure = () => grid.rows.lines.find(({ row }) => row?.member === "France")?.row?.own_figure;
+  enter(3, "70");
+  const closed = keys().length;
+  await grid.openRows.open(placeOf(grid, 0).line);
+  const before = keys();
+  expect(before.length).toBeGreaterThan(closed);
+  const seen: (readonly string[])[] = [];
+  const look = setInterval(() => seen.push(keys()));
+  await letThrough();
+  await vi.waitFor(() => expect(figure()).toBe("70"));
+  enter(before.length - 1, "80");
+  await letThrough();
+  await vi.waitFor(() => expect(grid.rows.lines.at(-1)?.row?.own_figure).toBe("80"));
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  clearInterval(look);
+  expect(seen.filter((each) => each.join() !== before.join())).toEqual([]);
+});
+
+test("each of several figures for one cell counts, also the one that it still shows", async () => {
+  const { grid, enter, letThrough, values } = await start();
+  enter(0, "50");
+  await letThrough();
+  await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("50"));
+  enter(0, "100");
+  enter(0, "100");
+  enter(0, "50");
+  await vi.waitFor(() => expect(values()).toEqual([50, 100]));
+  await letThrough();
+  await vi.waitFor(() => expect(values()).toEqual([50, 100, 50]));
+  await letThrough();
+  await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("50"));
+});
+
+test("a figure that was refused can be entered again", async () => {
+  const { enter, letThrough, page, values } = await start();
+  enter(0, "-1");
+  await letThrough();
+  await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalledOnce());
+  enter(0, "-1");
+  await vi.waitFor(() => expect(values()).toEqual([-1, -1]));
+});
+
+test("who types for a member that is gone is told, and no other one gets the rest", async () => {
+  const { grid, page, record, values } = await start();
+  const { line, def } = placeOf(grid, 3);
+  expect(grid.entering.begin({ line, def, isTotal: false }, "2")).toBe(true);
+  const records = grid.state.heldRows.filter((_, index) => index !== 3);
+  record.apply({ swapGrid: { records } });
+  expect(page.fireEvent.mock.calls).toEqual([
+    ["error", { msg: "France is not in this grid any more. The figure was not saved." }],
+  ]);
+  for (const key of ["5", "0", "Enter"]) grid.entering.begin(placeOf(grid, 3), key);
+  expect(grid.entering.entry).toBeUndefined();
+  expect(grid.entering.begin(placeOf(grid, 3), "7")).toBe(true);
+  expect(values()).toEqual([]);
+});

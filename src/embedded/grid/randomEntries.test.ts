@@ -1,0 +1,281 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
+import { GridCursor } from "../../shared/grid-cells/GridCursor.ts";
+import { GridKeys } from "./drawing/GridKeys.ts";
+import type { WidgetPanes } from "./drawing/WidgetPanes.ts";
+import type { GridPlace } from "./GridActions.ts";
+import { type GridWidget, gridOf } from "./GridWidget.ts";
+import { copy, type Fate, GridModel, randomFrom, SlowLine, settle } from "./modelFixture.ts";
+import { QuietRecord } from "./recordFixture.ts";
+
+const SEEDS = 75;
+const FIGURES = 40;
+/** Longer than rows have to be looked at before they are asked for. */
+const LOOK_MS = 150;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.stubGlobal("Element", class {});
+  vi.stubGlobal("Node", class {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+interface Post {
+  readonly body: JsonObject;
+  answer: JsonObject | undefined;
+  settle(answer: object): void;
+}
+
+/** Figures go to the server one after the other. Their answers come in any order. */
+class FigureLine {
+  readonly #model: GridModel;
+  #posts: readonly Post[] = [];
+
+  constructor(model: GridModel) {
+    this.#model = model;
+  }
+
+  get length(): number {
+    return this.#posts.length;
+  }
+
+  readonly fetch = (_: string, { body }: { readonly body: string }): Promise<object> =>
+    new Promise((resolve) => {
+      this.#posts = [
+        ...this.#posts,
+        { body: JSON.parse(body), answer: undefined, settle: resolve },
+      ];
+    });
+
+  /** The server takes all that were sent up to this one. */
+  take(place: number): void {
+    for (const post of this.#posts.slice(0, place + 1)) {
+      post.answer ??= copy(this.#model.enter(post.body));
+    }
+  }
+
+  bring(place: number): void {
+    const post = this.#posts[place];
+    if (!post) return;
+    this.take(place);
+    this.#posts = this.#posts.filter((other) => other !== post);
+    const text = JSON.stringify(post.answer);
+    post.settle({ ok: true, status: 200, text: async () => text });
+  }
+}
+
+/** A cell as the keys of a grid know it. */
+interface DrawnCell extends GridPlace {
+  readonly setAttribute: () => void;
+  readonly removeAttribute: (name: string) => void;
+}
+
+/** The keys of a grid without a page. `look` draws it. */
+function takeKeys(grid: GridWidget) {
+  let framed: DrawnCell | undefined;
+  const draw = (row: number, column: number): DrawnCell | undefined => {
+    const line = grid.rows.lines[row];
+    const { def } = grid.columns.shown[column] ?? {};
+    if (!line || !def) return undefined;
+    const cell: DrawnCell = {
+      line,
+      def,
+      isTotal: false,
+      setAttribute: () => {
+        framed = cell;
+      },
+      removeAttribute: (name) => {
+        if (name === "data-current") framed = undefined;
+      },
+    };
+    return cell;
+  };
+  const drawn = { order: { idOf: () => "" }, rowsInView: 5, onDrawn: () => undefined };
+  const panes = {
+    elementAt: draw,
+    find: (cell: unknown) => cell,
+    cells: { reveal: () => undefined },
+    get rowCount() {
+      return grid.rows.lines.length;
+    },
+  };
+  const scroller = Object.assign(new EventTarget(), {
+    matches: () => false,
+    setAttribute: () => undefined,
+    removeAttribute: () => undefined,
+  });
+  const keys = new GridKeys(grid, panes as unknown as WidgetPanes);
+  const cursor = new GridCursor(keys, drawn as never);
+  cursor.attach(scroller as unknown as HTMLElement);
+  scroller.dispatchEvent(new Event("focusin"));
+  const press = (key: string) => {
+    const event = { key, ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
+    cursor.onKeyDown({ ...event, preventDefault: () => undefined });
+  };
+  return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };
+}
+
+/** Somebody who enters one figure after the other, and looks at nothing but the paper beside the keys. */
+class Typist {
+  readonly #random: (limit: number) => number;
+  readonly #model: GridModel;
+  readonly #line: SlowLine;
+  readonly #figures: FigureLine;
+  readonly #record: QuietRecord;
+  readonly #keys: ReturnType<typeof takeKeys>;
+  readonly #day: readonly string[];
+  #end: () => void;
+  readonly grid: GridWidget;
+  readonly log: string[] = [];
+  /** The last figure of each member that was entered and not refused. */
+  readonly wanted: Record<string, number> = {};
+  /** How often somebody was told that a figure is not saved. */
+  #lost = 0;
+
+  constructor(seed: number) {
+    this.#random = randomFrom(seed);
+    this.#day = Object.keys(this.#events).slice(0, 2 + this.#random(6));
+    const isEndless = this.#random(2) === 0;
+    const settings = {
+      isEndless,
+      // Blocks have to say where they belong.
+      isBare: !isEndless && this.#random(2) === 0,
+      isNesting: this.#random(2) === 0,
+      hasEntries: true,
+    };
+    this.log.push(JSON.stringify(settings));
+    this.#model = new GridModel(settings);
+    this.#line = new SlowLine(this.#model, () => this.#choose<Fate>(["done at once", "done late"]));
+    this.#figures = new FigureLine(this.#model);
+    this.#record = new QuietRecord(copy(this.#model.describe()));
+    const apply = (answer: unknown) => void (isObject(answer) && this.#record.apply(answer));
+    vi.stubGlobal("fetch", this.#figures.fetch);
+    vi.stubGlobal("RESOURCES", { FIGURE_NOT_SAVED: "gone" });
+    vi.stubGlobal("GlobalEvents", {
+      fireEvent: (name: string, event: JsonObject) => {
+        if (event.msg === "gone") this.#lost += 1;
+        if (name === "processDashboardContext") toList(event.widgets).forEach(apply);
+      },
+    });
+    this.grid = gridOf({
+      widgetRecord: this.#record,
+      widgetId: 1,
+      getDataHandlerData: this.#line.ask,
+      updateWidget: apply,
+      invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
+    });
+    this.#end = this.grid.attach();
+    this.#keys = takeKeys(this.grid);
+  }
+
+  #choose<Item>(items: readonly Item[]): Item {
+    return items[this.#random(items.length)] as Item;
+  }
+
+  readonly #events: Readonly<Record<string, () => unknown>> = {
+    answer: () => this.#line.bringNext(),
+    "answer to a figure": () => this.#figures.bring(this.#random(this.#figures.length)),
+    "figures taken": () => this.#figures.take(this.#random(this.#figures.length)),
+    filter: () => this.#random(4) === 0 && this.#record.apply(copy(this.#model.filter(false))),
+    plan: () => this.#record.apply(copy(this.#model.plan())),
+    "gone from the page": () => {
+      this.#end();
+      this.#end = this.grid.attach();
+    },
+    scroll: () => {
+      const first = this.#random(12);
+      this.grid.rows.see(first, first + 6);
+      return vi.advanceTimersByTimeAsync(LOOK_MS);
+    },
+  };
+
+  /** What comes between two keys. On quiet days, little else happens than that answers come. */
+  async #wait(): Promise<void> {
+    for (let left = this.#random(3); left > 0; left--) {
+      const name = this.#choose(this.#day);
+      this.log.push(`  ${name} ${await this.#events[name]?.()}`);
+      await settle();
+    }
+    this.#keys.look();
+  }
+
+  /** Goes to some cell with the pointer, or opens a row there. */
+  #click(): void {
+    const { rows, columns, entering, openRows } = this.grid;
+    const line = this.#choose(rows.lines);
+    entering.finish();
+    entering.goOn();
+    if (line?.isGroup && this.#random(2) === 0) openRows.toggle(line);
+    const column = columns.shown.findIndex(({ def }) => def.colId === "own");
+    this.#keys.goTo({ row: 1 + rows.lines.indexOf(line as never), column });
+    this.log.push(`click ${line?.row?.hostcode}`);
+    this.#keys.look();
+  }
+
+  async enter(): Promise<void> {
+    const { entering } = this.grid;
+    if (this.#random(5) === 0) this.#click();
+    await this.#wait();
+    const { line, def } = this.#keys.at() ?? {};
+    const hostcode = def?.colId === "own" ? line?.row?.hostcode : undefined;
+    const lost = this.#lost;
+    const value = 1 + this.#random(9999);
+    for (const digit of String(value)) {
+      this.log.push(`${digit} for ${hostcode}`);
+      if (entering.entry) entering.type(entering.text + digit);
+      else this.#keys.press(digit);
+      await this.#wait();
+    }
+    const isLeft = this.#random(8) === 0;
+    const isSaved = hostcode !== undefined && !isLeft && lost === this.#lost && value % 10 !== 0;
+    if (isSaved) this.wanted[hostcode] = value;
+    if (!entering.entry) this.#keys.press(isLeft ? "Escape" : "Enter");
+    else if (isLeft) entering.giveUp();
+    else entering.finish();
+    this.log.push(isLeft ? "Escape" : "Enter");
+    await this.#wait();
+    this.#keys.press("ArrowDown");
+  }
+
+  get saved() {
+    return this.#model.entered;
+  }
+
+  /** All that is on its way has come. */
+  async rest(): Promise<void> {
+    const { rows } = this.grid;
+    rows.see(0, Number.POSITIVE_INFINITY);
+    for (let idle = 0; idle < 3; idle++) {
+      if (this.#line.isBusy || this.#figures.length > 0) idle = 0;
+      this.log.push(`rest: ${this.#line.bringNext()}`);
+      this.#figures.bring(this.#random(this.#figures.length));
+      await vi.advanceTimersByTimeAsync(LOOK_MS);
+      await settle();
+    }
+  }
+
+  /** The members on show with their figures, and the same as the server has them. */
+  get shown() {
+    const { rows } = this.grid;
+    const shown = rows.lines.map(({ row }) => [row?.member, String(row?.own)]);
+    const told = this.#model.shown.rows.map(([code]) => {
+      return [code, String(this.saved[String(code)] ?? "")];
+    });
+    return [shown, told];
+  }
+}
+
+test("whatever comes between two keys, each figure is saved to its member, whole or not at all", async () => {
+  for (let seed = 1; seed <= SEEDS; seed++) {
+    const typist = new Typist(seed);
+    for (let figure = 1; figure <= FIGURES; figure++) await typist.enter();
+    await typist.rest();
+    const message = `Seed ${seed}:\n${typist.log.slice(-400).join("\n")}`;
+    expect(typist.saved, message).toEqual(typist.wanted);
+    const [shown, told] = typist.shown;
+    expect(shown, message).toEqual(told);
+  }
+});
