@@ -5,6 +5,8 @@ import { hasWebKit, type Size, startWebKit, type WebKitPage } from "./webkit.ts"
 const TIMEOUT_MS = 180_000;
 const TAB = "\uE004";
 const ESCAPE = "\uE00C";
+const ENTER = "\uE007";
+const DOWN = "\uE015";
 
 async function open(path: string, size: Size, { onTestFinished }: TestContext) {
   const built = await buildClient();
@@ -75,6 +77,56 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.type(" Come early.");
     await expect.poll(() => readText(page, "[contenteditable]")).toMatch(/18 h\. Come early\.$/);
     await go(page, "OK");
+  });
+
+  test("a planner enters figures one below the other, and waits for no answer", async (context) => {
+    const { expect } = context;
+    const size = { width: 1366, height: 768 };
+    const { address, page } = await open("server/viewer/", size, context);
+    await go(page, "Sign in");
+    await page.see("[role=rowheader]", "Dining Table Alder");
+    await page.evaluate(async () => {
+      const list: readonly { id: number; name: string }[] = await (
+        await fetch("api/dashboards")
+      ).json();
+      location.search = `?dashboard=${list.find(({ name }) => name === "Grids on Large Screens")?.id}`;
+    });
+    await page.click("[role=rowheader]", "Germany South");
+    const setDelay = (match: string, ms: number) =>
+      fetch(`${address}server/__test/delay`, {
+        method: "POST",
+        headers: { "content-type": "application/json" },
+        body: JSON.stringify({ match, ms }),
+      });
+    await setDelay("viewer/DataHandler.ashx", 2000);
+    await setDelay("viewer/api/userdefineddata/updatedata", 1500);
+    const grid = "[aria-label='Regions with a Forecast']";
+    await page.click(`${grid} .open-control`);
+    await page.click(`${grid} [data-pane=middle-rows] .grid-row:nth-child(2) > :last-child`);
+    // Benelux opens in the middle of it, and the third figure is given up.
+    const ends = [ENTER, ENTER, ESCAPE, ENTER, ENTER];
+    for (const [index, end] of ends.entries()) await page.type(`${index + 1}50${end}${DOWN}`);
+    const readFigures = () =>
+      page.evaluate((selector) => {
+        const listRows = (side: string) => {
+          const rows = document.querySelectorAll<HTMLElement>(
+            `${selector} [data-pane=${side}-rows] .grid-row`,
+          );
+          return [...rows].map(
+            (row) => [row.style.top, row.lastElementChild?.textContent] as const,
+          );
+        };
+        const names = new Map(listRows("left"));
+        return Object.fromEntries(
+          listRows("middle").flatMap(([top, figure]) => (figure ? [[names.get(top), figure]] : [])),
+        );
+      }, grid);
+    await expect.poll(readFigures).toEqual({
+      "Germany South": "150",
+      "Germany North": "250",
+      Iberia: "450",
+      Ireland: "550",
+    });
   });
 
   test("a buyer filters, shares, comments and saves a dashboard, and opens it without a line", async (context) => {
