@@ -78,6 +78,11 @@ export function isExplored({ currentMode }: DashboardDescription, features: Feat
   return currentMode === "explore" && features.hasFeature("exploreMode");
 }
 
+/** Why the server has not done what it was asked for. Beside widgets, that is but a remark. */
+export function refusalIn({ errorMessage, widgets }: DashboardResponse): string | undefined {
+  return widgets?.length ? undefined : errorMessage || undefined;
+}
+
 /** How a widget of the dashboard looks, as the client tells the server and its own history. */
 export interface WidgetState extends PlaceState {
   readonly id: number;

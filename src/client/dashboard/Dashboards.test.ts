@@ -195,6 +195,16 @@ test.each([200, 500])(
   },
 );
 
+test("a remark of the server beside its widgets keeps nobody from coming back", async () => {
+  const { app, device, open, prepare } = await startDashboards();
+  await open();
+  app.routes.go("settings");
+  prepare("update", dashboard({ errorMessage: "Only the first 100 rows" }));
+  device.page.back();
+  await expect.poll(() => app.messages.box?.message).toBe("Only the first 100 rows");
+  expect([app.pages.shown, app.dashboards.current?.title]).toEqual(["dashboardView", "Sales"]);
+});
+
 test("a reload that the line does not outlast can be tried again, and finds what was begun", async () => {
   const { app, device, server } = await openSample("Sales+Overview");
   app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");

@@ -10,7 +10,12 @@ import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
-import { type DashboardResponse, isExplored, readDashboard } from "./DashboardResponse.ts";
+import {
+  type DashboardResponse,
+  isExplored,
+  readDashboard,
+  refusalIn,
+} from "./DashboardResponse.ts";
 import {
   type DashboardState,
   decodeParameters,
@@ -280,7 +285,8 @@ export class Dashboards {
     // The server has made the steps part of the explored copy; sent again, they would count twice.
     if (dashboard.isExplored && response.sid !== before.sid) dashboard.forgetSteps();
     dashboard.begin();
-    if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
+    if (response.errorMessage) void messages.alert("", response.errorMessage);
+    else if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
   }
 
   #open(dashboard: Dashboard): void {
@@ -297,7 +303,9 @@ export class Dashboards {
   ): string | undefined {
     if (!answer.ok) return answer.message;
     const response = answer.data ?? {};
-    if (response.errorMessage) return response.errorMessage;
+    // Who comes back goes on with what is there, as after any change.
+    const refusal = before.dbParams ? refusalIn(response) : response.errorMessage;
+    if (refusal) return refusal;
     // It is asked for once more, without the steps that it had been saved with.
     if (repeatsSaved(before, response)) return "";
     const isFound = isExplored(response, this.#app.features);

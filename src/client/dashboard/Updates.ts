@@ -13,7 +13,7 @@ import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
 import { AnswerOrder } from "./AnswerOrder.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
+import { type DashboardResponse, readDashboard, refusalIn } from "./DashboardResponse.ts";
 import { FilterOrder } from "./FilterOrder.ts";
 import { withoutChanges } from "./trail.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
@@ -233,8 +233,8 @@ function readRefusal(
   answer: Answer<DashboardResponse>,
   { isAllOrNothing = false }: MergeOptions,
 ): Answer<DashboardResponse> {
-  if (!answer.ok || !answer.data?.errorMessage) return answer;
-  if (answer.data.widgets?.length && !isAllOrNothing) return answer;
-  const { errorMessage: message } = answer.data;
-  return { ok: false, reason: "server", status: 200, message, data: answer.data };
+  const data = (answer.ok && answer.data) || {};
+  const message = isAllOrNothing ? data.errorMessage : refusalIn(data);
+  if (!message) return answer;
+  return { ok: false, reason: "server", status: 200, message, data };
 }

@@ -2,7 +2,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields } from "../connection/Connection.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { readDashboard } from "./DashboardResponse.ts";
+import { readDashboard, refusalIn } from "./DashboardResponse.ts";
 import { type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
 import { fieldsAbout, type Told } from "./requestFields.ts";
@@ -75,10 +75,9 @@ export async function retrace(
     const answer = readDashboard(await ask({ resource: "dashboard", ...about }));
     if (!answer.ok) return answer;
     const { data } = answer;
-    // Beside what was asked for, it is but a remark.
-    const isRefused = data?.errorMessage && !(isChange && data.widgets?.length);
-    if (!data?.sid || isRefused) {
-      const message = data?.errorMessage || app.texts.UNEXPECTED_UNKNOWN_ERROR;
+    const refusal = refusalIn(data ?? {});
+    if (!data?.sid || refusal) {
+      const message = refusal ?? app.texts.UNEXPECTED_UNKNOWN_ERROR;
       return { ok: false, reason: "server", status: 200, message, data };
     }
     found = { ok: true, id: data.id ?? id, sid: data.sid };

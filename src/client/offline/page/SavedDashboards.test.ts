@@ -175,10 +175,10 @@ test("a copy is as old as its figures, and keeps the texts and pictures that no 
   const saved = await look("Cellar");
   const [before] = await read(saved);
   const isFigures = ({ type }: JsonObject) => !["html", "image", "button"].includes(String(type));
-  server.fail("dashboard/update", {
-    status: 200,
-    body: { widgets: before.widgets.filter(isFigures) },
-  });
+  const widgets = before.widgets.filter(isFigures);
+  // What a server remarks beside them takes nothing from the figures.
+  const body = { errorMessage: "Only the first 100 rows", widgets };
+  server.fail("dashboard/update", { status: 200, body });
   await sync(saved);
   const [after] = await read(saved);
   expect(after.savedAt > before.savedAt).toBe(true);

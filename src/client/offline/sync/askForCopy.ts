@@ -55,7 +55,7 @@ export async function askForCopy(
     };
     const answer = readDashboard(await send(fields));
     const { data } = answer.ok ? answer : { data: null };
-    return data?.widgets?.length && !data.errorMessage ? data : undefined;
+    return data?.widgets?.length ? data : undefined;
   };
   const shown = await ask(parametersOf(copy));
   if (!shown || !isSameAnalysis(copy, shown)) return undefined;
