@@ -87,8 +87,8 @@ export class Connection {
   instanceId = "";
   /** Ends what is asked now, once its session is given up or its server left. */
   #leaving = new AbortController();
-  /** Somebody looks whether the session has ended while the client slept. What is asked now waits for that. */
-  sessionCheck: Promise<unknown> | undefined;
+  /** Settles once the session was looked after, as after a sleep of the client. What is asked waits for that. */
+  sessionCheck: () => Promise<void> = async () => undefined;
   onSessionLost: (lost: LostSession) => void = () => undefined;
   /** A request got no answer at all. */
   onSilence: () => void = () => undefined;
@@ -152,8 +152,8 @@ export class Connection {
     try {
       const left = this.#leaving.signal;
       const signals = [options.signal, left, waiting.signal];
-      if (this.sessionCheck && !options.disallowReconnect) {
-        await Promise.race([this.sessionCheck, ended(waiting.signal)]);
+      if (!options.disallowReconnect) {
+        await Promise.race([this.sessionCheck(), ended(waiting.signal)]);
       }
       const { instanceId } = this;
       const answer = await this.#send(this.#complete(fields, options), options, signals);

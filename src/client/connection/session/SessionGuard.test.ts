@@ -311,6 +311,17 @@ test("a server that signs nobody in is asked now and then from the offline pages
   expect(count("authentication/login")).toBe(3);
 });
 
+test("a session that nobody has missed is renewed unseen: a mask would take the letters of who types", async () => {
+  const { entrance, server } = await start();
+  server.delay("authentication/login", 10_000);
+  server.expireSessions();
+  await vi.advanceTimersByTimeAsync(30_050);
+  expect(entrance.mask.isBlocking).toBe(false);
+  const asked = entrance.connection.requestData({ resource: "home", requestGlobalFilter: true });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await asked).toMatchObject({ ok: true });
+});
+
 test("a refused renewal leaves the user a way back", async () => {
   const { entrance, server } = await start();
   server.expireSessions();

@@ -53,6 +53,8 @@ export class SessionGuard {
   readonly #keepAlive: KeepAlive;
   #line: Line = "well";
   #isSuspended = false;
+  /** Whoever comes back to the client has the session looked after. */
+  #waking: Promise<void> | undefined;
   /** Fires now and then, for whoever waits until a server that has failed is back. */
   readonly events = new Events<{ retry: [] }>();
 
@@ -62,6 +64,11 @@ export class SessionGuard {
     this.#keepAlive = new KeepAlive(connection);
     connection.onSessionLost = (lost) => this.#onSessionLost(lost);
     connection.onSilence = () => void this.#onSilence();
+    connection.sessionCheck = async () => {
+      await this.#waking;
+      // Who looks at what is on the device doesn't wait for the server.
+      if (typeof this.#line === "object" && !viewport.isOfflineMode) await this.#line.done;
+    };
     session.events.on("login", () => {
       if (this.#line === "silent") this.#line = "well";
       this.#closeBox();
@@ -74,11 +81,7 @@ export class SessionGuard {
       this.#isSuspended = true;
     });
     device.life.on("resume", () => {
-      const check = within(WAKING_PATIENCE_MS, this.#onResume());
-      connection.sessionCheck = check;
-      void check.finally(() => {
-        if (connection.sessionCheck === check) connection.sessionCheck = undefined;
-      });
+      this.#waking = within(WAKING_PATIENCE_MS, this.#onResume());
     });
   }
 
@@ -207,8 +210,10 @@ export class SessionGuard {
   async #signInAnew(renewal: Renewal, isUseful: boolean): Promise<void> {
     const { automaticSignIn, messages, texts, viewport } = this.#parts;
     const { box } = messages;
-    // Who looks at what is on the device doesn't wait for the server.
-    const waiting: Waiting = viewport.isOfflineMode ? { mask: false } : {};
+    // Nobody else waits for it, and a mask would take the letters of who types. What is asked meanwhile
+    // waits under its own.
+    const isAwaited = renewal.owesNotice && !viewport.isOfflineMode;
+    const waiting: Waiting = isAwaited ? {} : { mask: false };
     const signIn: SignIn = isUseful ? await automaticSignIn.begin(waiting) : { ok: false };
     // A page that comes only now may ask something first. The notice must not take its place.
     const isAsked = messages.box !== undefined && messages.box !== box;
