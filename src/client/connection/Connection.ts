@@ -43,6 +43,8 @@ export interface RequestOptions {
   readonly isRepeatable?: boolean;
   /** The server may say anything with its good status, such as "OK". */
   readonly isStatusEnough?: boolean;
+  /** Gives the fields as they are to be sent once the session was looked after, or why they can't be. */
+  readonly prepare?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
 }
 
 type FailureReason =
@@ -152,11 +154,11 @@ export class Connection {
     try {
       const left = this.#leaving.signal;
       const signals = [options.signal, left, waiting.signal];
-      if (!options.disallowReconnect) {
-        await Promise.race([this.sessionCheck(), ended(waiting.signal)]);
-      }
+      const ready = await Promise.race([this.#prepare(fields, options), ended(waiting.signal)]);
+      if (ready && !ready.ok) return ready;
       const { instanceId } = this;
-      const answer = await this.#send(this.#complete(fields, options), options, signals);
+      const told = this.#complete(ready?.data ?? fields, options);
+      const answer = await this.#send(told, options, signals);
       if (options.signal?.aborted) return failure("replaced", answer, "");
       if (left.aborted) return failure("session", answer, "");
       // The server may have got the question all the same. The user knows that no answer came.
@@ -196,6 +198,14 @@ export class Connection {
   noServer(): Failure {
     const message = this.#texts.SERVER_CONNECTION_FAILURE;
     return { ok: false, reason: "server", status: 200, message, data: null };
+  }
+
+  async #prepare(
+    fields: RequestFields,
+    { disallowReconnect, prepare }: RequestOptions,
+  ): Promise<Answer<RequestFields>> {
+    if (!disallowReconnect) await this.sessionCheck();
+    return prepare ? prepare(fields) : { ok: true, data: fields };
   }
 
   #complete(fields: RequestFields, options: RequestOptions): RequestFields {
@@ -248,8 +258,10 @@ export class Connection {
   }
 }
 
-function ended(signal: AbortSignal): Promise<unknown> {
-  return new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
+function ended(signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) =>
+    signal.addEventListener("abort", () => resolve(), { once: true }),
+  );
 }
 
 function isPage(text: string): boolean {

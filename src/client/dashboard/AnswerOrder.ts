@@ -63,6 +63,11 @@ export class AnswerOrder {
     if (told !== this.#known) this.#trustedFrom = this.#asked + 1;
   }
 
+  /** The server has heard this already, and will not say what follows from it when it is asked next. */
+  overhear(told: string): void {
+    if (told !== this.#known) this.#trustedFrom = this.#asked;
+  }
+
   /** Takes note of an answer. False if a later question was answered before. */
   hear(question: number): boolean {
     if (question < this.#heard) return false;

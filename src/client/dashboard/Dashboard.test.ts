@@ -120,7 +120,7 @@ test("after a lost session what is seen is fetched again", async () => {
   const sales = await open();
   server.expireSessions();
   server.fail("dashboard/update", { status: 403 });
-  prepare("update", { sid: "s1", widgets: [chart(2)] });
+  prepare("update", { sid: "s1", widgets: [chart(1)] }, { sid: "s1", widgets: [chart(2)] });
   slotsOf(sales).turn(slotOf(sales), 1);
   await expect.poll(() => widgetOf(sales, 2).isLoaded).toBe(true);
   expect(app.dashboards.current).toBe(sales);

@@ -7,7 +7,7 @@ import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
-import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type User } from "../connection/User.ts";
@@ -65,7 +65,6 @@ export class Dashboard implements LayoutHost {
   readonly #closing = new AbortController();
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
-  readonly #handle: HandleGuard;
   readonly #written = new WrittenSelections();
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
@@ -75,6 +74,8 @@ export class Dashboard implements LayoutHost {
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
   readonly entry: HistoryEntry;
+  /** The one door to the server for all that is asked about the open dashboard. */
+  readonly handle: HandleGuard;
   readonly editor: LayoutEditor;
   description: DashboardDescription;
   layout: Layout;
@@ -96,7 +97,7 @@ export class Dashboard implements LayoutHost {
     this.#copy = opening.copy;
     this.#loads = new WidgetLoads(this);
     this.#updates = new Updates(app, this, this.#loads);
-    this.#handle = new HandleGuard(app, this);
+    this.handle = new HandleGuard(app, this, this.#updates);
     this.entry = new HistoryEntry(app, this, opening.saved);
     const { widgets = [], ...description } = response;
     this.description = { ...description, ...opening.saved?.copy?.names };
@@ -306,7 +307,7 @@ export class Dashboard implements LayoutHost {
     }
     this.remember();
     if (!answer.ok) this.#app.connection.showFailure(answer);
-    void this.#handle.check(!answer.ok && answer.reason === "server");
+    void this.handle.check(!answer.ok && answer.reason === "server");
     return answer.ok;
   }
 
@@ -323,9 +324,7 @@ export class Dashboard implements LayoutHost {
     fields: RequestFields,
     { signal, ...options }: RequestOptions = {},
   ): Promise<Answer<Data>> {
-    const lost = this.mayBeGone && (await this.bringBack());
-    if (lost) return lost;
-    const answer = await this.#app.dashboards.ask<Data>(
+    const answer = await this.handle.send<Data>(
       { resource: "dashboard", action: "update", ...fields },
       { ...options, signal: signal ? AbortSignal.any([signal, this.closed]) : this.closed },
     );
@@ -336,22 +335,9 @@ export class Dashboard implements LayoutHost {
     return { ok: false, reason: "server", status: 200, message, data: answer.data };
   }
 
-  /** Whoever wants to keep the dashboard needs a server that knows it, also after another sign-in. */
-  bringBack(): Promise<Failure | undefined> {
-    return this.#handle.bringBack();
-  }
-
-  /** Nothing may be asked before it was brought back: the answer could be about another dashboard. */
-  get mayBeGone(): boolean {
-    return this.#handle.mayBeGone;
-  }
-
   /** Has the server keep the dashboard as it is now: under another name, or for other people. */
-  async keep<Data>(fields: RequestFields): Promise<Answer<Data>> {
-    const lost = await this.bringBack();
-    if (lost) return lost;
-    const asked = { resource: "dashboard", ...fields };
-    return this.#app.dashboards.ask<Data>(asked, { signal: this.closed });
+  keep<Data>(fields: RequestFields): Promise<Answer<Data>> {
+    return this.handle.send({ resource: "dashboard", ...fields }, { signal: this.closed });
   }
 
   /** An answer may still come that knows nothing of what the user does now. */
@@ -409,13 +395,12 @@ export class Dashboard implements LayoutHost {
 
   async load(widget: Widget): Promise<void> {
     await this.#loads.load(widget);
-    await this.#handle.check(this.#loads.stateOf(widget) !== undefined);
+    await this.handle.check(this.#loads.stateOf(widget) !== undefined);
   }
 
   /** The session or the line is back: what failed without it may arrive now. */
   resume(): void {
-    if (this.mayBeGone && !this.isUnfinished) void this.#app.dashboards.renew();
-    else void this.bringBack().then(() => this.#loads.retry());
+    void this.handle.bringBack().then(() => this.#loads.retry());
   }
 
   /** Whoever looks at a copy may have no server to ask for another dashboard. */

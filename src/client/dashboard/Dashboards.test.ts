@@ -90,14 +90,14 @@ test("an explored dashboard is made anew for who turns back to it after its sess
   const { app, dashboard: source, server } = await openSample("Sales Overview");
   await app.dashboards.explore(widgetOf(source, 1));
   await expect.poll(() => app.dashboards.current).not.toBe(source);
-  const { current } = app.dashboards;
+  const { sid } = app.dashboards.current ?? {};
   server.delay("dashboard/list", 60_000);
   app.routes.go("dashboards");
   server.restart();
   await app.entrance.guard.check();
   await settle();
   app.mask.cancel?.();
-  await expect.poll(() => app.dashboards.current).not.toBe(current);
+  await expect.poll(() => app.dashboards.current?.sid).not.toBe(sid);
   expect(app.dashboards.current?.isExplored).toBe(true);
 });
 
@@ -542,12 +542,13 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const explored = app.dashboards.current;
     const shown = () => app.dashboards.current?.widgets[0]?.chart?.series;
     const before = shown();
+    const { sid } = explored ?? {};
     // Only the line was lost.
     app.session.resume();
     server.restart();
     expect(server.requestsFor("dashboard/spawn")).toHaveLength(1);
     await explored?.update(explored.widgets[0]);
-    await expect.poll(() => app.dashboards.current).not.toBe(explored);
+    await expect.poll(() => app.dashboards.current?.sid).not.toBe(sid);
     expect(shown()).toEqual(before);
     await app.dashboards.current?.update(app.dashboards.current.widgets[0]);
     expect(shown()).toEqual(before);

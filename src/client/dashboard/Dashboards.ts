@@ -23,7 +23,14 @@ import {
   withoutHandle,
 } from "./historyState.ts";
 import type { Opening } from "./Opening.ts";
-import { fieldsToBegin, fieldsToReturn, readSpawn, type Spawn, spawnIn } from "./openingFields.ts";
+import {
+  fieldsToBegin,
+  fieldsToReturn,
+  readSpawn,
+  type Spawn,
+  sourceOf,
+  spawnIn,
+} from "./openingFields.ts";
 import {
   type DashboardToOpen,
   fieldsToName,
@@ -175,20 +182,19 @@ export class Dashboards {
    * tells the server which dashboard is meant and what the user has done to it.
    */
   ask<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
-    return this.#app.connection.requestData<Data>(this.#complete(fields), options);
+    const { current } = this;
+    const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
+    if (current && isAboutWidgets) return current.handle.send(fields, options);
+    const names = { id: current?.openedId ?? 0, sid: current?.sid };
+    const about = isAboutWidgets ? this.#aboutNone(names, fields) : names;
+    return this.#app.connection.requestData({ ...about, ...fields }, options);
   }
 
-  #complete(fields: RequestFields): RequestFields {
-    const { current } = this;
-    const names = { id: current?.openedId ?? 0, sid: current?.sid };
-    if (fields.resource !== "dashboard" && fields.resource !== "widget") {
-      return { ...names, ...fields };
-    }
-    if (current) return current.complete(fields);
+  #aboutNone(names: RequestFields, fields: RequestFields): RequestFields {
     const { features, locations } = this.#app;
     const choices = choicesBeside(fields, selectionFields([], features));
     const none = { names, steps: [], choices, looks: undefined, places: locations.applied };
-    return { ...fieldsAbout(this.#app, none), ...fields };
+    return fieldsAbout(this.#app, none);
   }
 
   /**
@@ -238,7 +244,11 @@ export class Dashboards {
       return undefined;
     }
     const fields = { ...fieldsToBegin(this.#app, wanted, spawn), useGlobalFilterSet };
-    return readDashboard(await connection.requestData(fields, options));
+    const source = sourceOf(this.#app, wanted, spawn);
+    const asked = source
+      ? source.handle.sendComplete(fields, options)
+      : connection.requestData(fields, options);
+    return readDashboard(await asked);
   }
 
   #name(reference: string, { alreadyOpened, arrive }: OpenOptions): void {

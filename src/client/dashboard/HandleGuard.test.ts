@@ -1,10 +1,14 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import type { App } from "../app/App.ts";
+import { changeTree } from "../catalogue/changes/changeTree.ts";
+import type { Answer } from "../connection/Connection.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { openSample, settle, startDashboards, widgetOf } from "./dashboardFixture.ts";
 import { describeLayout } from "./sharing/describeLayout.ts";
+
+const REGION = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
 
 test.each([
   { dataSet: DATA_SET.standard, isExplored: false },
@@ -22,14 +26,11 @@ test.each([
       await app.dashboards.explore(widgetOf(source, 1));
       await expect.poll(() => app.dashboards.current).not.toBe(source);
     }
-    const before = app.dashboards.current;
     const { response } = app.session;
     const { viewerPath } = widgetOf(source, 1);
     server.restart();
     await app.entrance.guard.check();
     await expect.poll(() => app.session.response).not.toBe(response);
-    // It comes back as it was left.
-    if (isExplored) await expect.poll(() => app.dashboards.current).not.toBe(before);
 
     const { current } = app.dashboards;
     if (!current) throw new Error("No dashboard is open.");
@@ -125,8 +126,7 @@ const IN_BENELUX = [{ viewerPath: { viewerPathItems: [{ memberName: "Benelux" },
 /** One widget of a dashboard, explored after a step into a member. */
 async function exploreMember(dataSet: number) {
   const { app, dashboard: source, server } = await openSample("Sales Overview", { dataSet });
-  const downLevel = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
-  await source.update(widgetOf(source, 1), { downLevel });
+  await source.update(widgetOf(source, 1), { downLevel: REGION });
   await app.dashboards.explore(widgetOf(source, 1));
   const current = () => app.dashboards.current as Dashboard;
   await expect.poll(current).not.toBe(source);
@@ -142,6 +142,127 @@ async function saveAs({ catalogue, dashboards }: App, name: string): Promise<voi
   await saving?.save();
   expect(dashboards.current?.isCopy).toBe(true);
 }
+
+test("a column that was added is saved, though the server has forgotten the handle", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview");
+  const grid = (from: Dashboard) => widgetOf(from, 6);
+  const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
+  const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
+  const fields = { subAction: "applyGridSetup", gridSetup };
+  await dashboard.update(grid(dashboard), { fields, isKept: true });
+  const { swapGrid } = grid(dashboard);
+  server.restart();
+  await app.entrance.guard.check();
+  await saveAs(app, "Mine");
+  app.routes.go("home");
+  await expect.poll(() => app.dashboards.current).toBeUndefined();
+  await app.dashboards.showDashboard("&dashboard=Mine", { alreadyOpened: true });
+  const { current } = app.dashboards;
+  expect(current && grid(current).swapGrid).toEqual(swapGrid);
+});
+
+const isOk = async (asked: Promise<Answer<unknown>>) => (await asked).ok;
+
+test.each<[string, (dashboard: Dashboard, app: App) => Promise<boolean>]>([
+  ["takes a step", (dashboard) => dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION })],
+  ["opens a dialog", (dashboard) => isOk(dashboard.ask({ widgetId: 1 }))],
+  [
+    "shares it",
+    (dashboard) => {
+      const layout = JSON.stringify(describeLayout(dashboard));
+      return isOk(dashboard.keep({ action: "share", layout }));
+    },
+  ],
+  [
+    "explores a widget",
+    async (dashboard, { dashboards }) => {
+      await dashboards.explore(widgetOf(dashboard, 1));
+      await settle();
+      return dashboards.current?.isExplored === true;
+    },
+  ],
+  [
+    "makes it the first page",
+    async ({ description: { path = "" } }, app) =>
+      (await changeTree(app, { treeAction: "sethome", path })) !== undefined,
+  ],
+])(
+  "who %s at once after coming back needs no second tap, though the handle is gone",
+  async (_, tap) => {
+    const options = { dataSet: DATA_SET.strict };
+    const { app, dashboard, device, server } = await openSample("Sales Overview", options);
+    device.life.fireEvent("pause");
+    server.restart();
+    device.life.fireEvent("resume");
+    expect(await tap(dashboard, app)).toBe(true);
+    expect(app.messages.box).toBeUndefined();
+  },
+);
+
+test("a lost question that was to find a forgotten handle costs no tap", async () => {
+  const options = { dataSet: DATA_SET.strict };
+  const { app, dashboard, server } = await openSample("Sales Overview", options);
+  server.restart();
+  server.fail("dashboard/update", { status: 0 });
+  await app.entrance.guard.check();
+  await settle();
+  expect(await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION })).toBe(true);
+});
+
+test("who waits for another handle sees that, and can tap nothing else", async () => {
+  const { app, dashboard, device, server } = await openSample("Sales Overview");
+  device.life.fireEvent("pause");
+  server.restart();
+  device.life.fireEvent("resume");
+  const change = dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
+  expect(app.mask.isBlocking).toBe(true);
+  expect([await change, app.mask.isBlocking]).toEqual([true, false]);
+});
+
+test.each(["restart", "expireSessions"] as const)(
+  "the first tap after a night shows in all widgets that follow it (%s)",
+  async (end) => {
+    const { dashboard, device, server } = await openSample("Linked Widgets");
+    const figures = () => [2, 3].map((id) => widgetOf(dashboard, id).chart?.series);
+    const before = figures();
+    device.life.fireEvent("pause");
+    server[end]();
+    device.life.fireEvent("resume");
+    await dashboard.update(widgetOf(dashboard, 1), { downLevel: { focusPath: [REGION] } });
+    await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
+  },
+);
+
+test("an answer from before a lost session takes back neither steps nor the new handle", async () => {
+  const options = { dataSet: DATA_SET.strict };
+  const { app, dashboard, server } = await openSample("Sales Overview", options);
+  await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
+  const { sid } = dashboard;
+  server.delay("dashboard/update", 300, 1);
+  const late = dashboard.update(widgetOf(dashboard, 1));
+  await settle();
+  server.restart();
+  await app.entrance.guard.check();
+  await expect.poll(() => dashboard.sid).not.toBe(sid);
+  await late;
+  expect(dashboard.sid).not.toBe(sid);
+  expect(dashboard.parameters.getWidgetParameter(1, "downLevels")).toHaveLength(1);
+});
+
+test("a dashboard of which nothing has figures comes back after a lost session", async () => {
+  const options = { dataSet: DATA_SET.strict, isPhone: true };
+  const { app, dashboard, server } = await openSample("Sales Overview", options);
+  const widget = widgetOf(dashboard, 1);
+  const body = { sid: dashboard.sid, widgets: [] };
+  server.fail("dashboard/update", { status: 200, body, times: 2 });
+  await dashboard.update(widget, { downLevel: REGION });
+  await settle();
+  expect(dashboard.loadStateOf(widget)).toEqual({ failure: app.texts.NO_DATA_AVAILABLE });
+  server.restart();
+  await app.entrance.guard.check();
+  await settle();
+  expect(await dashboard.update(widget, { downLevel: { isUplevel: true } })).toBe(true);
+});
 
 test("where a server refuses all, a line that breaks then opens nothing anew", async () => {
   const { app, open, server, updates } = await startDashboards();

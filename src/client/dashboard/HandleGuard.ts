@@ -1,15 +1,18 @@
 import type { App } from "../app/App.ts";
-import type { Failure } from "../connection/Connection.ts";
+import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { retrace, wayTo } from "./trail.ts";
+import { retrace, type Trail, wayTo } from "./trail.ts";
+import type { Updates } from "./Updates.ts";
 
-/** Finds out when a server has forgotten the handle of an open dashboard. */
+/**
+ * The one door to the server for all that is asked about an open dashboard. A server may have forgotten
+ * its handle, as after a night: what is asked then waits here until there is another one.
+ */
 export class HandleGuard {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** By which the session began in which the server gave the handle. */
-  #signIn: LoginResponse | undefined;
+  readonly #updates: Updates;
   /** By which the session began in which the server was last seen to know the handle. */
   #knownSince: LoginResponse | undefined;
   /** The server has not taken the last thing that the user wanted. */
@@ -17,29 +20,31 @@ export class HandleGuard {
   /** Several may need the server to know the handle again. */
   #returning: Promise<Failure | undefined> | undefined;
 
-  constructor(app: App, dashboard: Dashboard) {
+  constructor(app: App, dashboard: Dashboard, updates: Updates) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#signIn = app.session.response;
-    this.#knownSince = this.#signIn;
+    this.#updates = updates;
+    this.#knownSince = app.session.response;
   }
 
-  /**
-   * An explored dashboard exists under its handle alone, which may have gone with the session. Under it,
-   * a server that has started anew would tell of the dashboard from which it was made. A copy on the
-   * device has none.
-   */
-  get mayBeGone(): boolean {
-    const { isExplored, isOffline } = this.#dashboard;
-    return isExplored && !isOffline && this.#signIn !== this.#app.session.response;
+  /** Tells what the user has done by now, however long it has to wait. */
+  send<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
+    return this.sendComplete(this.#dashboard.complete(fields), options);
   }
 
-  /**
-   * After another sign-in, a server may know an open dashboard again only once it was asked for figures:
-   * that tells all that the user has done. Whatever the user wants next needs that first. A server that
-   * refuses the handle (strict: `namesForgotten`) gives another one. Fails where there is none in place of
-   * one that may be gone.
-   */
+  /** For what leads from here to something else, and says by itself what was done. */
+  sendComplete<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
+    return this.#app.connection.requestData(fields, { ...options, prepare: this.#name });
+  }
+
+  /** What names no handle needs none. */
+  readonly #name = async (fields: RequestFields): Promise<Answer<RequestFields>> => {
+    if (fields.sid === undefined) return { ok: true, data: fields };
+    const failure = await this.bringBack();
+    return failure ?? { ok: true, data: { ...fields, sid: this.#dashboard.sid } };
+  };
+
+  /** Has the server know the dashboard again after another sign-in, under the same handle or another one. */
   bringBack(): Promise<Failure | undefined> {
     this.#returning ??= this.#findWayBack().finally(() => {
       this.#returning = undefined;
@@ -48,40 +53,57 @@ export class HandleGuard {
   }
 
   async #findWayBack(): Promise<Failure | undefined> {
+    const { isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
-    const known = this.#dashboard.widgets.find(({ isLoaded }) => isLoaded);
-    if (this.mayBeGone) {
-      const failure = await this.#openAgain();
-      // It exists under the new handle as it did under the old one.
-      if (!failure) this.#signIn = this.#knownSince = response;
-      return failure;
-    }
-    if (!known || this.#knownSince === response) return undefined;
-    const answer = await this.#dashboard.refresh({ widgetId: known.id }, { mask: false });
-    const isRefused = !answer.ok && answer.reason === "server";
-    if (answer.ok || (isRefused && !(await this.#openAgain()))) this.#knownSince = response;
+    if (isOffline || sid === undefined || this.#knownSince === response) return undefined;
+    const seen = this.#isUnderHandleAlone ? undefined : await this.#retrace([this.#present]);
+    if (seen && !seen.ok && seen.reason !== "server") return seen;
+    const failure = seen?.ok && seen.sid === sid ? undefined : await this.#openAgain();
+    if (failure) return failure;
+    this.#knownSince = response;
+    this.#updates.noteReturn();
     return undefined;
+  }
+
+  /** Of a forgotten handle, a server may tell what its id names: here, that would be something else. */
+  get #isUnderHandleAlone(): boolean {
+    const { entry, isExplored, trail } = this.#dashboard;
+    return isExplored || (!entry.isSaved && trail.length > 0);
+  }
+
+  /** Asks for the figures of one widget, which also tells the server all that the user has done. */
+  get #present(): Trail[number] {
+    const { complete, layout, widgets } = this.#dashboard;
+    // None may have figures, as on a phone with one widget at a time.
+    const known = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
+    // The fields are complete, and have the steps.
+    return { fields: complete({ action: "update", widgetId: known?.id }), steps: [] };
   }
 
   /** The steps of its user go on: they come with each request. */
   async #openAgain(): Promise<Failure | undefined> {
-    const { connection, dashboards, locations } = this.#app;
-    const { closed: signal, entry, isUnfinished, selections, widgetStates } = this.#dashboard;
+    const { closed, entry, isUnfinished } = this.#dashboard;
     // What was saved has some of the steps already: it takes the place of the one on show.
     if (entry.isSaved) {
-      if (!isUnfinished) await dashboards.renew();
-      return signal.aborted ? undefined : connection.noServer();
+      if (!isUnfinished) await this.#app.dashboards.renew();
+      return closed.aborted ? undefined : this.#app.connection.noServer();
     }
-    const found = await retrace(
-      this.#app,
-      wayTo(this.#dashboard),
-      { choices: selections, looks: widgetStates, places: locations.applied },
-      (fields) => connection.requestData(fields, { mask: false, signal }),
-    );
+    const found = await this.#retrace(wayTo(this.#dashboard));
     if (!found.ok) return found;
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();
     return undefined;
+  }
+
+  #retrace(trail: Trail): ReturnType<typeof retrace> {
+    const { connection, locations } = this.#app;
+    const { closed: signal, selections, widgetStates } = this.#dashboard;
+    return retrace(
+      this.#app,
+      trail,
+      { choices: selections, looks: widgetStates, places: locations.applied },
+      (fields) => connection.requestData(fields, { mask: false, signal }),
+    );
   }
 
   /**

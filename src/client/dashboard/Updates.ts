@@ -32,6 +32,8 @@ interface Question {
   /** Its place among all questions. */
   readonly order: number;
   readonly merge: MergeOptions;
+  /** The handle by then. Another one may have taken its place since. */
+  readonly sid: string | undefined;
   readonly filters: readonly Filter[];
   /** The steps of each widget that the server was told. */
   readonly told: ReadonlyMap<number, readonly DownLevel[]>;
@@ -68,6 +70,11 @@ export class Updates {
   /** The server has just described the dashboard. */
   begin(): void {
     this.#order.know(this.#present);
+  }
+
+  /** The handle was asked for again, with all that the user has done. A change may be waiting for that. */
+  noteReturn(): void {
+    this.#order.overhear(this.#present);
   }
 
   /** The steps and filters that questions tell now. */
@@ -119,7 +126,7 @@ export class Updates {
   ): Promise<Updated | Failure> {
     if (this.#dashboard.isOffline) return this.#refuseOffline();
     const order = this.#order.ask();
-    const { filters, parameters } = this.#dashboard;
+    const { filters, parameters, sid } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
     const present = this.#present;
     this.#filters.tell(filters, order);
@@ -130,7 +137,7 @@ export class Updates {
     }
     this.#order.know(present);
     const data = answer.data ?? {};
-    const brought = this.#take(data, { order, merge, filters, told: new Map(steps) });
+    const brought = this.#take(data, { order, merge, sid, filters, told: new Map(steps) });
     const isNews = (widgetId: number) => this.#order.isNews(widgetId, order);
     return { ok: true, isNews, brought, data };
   }
@@ -140,14 +147,12 @@ export class Updates {
     options: RequestOptions,
     merge: MergeOptions,
   ): Promise<Answer<DashboardResponse>> {
-    const dashboard = this.#dashboard;
-    // The steps are those of now, whatever is known of the handle only later.
-    const asked = dashboard.complete({ resource: "dashboard", action: "update", ...fields });
+    const { closed: signal, handle } = this.#dashboard;
     this.#waiting += 1;
-    const lost = dashboard.mayBeGone && (await dashboard.bringBack());
-    const { closed: signal, sid } = dashboard;
-    const named = asked.sid === undefined ? asked : { ...asked, sid };
-    const answer = lost || (await this.#app.connection.requestData(named, { ...options, signal }));
+    const answer = await handle.send(
+      { resource: "dashboard", action: "update", ...fields },
+      { ...options, signal },
+    );
     this.#waiting -= 1;
     return readRefusal(readDashboard(answer), merge);
   }
@@ -163,7 +168,7 @@ export class Updates {
     const brought = new Set<number>();
     if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
     runInAction(() => {
-      if (this.#order.hear(question.order)) this.#takeHandle(response);
+      if (this.#order.hear(question.order)) this.#takeHandle(response, question);
       this.#takeFilters(response, question);
       for (const answer of response.widgets ?? []) {
         const widget = dashboard.widgets.find(({ id }) => id === answer.id);
@@ -182,11 +187,11 @@ export class Updates {
   }
 
   /** Another handle means that the server has begun anew, without the user's steps. */
-  #takeHandle({ sid: given, widgets }: DashboardResponse): void {
+  #takeHandle({ sid: given, widgets }: DashboardResponse, { sid: asked }: Question): void {
     const dashboard = this.#dashboard;
     const sid = given ?? undefined;
     const saysNothing = sid === undefined && !widgets?.length;
-    if (saysNothing || sid === dashboard.sid) return;
+    if (saysNothing || sid === dashboard.sid || sid === asked) return;
     dashboard.forgetSteps();
     dashboard.trail = withoutChanges(dashboard.trail);
     dashboard.sid = sid;

@@ -446,11 +446,9 @@ test("who loses the session finds the typed name again, also for something explo
 
   if (source) await app.dashboards.explore(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
-  const explored = app.dashboards.current;
   reopen()?.setText("Regions");
   server.restart();
   await app.entrance.guard.check();
-  await expect.poll(() => app.dashboards.current).not.toBe(explored);
   expect(reopen()?.text).toBe("Regions");
   await app.catalogue.saving?.list("/Private/");
   await app.catalogue.saving?.save();

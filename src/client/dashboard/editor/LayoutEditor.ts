@@ -177,16 +177,12 @@ export class LayoutEditor {
     const { description, isCopy } = this.#dashboard;
     const { layout, text } = this.draft;
     this.#isSaving = true;
-    const answer = await dashboards.ask<SaveAnswer>(
-      {
-        resource: "dashboard",
-        action: "saveMobileLayout",
-        id: description.id,
-        layout: text,
-        value: true,
-      },
-      { signal: this.#dashboard.closed },
-    );
+    const answer = await this.#dashboard.keep<SaveAnswer>({
+      action: "saveMobileLayout",
+      id: description.id,
+      layout: text,
+      value: true,
+    });
     this.#isSaving = false;
     if (!answer.ok && answer.reason !== "server") return this.#app.connection.showFailure(answer);
     if (!answer.ok || answer.data?.errorMessage || answer.data?.success === false) {

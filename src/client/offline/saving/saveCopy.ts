@@ -34,7 +34,6 @@ export async function saveCopy(
   const { signal } = givenUp;
   const release = mask.show(texts.LOADING, () => givenUp.abort());
   try {
-    await dashboard.bringBack();
     const answer = await askForAll(app, dashboard);
     if (!answer.ok) {
       connection.showFailure(answer);
