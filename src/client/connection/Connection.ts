@@ -37,13 +37,16 @@ export interface RequestOptions {
   /** After the session was renewed for this request, the user is not told to try again. */
   readonly isQuiet?: boolean;
   /**
-   * It changes nothing at the server. If the client was in the background meanwhile and no answer came,
-   * it is asked again by itself.
+   * It changes nothing at the server. If no answer came because the client was in the background or the
+   * session had ended, it is asked again by itself.
    */
   readonly isRepeatable?: boolean;
   /** The server may say anything with its good status, such as "OK". */
   readonly isStatusEnough?: boolean;
-  /** Gives the fields as they are to be sent once the session was looked after, or why they can't be. */
+  /**
+   * Gives the fields as they are to be sent once the session was looked after, or why they can't be. In
+   * the next session, it is asked again.
+   */
   readonly prepare?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
 }
 
@@ -152,20 +155,14 @@ export class Connection {
     const { onCancel = () => waiting.abort() } = options;
     const release = mask === false ? undefined : this.#mask.show(mask, onCancel);
     try {
-      const left = this.#leaving.signal;
-      const signals = [options.signal, left, waiting.signal];
-      const ready = await Promise.race([this.#prepare(fields, options), ended(waiting.signal)]);
-      if (ready && !ready.ok) return ready;
-      const { instanceId } = this;
-      const told = this.#complete(ready?.data ?? fields, options);
-      const answer = await this.#send(told, options, signals);
-      if (options.signal?.aborted) return failure("replaced", answer, "");
-      if (left.aborted) return failure("session", answer, "");
-      // The server may have got the question all the same. The user knows that no answer came.
-      if (waiting.signal.aborted) return failure("network", answer, "");
-      if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
-      if (answer.status === 0) this.onSilence();
-      return this.#read(answer, options);
+      const ends = { left: this.#leaving.signal, waiting: waiting.signal };
+      const { disallowReconnect, isRepeatable, prepare } = options;
+      const isOnce = disallowReconnect || !(isRepeatable || prepare);
+      if (isOnce) return await this.#ask(fields, options, ends);
+      const answer = await this.#ask<Data>(fields, { ...options, isQuiet: true }, ends);
+      // A server that does not know the session has done nothing.
+      const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
+      return isUndone ? await this.#ask(fields, options, ends) : answer;
     } finally {
       release?.();
     }
@@ -198,6 +195,25 @@ export class Connection {
   noServer(): Failure {
     const message = this.#texts.SERVER_CONNECTION_FAILURE;
     return { ok: false, reason: "server", status: 200, message, data: null };
+  }
+
+  async #ask<Data>(
+    fields: RequestFields,
+    options: RequestOptions,
+    { left, waiting }: { readonly left: AbortSignal; readonly waiting: AbortSignal },
+  ): Promise<Answer<Data>> {
+    const ready = await Promise.race([this.#prepare(fields, options), ended(waiting)]);
+    if (ready && !ready.ok) return ready;
+    const { instanceId } = this;
+    const told = this.#complete(ready?.data ?? fields, options);
+    const answer = await this.#send(told, options, [options.signal, left, waiting]);
+    if (options.signal?.aborted) return failure("replaced", answer, "");
+    if (left.aborted) return failure("session", answer, "");
+    // The server may have got the question all the same. The user knows that no answer came.
+    if (waiting.aborted) return failure("network", answer, "");
+    if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
+    if (answer.status === 0) this.onSilence();
+    return this.#read(answer, options);
   }
 
   async #prepare(

@@ -306,7 +306,8 @@ export class Dashboard implements LayoutHost {
       this.trail = continueTrail(this, { widgetId: widget?.id, ...update.fields }, steps);
     }
     this.remember();
-    if (!answer.ok) this.#app.connection.showFailure(answer);
+    // What has taken the place of this dashboard meanwhile has the change.
+    if (!answer.ok && !this.closed.aborted) this.#app.connection.showFailure(answer);
     void this.handle.check(!answer.ok && answer.reason === "server");
     return answer.ok;
   }

@@ -155,7 +155,8 @@ export class Dashboards {
   /** The layout that a dashboard has at the server now. Nothing if that can't tell. */
   async askForLayout(id: string, signal: AbortSignal): Promise<StoredLayout | undefined> {
     const fields = { ...fieldsToBegin(this.#app, { id }), useGlobalFilterSet: false };
-    const answer = readDashboard(await this.#app.connection.requestData(fields, { signal }));
+    const options = { signal, isRepeatable: true };
+    const answer = readDashboard(await this.#app.connection.requestData(fields, options));
     return (answer.ok && answer.data?.layout) || undefined;
   }
 

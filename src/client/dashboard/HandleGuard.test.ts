@@ -44,7 +44,7 @@ test.each([
 );
 
 test.each([false, true])(
-  "what a lost session has failed works when it is tried again (saved before: %s)",
+  "a tap that meets a lost session is done in the next one (saved before: %s)",
   async (isSaved) => {
     const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
     const current = () => app.dashboards.current as Dashboard;
@@ -54,15 +54,27 @@ test.each([false, true])(
     if (isSaved) await saveAs(app, "Mine");
     const before = path();
     server.restart();
-    expect(await take({ isUplevel: true })).toBe(false);
-    await expect.poll(() => app.messages.box?.title).toBe(app.texts.RESTORED_CONNECTION);
-    await settle();
-    expect(path()).toEqual(before);
-    expect(await take({ isUplevel: true })).toBe(true);
-    expect(path()).not.toEqual(before);
+    await take({ isUplevel: true });
+    expect(before?.viewerPathItems).toHaveLength(2);
+    expect(path()?.viewerPathItems).toHaveLength(1);
+    expect(app.messages.box).toBeUndefined();
     expect(server.refusals).toEqual([]);
   },
 );
+
+test("who shares what opens anew after a lost session is told to try again", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview", {
+    dataSet: DATA_SET.strict,
+  });
+  await saveAs(app, "Mine");
+  server.restart();
+  const share = (shared = app.dashboards.current ?? dashboard) =>
+    shared.keep({ action: "share", layout: JSON.stringify(describeLayout(shared)) });
+  const message = app.texts.RESTORED_CONNECTION_NOTIFICATION;
+  expect(await share()).toMatchObject({ ok: false, message });
+  expect(app.dashboards.current?.title).toBe("Mine");
+  expect(await share()).toMatchObject({ ok: true });
+});
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
   "something explored can be saved after a lost session, though a comment is half written (%i)",

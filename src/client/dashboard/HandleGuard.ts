@@ -82,11 +82,15 @@ export class HandleGuard {
 
   /** The steps of its user go on: they come with each request. */
   async #openAgain(): Promise<Failure | undefined> {
+    const { connection, dashboards, texts } = this.#app;
     const { closed, entry, isUnfinished } = this.#dashboard;
     // What was saved has some of the steps already: it takes the place of the one on show.
     if (entry.isSaved) {
-      if (!isUnfinished) await this.#app.dashboards.renew();
-      return closed.aborted ? undefined : this.#app.connection.noServer();
+      if (!isUnfinished) await dashboards.renew();
+      const failure = connection.noServer();
+      if (!closed.aborted) return failure;
+      // What was to be saved or shared here can be there.
+      return { ...failure, reason: "session", message: texts.RESTORED_CONNECTION_NOTIFICATION };
     }
     const found = await this.#retrace(wayTo(this.#dashboard));
     if (!found.ok) return found;

@@ -76,12 +76,10 @@ async function start(dataSet: number) {
     expect(server.refusals).toEqual([]);
     expect(app.messages.box).toBeUndefined();
   };
-  /** The client signs in anew, and says so once. */
+  /** The client signs in anew, and goes on. */
   const restart = async () => {
     server.restart();
-    await current().update(undefined);
-    await expect.poll(() => app.messages.box?.title).toBe(app.texts.RESTORED_CONNECTION);
-    app.messages.closeBox();
+    expect(await current().update(undefined)).toBe(true);
     await settle();
   };
   return { ...started, check, choose, current, restart };

@@ -419,13 +419,10 @@ test("a new folder is listed once the server says that it is there", async () =>
   expect(server.refusals).toEqual([]);
 });
 
-test("after a lost session, one more try is enough", async () => {
+test("a session that is lost by then needs no second try", async () => {
   const { app, dashboard, saving, server } = await startSaving();
   saving.setText("My Quarter");
   server.restart();
-  await saving.save();
-  await expect.poll(() => app.messages.box?.message).toContain("please try again");
-  app.messages.closeBox();
   await saving.save();
   expect([app.messages.box, dashboard.title]).toEqual([undefined, "My Quarter"]);
 });

@@ -145,7 +145,7 @@ export class SaveAs implements PanelPage {
         pathContainsType: true,
         isForSaving: true,
       },
-      { inAddress: "GET", mask: false, signal: this.#listing.next() },
+      { inAddress: "GET", mask: false, signal: this.#listing.next(), isRepeatable: true },
     );
     if (!answer.ok && answer.reason === "replaced") return true;
     this.isLoading = false;

@@ -173,7 +173,7 @@ export class GlobalFilters {
     this.#isCertain = false;
     const answer = await this.#app.connection.requestData(
       { resource: "home", requestGlobalFilter: true },
-      { mask: false, timeoutMs: LOAD_TIMEOUT_MS },
+      { mask: false, timeoutMs: LOAD_TIMEOUT_MS, isRepeatable: true },
     );
     if (!answer.ok) return answer;
     this.#isCertain = true;
