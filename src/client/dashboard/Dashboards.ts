@@ -186,7 +186,10 @@ export class Dashboards {
     const { current } = this;
     const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
     if (current && isAboutWidgets) return current.handle.send(fields, options);
-    const names = { id: current?.openedId ?? 0, sid: current?.sid };
+    const { openedId = 0, sid } = current ?? {};
+    // The handle of a copy stands for its original, which nobody means who names the copy.
+    const isMeant = fields.id === undefined || fields.id === openedId;
+    const names = { id: openedId, sid: isMeant ? sid : undefined };
     const about = isAboutWidgets ? this.#aboutNone(names, fields) : names;
     return this.#app.connection.requestData({ ...about, ...fields }, options);
   }

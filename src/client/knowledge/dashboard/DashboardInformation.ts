@@ -40,10 +40,9 @@ export class DashboardInformation {
     return this.canEdit && this.#dashboard.features.hasRight("addDashboardInfoPanelComments");
   }
 
-  /** Names the dashboard whose title is on show: the handle of a copy stands for its original. */
+  /** Names the dashboard whose title is on show, which may be a copy of the one that was opened. */
   get #reference(): RequestFields {
-    const { description, isCopy } = this.#dashboard;
-    return { id: description.id, ...(isCopy && { sid: undefined }) };
+    return { id: this.#dashboard.description.id };
   }
 
   /** False after a failure, of which the user then knows. Offline it is what was stored. */
