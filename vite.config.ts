@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { join, parse } from "node:path";
 import react from "@vitejs/plugin-react";
 import { type Connect, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
 import { licenses } from "./licenses.ts";
@@ -46,21 +46,30 @@ function announceBranding(): Plugin {
   };
 }
 
-const PRELUDE = "/src/client/prelude.ts";
+/** Pages load them apart from all others: one has to run where these can't, one is all that its page has. */
+const PLAIN_SCRIPTS = ["/src/client/prelude.ts", "/src/client/device/signedIn.ts"];
 
-/** The page loads this script apart from all others, so that it also runs where these can't. */
-function bundlePrelude(): Plugin {
-  let fileName = "";
+/** Names them after their content, as browsers may keep for days what they know by its name. */
+function bundlePlainScripts(): Plugin {
+  const fileNames = new Map<string, string>();
   return {
-    name: "orvane-bundle-prelude",
+    name: "orvane-bundle-plain-scripts",
     apply: "build",
     async buildStart() {
-      const source = await bundleScript(PRELUDE.slice(1), { name: "prelude", target: "es2017" });
-      const hash = createHash("sha256").update(source).digest("hex").slice(0, 8);
-      fileName = `assets/prelude-${hash}.js`;
-      this.emitFile({ type: "asset", fileName, source });
+      for (const script of PLAIN_SCRIPTS) {
+        const { name } = parse(script);
+        const source = await bundleScript(script.slice(1), { name, target: "es2017" });
+        const hash = createHash("sha256").update(source).digest("hex").slice(0, 8);
+        const fileName = `assets/${name}-${hash}.js`;
+        this.emitFile({ type: "asset", fileName, source });
+        fileNames.set(script, fileName);
+      }
     },
-    transformIndexHtml: (page) => page.replace(PRELUDE, `./${fileName}`),
+    transformIndexHtml: (page) =>
+      PLAIN_SCRIPTS.reduce(
+        (found, script) => found.replace(script, `./${fileNames.get(script)}`),
+        page,
+      ),
   };
 }
 
@@ -147,7 +156,7 @@ export default defineConfig({
     react(),
     layerStyles(),
     announceBranding(),
-    bundlePrelude(),
+    bundlePlainScripts(),
     loadStylesLast(),
     chartsScript(),
     homeScreenPage(),
@@ -168,6 +177,7 @@ export default defineConfig({
     target: OLDEST_BROWSERS,
     sourcemap: true,
     rolldownOptions: {
+      input: ["index.html", "signed-in.html"],
       output: {
         // All that the first page needs comes as one file.
         codeSplitting: { groups: [{ name: "start", test: /\/src\/client\/main\.tsx$/ }] },

@@ -6,7 +6,7 @@ import { build } from "vite";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { BRANDING } from "../service-worker/plugin.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
-import { signIn } from "./signIn.ts";
+import { signIn, signInAtService } from "./signIn.ts";
 import { startHost, type WebHost } from "./webHost.ts";
 
 const [, POLICY = ""] = /```\n(default-src .*)\n```/.exec(readFileSync("README.md", "utf8")) ?? [];
@@ -78,10 +78,7 @@ test("a host that allows no scripts within pages has the client, its settings, l
   await page.getByRole("button", { name: "Apply" }).click();
   const opened = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "SSO Login" }).click();
-  const service = await opened;
-  await service.getByLabel("User name").fill("demo");
-  await service.getByLabel("Password").fill("demo");
-  await service.getByRole("button", { name: "Sign in" }).click();
+  await signInAtService(await opened);
   await page.frameLocator("iframe").getByRole("heading").first().waitFor();
   await page.getByRole("button", { name: "Close" }).click();
   await page.getByRole("heading", { name: "Home" }).waitFor();

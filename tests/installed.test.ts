@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../sample-server/dataSets.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { homeScreen } from "./homeScreen.ts";
-import { signIn } from "./signIn.ts";
+import { signIn, signInAtService } from "./signIn.ts";
 
 let built: BuiltClient;
 
@@ -42,13 +42,6 @@ async function turn(page: Page, { isAway }: { isAway: boolean }): Promise<void> 
     Object.defineProperty(document, "hidden", { value, configurable: true });
     document.dispatchEvent(new Event("visibilitychange", { bubbles: true }));
   }, isAway);
-}
-
-/** At the identity service. */
-async function signInAtService(page: Page): Promise<void> {
-  await page.getByLabel("User name").fill("demo");
-  await page.getByLabel("Password").fill("demo");
-  await tap(page, "Sign in");
 }
 
 /** The address at which a stranger would come back, who has signed in at the service as well. */

@@ -4,7 +4,8 @@ import type { BrowserContextOptions, Page } from "playwright";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { english } from "../src/shared/text/english.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
-import { signIn } from "./signIn.ts";
+import { homeScreen } from "./homeScreen.ts";
+import { signIn, signInAtService } from "./signIn.ts";
 import { renameRelease, startHost, type WebHost } from "./webHost.ts";
 
 let built: BuiltClient;
@@ -72,6 +73,33 @@ test("after an update, the client starts anew below its path, and an open one na
   await other.goto(address);
   await other.locator('script[type=module][src^="./newer/"]').waitFor({ state: "attached" });
   await other.getByRole("heading", { name: "Home" }).waitFor();
+});
+
+test("after an update, an installed client comes back from the identity service as the newest one does", async () => {
+  const address = await host.install("/");
+  renameRelease(host.folder, "older");
+  // There was a release that knew no way back.
+  const [, script = ""] =
+    /src="(.*?)"/.exec(readFileSync(`${host.folder}/signed-in.html`, "utf8")) ?? [];
+  writeFileSync(join(host.folder, script), "");
+  const page = await built.newPage();
+  await page.addInitScript(homeScreen);
+  await page.addInitScript(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await page.goto(address);
+  await page.getByRole("button", { name: "Settings" }).tap();
+  await page.getByRole("combobox").last().selectOption({ label: "Brindle & Rowe, single sign-on" });
+  await page.getByRole("button", { name: "Apply" }).tap();
+  const goToService = async () => {
+    await page.goto(address);
+    await page.getByRole("button", { name: "SSO Login" }).tap();
+    await signInAtService(page);
+  };
+  await goToService();
+  await page.getByText("You are signed in").waitFor();
+
+  await host.install("/");
+  await goToService();
+  await page.getByRole("heading", { name: "Home" }).waitFor();
 });
 
 test("two clients of one host open without a line, each in the language of its own user", async () => {

@@ -107,6 +107,7 @@ export function renameRelease(build: string, release: string): void {
   for (const name of names) renameSync(join(assets, name), join(assets, rename(name)));
   for (const file of [
     "index.html",
+    "signed-in.html",
     "service-worker.js",
     ...names.map((name) => `assets/${rename(name)}`),
   ]) {
