@@ -146,7 +146,8 @@ function Agreement() {
   return (
     <p className="login-agreement">
       {before}
-      <a href="agreement.html" target="_blank" rel="noopener noreferrer">
+      {/* Browsers may keep the page for days, but not for another build. */}
+      <a href={`agreement.html?${__APP_BUILD__}`} target="_blank" rel="noopener noreferrer">
         {texts.LOGIN_PAGE_LICENSE_AGREEMENT}
       </a>
       {after}
