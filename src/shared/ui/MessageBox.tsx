@@ -15,6 +15,8 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
   if (!box) return null;
   return (
     <Modal
+      // The next message takes the focus anew, by which it is heard.
+      key={box.id}
       className="message-box-layer"
       role="alertdialog"
       aria-labelledby={box.title ? titleId : messageId}

@@ -1,4 +1,5 @@
 import { observeFields } from "../core/observeFields.ts";
+import { uuid } from "../core/uuid.ts";
 import type { Texts } from "../text/texts.ts";
 
 const TOAST_MS = 2000;
@@ -17,6 +18,8 @@ export interface MessageOption {
 }
 
 type MessageBoxContent = {
+  /** Tells it from the one whose place it has taken. */
+  readonly id: string;
   readonly title: string;
   /** May hold simple markup, such as line breaks. */
   readonly message: string;
@@ -131,11 +134,11 @@ export class Messages {
     this.#toastTimer = setTimeout(this.#endToast, durationMs);
   }
 
-  #ask(content: Omit<MessageBoxContent, "settle">): Promise<string | undefined> {
+  #ask(content: Omit<MessageBoxContent, "id" | "settle">): Promise<string | undefined> {
     if (this.box?.isFirm) return Promise.resolve(undefined);
     this.closeBox();
     return new Promise((settle) => {
-      this.box = { ...content, settle };
+      this.box = { ...content, id: uuid(), settle };
     });
   }
 

@@ -60,6 +60,23 @@ test("a message box takes the focus and gives it back after the Escape key", asy
   await expect.element(field).toHaveFocus();
 });
 
+test("a message that takes the place of another one takes the focus anew, and Enter answers it", async () => {
+  const messages = new Messages(() => texts);
+  await render(<MessageBox messages={messages} />);
+  void messages.alert("", "Not saved");
+  await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+  // Who doesn't see the message hears of it by this.
+  const focused = vi.fn();
+  document.addEventListener("focusin", focused, { once: true });
+  void messages.alert("", "The server was not found");
+  await vi.waitFor(() => expect(focused).toHaveBeenCalled());
+
+  const answer = messages.ask("Lost Connection", "", [{ id: "again", text: "Reconnect" }]);
+  await expect.element(page.getByRole("button", { name: "Reconnect" })).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("again");
+});
+
 test("a message and its buttons stay on the screen, however long it is", async () => {
   const messages = new Messages(() => texts);
   await render(<MessageBox messages={messages} />);
