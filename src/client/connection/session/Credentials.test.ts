@@ -21,3 +21,11 @@ test("each data set has its password, until somebody else signs in at any", asyn
   expect(await store.read("first")).toBeUndefined();
   expect((await store.read("third"))?.userName).toBe("ines");
 });
+
+test("a refusal says nothing of a password that was stored meanwhile", async () => {
+  const store = new CredentialStore(undefined);
+  const changed = { ...credentials, password: "new" };
+  await store.keep("first", changed);
+  await store.markRefused("first", credentials);
+  expect(await store.read("first")).toEqual(changed);
+});

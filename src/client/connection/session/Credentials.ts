@@ -10,6 +10,9 @@ export interface Credentials {
   readonly isRefused?: boolean;
 }
 
+/** Where the identity service decides, there is no password to keep. */
+export type KnownUser = Pick<Credentials, "userName"> & Partial<Credentials>;
+
 const KEY = "credentials";
 const readCredentials: Reader<Credentials> = readObject<Credentials>(
   { userName: readText, password: readText, isRefused: readFlag },
@@ -44,7 +47,7 @@ export class CredentialStore {
     }
   }
 
-  async keep(owner: string, credentials: Credentials): Promise<void> {
+  async keep(owner: string, credentials: KnownUser): Promise<void> {
     const before = await this.#readAll().catch(() => ({}));
     // Nobody finds the password of who was here before.
     const own = Object.entries(before).filter(

@@ -41,6 +41,20 @@ const loseConnection = ({ entrance }: Client) => {
   entrance.viewport.show("login");
 };
 
+/** By single sign-on, at a server that does not say who has signed in. */
+async function comeFromService(
+  { client, device, server }: Awaited<ReturnType<typeof startClient>>,
+  name: string,
+) {
+  const issuer = "https%3A%2F%2Fserver.test";
+  const query = `username=${name}&otp=1&federatedId=${name}&issuerBaseUrl=${issuer}`;
+  device.signInAt = async () => `https://server.test/signed-in.html?${query}`;
+  server.fail("authentication/login", { status: 200, body: { instanceId: name } });
+  await client.login.sSOLoginButtonTapped();
+  await client.entered;
+  return client.app;
+}
+
 const buttonsOf = ({ entrance }: Client) => entrance.messages.box?.buttons.map(({ id }) => id);
 
 test("who comes back after a lost connection finds everything as it was", async () => {
@@ -294,23 +308,27 @@ test("a logout also holds in a tab that is just signing in by itself", async () 
 });
 
 test("two people are told apart where the server does not say who has signed in", async () => {
-  const { client, device, server } = await startClient();
+  const started = await startClient();
+  const { client, server } = started;
   await client.entrance.server.choose(DATA_SET.singleSignOn);
-  const comeAs = async (name: string) => {
-    const issuer = "https%3A%2F%2Fserver.test";
-    const query = `username=${name}&otp=1&federatedId=${name}&issuerBaseUrl=${issuer}`;
-    device.signInAt = async () => `https://server.test/signed-in.html?${query}`;
-    server.fail("authentication/login", { status: 200, body: { instanceId: name } });
-    await client.login.sSOLoginButtonTapped();
-    await client.entered;
-    return client.app;
-  };
   server.delay("keepAlive", 10_000);
-  const first = await comeAs("ann");
+  const first = await comeFromService(started, "ann");
   loseConnection(client);
-  const second = await comeAs("bob");
+  const second = await comeFromService(started, "bob");
   expect(second?.user.userName).toBe("bob");
   expect(first?.closed.aborted).toBe(true);
+});
+
+test("who comes by single sign-on keeps the own password for another data set alone", async () => {
+  const started = await startClient();
+  const { credentials, server: place } = started.client.entrance;
+  const first = place.key;
+  await place.choose(DATA_SET.singleSignOn);
+  await comeFromService(started, "demo");
+  expect((await credentials.read(first))?.password).toBe("demo");
+  loseConnection(started.client);
+  await comeFromService(started, "ann");
+  expect(await credentials.read(first)).toBeUndefined();
 });
 
 test("a user of another tab who is somebody else stays signed in", async () => {

@@ -11,7 +11,7 @@ import type { Connection, Failure, RequestFields, RequestOptions } from "../Conn
 import type { Features } from "../Features.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
-import type { CredentialStore, Credentials } from "./Credentials.ts";
+import type { CredentialStore, Credentials, KnownUser } from "./Credentials.ts";
 import { IdentityService, type Vouched } from "./IdentityService.ts";
 import { type LoginResponse, readLoginResponse } from "./LoginResponse.ts";
 import { Visit } from "./Visit.ts";
@@ -223,7 +223,8 @@ export class Session {
       }),
     });
     if (!signIn.ok) return signIn;
-    if (!options.isAutomatic) await this.#keep(undefined);
+    const name = signIn.response.userInfo?.username ?? userName;
+    if (!options.isAutomatic) await this.#keep({ userName: name });
     if (signal.aborted) return { ok: false };
     this.#begin(signIn.response, "federated", userName || federatedId);
     return signIn;
@@ -260,15 +261,14 @@ export class Session {
   }
 
   /**
-   * What the next automatic sign-in here is to use; nothing where the identity service decides. It is
-   * kept before the user sees anything, as a reload may come right then.
+   * What the next automatic sign-in here is to use. It is kept before the user sees anything, as a
+   * reload may come right then.
    */
-  async #keep(given: Credentials | undefined): Promise<void> {
+  async #keep(given: KnownUser): Promise<void> {
     const { credentials, server, store } = this.#parts;
     store.user.userCredentialsStored = true;
     store.stayHere();
-    const kept = given ? credentials.keep(server.key, given) : credentials.forget();
-    await within(KEEPING_PATIENCE_MS, kept);
+    await within(KEEPING_PATIENCE_MS, credentials.keep(server.key, given));
   }
 
   #begin(response: LoginResponse, lastLoginType: "classic" | "federated", givenName: string): void {
