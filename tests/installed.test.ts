@@ -125,6 +125,24 @@ test("a session that ends amid work is renewed when its user wants it, and all i
   await isShown(page, "Home");
 });
 
+test("what leads back from the identity service is gone a day after the client was closed there", async () => {
+  const page = await openInstalled(DATA_SET.singleSignOn);
+  await tap(page, "SSO Login");
+  await page.getByLabel("User name").waitFor();
+  const later = await page.context().newPage();
+  await page.close();
+  const countNotes = async () => {
+    await later.goto(built.address);
+    await later.getByRole("textbox", { name: "Username" }).waitFor();
+    return later.evaluate(
+      () => Object.keys(localStorage).filter((name) => name.startsWith("orvane-signed-in")).length,
+    );
+  };
+  expect(await countNotes()).toBe(1);
+  await later.clock.setFixedTime(Date.now() + 86_400_000);
+  expect(await countNotes()).toBe(0);
+});
+
 test("who comes back in the morning goes on at once", async () => {
   const page = await openInstalled(DATA_SET.standard);
   await signIn(page);

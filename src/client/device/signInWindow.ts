@@ -7,6 +7,8 @@ const WINDOW_CHECK_MS = 200;
 /** So many checks in a row must find the window closed: its last word may still be on the way. */
 const WINDOW_CHECKS = 5;
 const LEAVING_TIMEOUT_MS = 15_000;
+/** Who isn't back by then has closed the client at the service. */
+const LONGEST_VISIT_MS = 86_400_000;
 /**
  * Where `signed-in.html` finds the name of its window. On the channel of this name, it says at which
  * address the user came back. Where the client's own page had left, the device keeps under it how to
@@ -83,11 +85,17 @@ function leaveForSignIn(): SignInWindow {
 function notePlace(): object {
   const { state } = history;
   history.pushState(state, "");
-  return { position: history.length - 1, address: location.href, state: { ...state, page: 0 } };
+  return {
+    time: Date.now(),
+    position: history.length - 1,
+    address: location.href,
+    state: { ...state, page: 0 },
+  };
 }
 
 export function takeReturn(): string | undefined {
   try {
+    forgetAbandoned();
     const name = ownName();
     if (!name) return undefined;
     const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
@@ -96,6 +104,15 @@ export function takeReturn(): string | undefined {
     return readText(returned);
   } catch {
     return undefined;
+  }
+}
+
+/** What leads back into a client may hold what its user had begun to write. */
+function forgetAbandoned(): void {
+  for (const [name, note] of Object.entries(localStorage)) {
+    if (!name.startsWith(`${SIGN_IN_NAME} `)) continue;
+    const { time } = toObject(parseJson(note));
+    if (!(Date.now() - Number(time) < LONGEST_VISIT_MS)) localStorage.removeItem(name);
   }
 }
 

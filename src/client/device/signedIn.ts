@@ -7,7 +7,6 @@
 const MOST_STEPS = 50;
 const WAY_BACK_TIMEOUT_MS = 2000;
 
-/** What the service has added to it signs somebody in. */
 const { href } = location;
 let signInName = "orvane-signed-in";
 /** How to go back, where the client's own page had left for the service. */
@@ -18,7 +17,7 @@ try {
 } catch {
   // A browser that keeps nothing for this page has kept no name of its own for the window.
 }
-// So it must not stay in the history.
+// What the address says signs somebody in, so it must not stay in the history.
 history.replaceState(null, "", location.pathname);
 if (wayBack?.address) goBack(wayBack);
 else {
@@ -32,7 +31,7 @@ else {
 function goBack({ position, address, state }: NonNullable<typeof wayBack>): void {
   // There is no window to close.
   document.documentElement.hidden = true;
-  localStorage.setItem(signInName, JSON.stringify({ returned: href }));
+  localStorage.setItem(signInName, JSON.stringify({ time: Date.now(), returned: href }));
   const startHere = () => {
     history.replaceState(state, "", address);
     location.reload();
