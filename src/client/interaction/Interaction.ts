@@ -135,7 +135,10 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this));
+    // Figures from before a filter would stay on the card when the new ones have come.
+    const isOver = this.#dashboard.isOutdated(widget);
+    const told = isOver ? { ...member, dataFields: [] } : member;
+    this.show(new MemberCard(this.#dashboard, widget, told, anchor, this));
     this.knowledge.selectMember(widget, member);
   }
 
