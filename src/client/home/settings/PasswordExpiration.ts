@@ -10,11 +10,11 @@ export class PasswordExpiration {
   readonly isRequired: boolean;
   readonly password: PasswordChange;
 
-  constructor(app: App, message: string, isRequired: boolean) {
+  constructor(app: App, message: string, isRequired = false, password = new PasswordChange(app)) {
     this.#app = app;
     this.message = message;
     this.isRequired = isRequired;
-    this.password = new PasswordChange(app);
+    this.password = password;
   }
 
   readonly save = async (): Promise<void> => {

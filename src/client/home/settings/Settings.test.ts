@@ -84,6 +84,19 @@ test("an expired password has to be changed before anything else", async () => {
   expect(app.home.help.topic).toBe(1);
 });
 
+test("a new password that is being typed outlasts the renewal of the session", async () => {
+  const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
+  const { settings } = app.home;
+  const before = settings.expiration;
+  if (before) before.password.newPassword = "ne";
+  // The check that follows a sign-in has its answer, so the next one asks anew.
+  await client.entrance.guard.check();
+  server.expireSessions();
+  await client.entrance.guard.check();
+  expect(settings.expiration).not.toBe(before);
+  expect(settings.expiration?.password.newPassword).toBe("ne");
+});
+
 test("a server may confirm in its own words", async () => {
   const { app, server } = await startClient();
   const { password } = app.home.settings;

@@ -40,11 +40,13 @@ export class Settings {
     this.#welcomed = response;
     const { passwordResetMsg, requiresPasswordReset } = response;
     this.chosenCurrencyId = undefined;
+    // When only the session was renewed, somebody may be typing the new one.
+    const typed = this.expiration?.password;
     // An empty message asks for a new password too.
     this.expiration =
       passwordResetMsg === undefined
         ? undefined
-        : new PasswordExpiration(this.#app, passwordResetMsg, requiresPasswordReset ?? false);
+        : new PasswordExpiration(this.#app, passwordResetMsg, requiresPasswordReset, typed);
   }
 
   async setSingleMode(isSingleMode: boolean): Promise<void> {
