@@ -98,6 +98,17 @@ test("they stay on a page whose toolbar gives way to another", async () => {
   await expect.poll(focused).toBe("# Offline Dashboards");
 });
 
+test("they stay on the page whose empty folder was deleted by a button in it", async () => {
+  const { place, open, look, ...started } = await startOffline();
+  for (const folder of ["Train", "Plane"]) await place(await open(), folder);
+  const { app } = await show(Promise.resolve(started));
+  app.layers.closeAll();
+  await look("Train");
+  await page.getByRole("button", { name: app.texts.TOUCH_TO_DELETE_FOLDER }).click();
+  await expect.poll(() => app.offline.saved.folders).toHaveLength(1);
+  await expect.poll(focused).toBe("# Offline Dashboards");
+});
+
 test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {
   const { app } = await show();
   app.home.settings.welcome({ instanceId: "1", passwordResetMsg: "Expired" });

@@ -25,6 +25,8 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       itemId="offlineDashboardTitle"
       backId="offlineBackBtn"
       title={texts.OFFLINE_DASHBOARDS}
+      // An empty folder is deleted by a button that goes along with it.
+      subject={folders.length}
       bar={task && <ChoosingBar saved={saved} task={task} />}
       tools={
         task ? <ChoosingButtons saved={saved} task={task} /> : <Tools app={app} saved={saved} />

@@ -122,7 +122,7 @@ const Title = observer(function Title({ header }: { header: SearchHeader }) {
     );
   }
   return (
-    <h2 className="search-header-heading">
+    <h2 tabIndex={-1} className="search-header-heading">
       <button
         type="button"
         className="header-title"

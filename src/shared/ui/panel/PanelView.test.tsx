@@ -7,6 +7,8 @@ import { tap } from "../../../../tests/tap.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { FloatingLayersProvider } from "../floating/Floating.tsx";
 import { FloatingLayers } from "../floating/FloatingLayers.ts";
+import { SearchHeader } from "../headers/SearchHeader.ts";
+import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { TextsProvider } from "../TextsContext.tsx";
 import { Fact } from "./Facts.tsx";
@@ -91,6 +93,18 @@ test("the focus starts at the title and returns to the line that one came from",
   await expect.element(page.getByRole("button", { name: "Back" })).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("button", { name: "Measures Plan" })).toHaveFocus();
+});
+
+test("the focus starts at a title, too, that a tap turns into a search", async () => {
+  const header = new SearchHeader(() => texts, "Group By");
+  await render(
+    <TextsProvider texts={texts}>
+      <PanelView panel={new Panel({ name: "groups" })} label="Group By">
+        {() => <SearchHeaderView header={header} />}
+      </PanelView>
+    </TextsProvider>,
+  );
+  await expect.element(page.getByRole("heading", { name: "Group By" })).toHaveFocus();
 });
 
 test.each([

@@ -42,7 +42,7 @@ export const PanelView = observer(function PanelView(props: Props) {
  */
 const STARTS = [
   ".panel-pages .panel-fields :is(input, select, textarea)",
-  ".panel-pages .header-title",
+  ".panel-pages :is(h2.header-title, .search-header-heading)",
 ];
 
 const OpenPanel = observer(function OpenPanel(props: Props) {
