@@ -5,8 +5,10 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
+import { NamePrompt } from "../../shared/ui/prompt/NamePrompt.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { startOffline } from "../offline/offlineFixture.ts";
+import type { App } from "./App.ts";
 import AppView from "./AppView.tsx";
 import { routeTo } from "./links/Links.ts";
 import "../../shared/ui/design.css";
@@ -107,6 +109,46 @@ test("they stay on the page whose empty folder was deleted by a button in it", a
   await page.getByRole("button", { name: app.texts.TOUCH_TO_DELETE_FOLDER }).click();
   await expect.poll(() => app.offline.saved.folders).toHaveLength(1);
   await expect.poll(focused).toBe("# Offline Dashboards");
+});
+
+test.each<[string, (app: App) => unknown]>([
+  ["for what is looked for from the start", ({ home }) => home.search.open()],
+  [
+    "for what is looked for among all dashboards",
+    async ({ catalogue, routes }) => {
+      routes.go("dashboards");
+      await expect.poll(focused).toBe("Dashboards");
+      catalogue.openSearch();
+    },
+  ],
+  [
+    "for a new name",
+    ({ catalogue, messages }) => {
+      const wording = { kind: "dashboard", title: "Rename", submitText: "Rename" } as const;
+      const present = "Sales Overview";
+      catalogue.options.prompt = new NamePrompt(
+        messages,
+        { ...wording, present },
+        async () => true,
+      );
+    },
+  ],
+])("a field %s keeps all letters when its user has to wait or turns the phone", async (_, open) => {
+  onTestFinished(() => page.viewport(390, 844));
+  const { app } = await show();
+  await open(app);
+  const field = () => document.activeElement as HTMLInputElement;
+  await expect.poll(() => field().matches("input")).toBe(true);
+  await userEvent.keyboard("Sal");
+  const release = app.mask.show();
+  await expect.poll(() => field().matches("input")).toBe(false);
+  release();
+  await expect.poll(() => field().matches("input")).toBe(true);
+  await userEvent.keyboard("es ");
+  await page.viewport(844, 390);
+  await expect.poll(() => field().matches("input")).toBe(true);
+  await userEvent.keyboard("now");
+  expect(field().value).toBe("Sales now");
 });
 
 test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {

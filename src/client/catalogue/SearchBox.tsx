@@ -19,9 +19,13 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   const input = useRef<HTMLInputElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
   const wasLeft = useRef(false);
+  /** A turned phone draws the field anew amid a word. */
+  const wasOpen = useRef(isOpen);
   useEffect(() => {
-    if (isOpen) input.current?.select();
+    if (wasOpen.current) input.current?.focus();
+    else if (isOpen) input.current?.select();
     else if (wasLeft.current) opener.current?.focus();
+    wasOpen.current = false;
     wasLeft.current = false;
   }, [isOpen]);
   // Who closes the field goes on from the button that opened it.

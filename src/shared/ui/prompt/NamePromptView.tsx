@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useEffect, useRef } from "react";
 import { Button } from "../Button.tsx";
 import { TextField } from "../fields/TextField.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
@@ -17,6 +18,11 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
   const { name, panel, setText, submit, text, wording } = prompt;
   const { kind, present, submitText, title } = wording;
   const texts = useTexts();
+  const field = useRef<HTMLInputElement>(null);
+  // Only once: who comes back to it from a wait or another window goes on amid a word.
+  useEffect(() => {
+    if (!prompt.isChanged) field.current?.select();
+  }, [prompt]);
   return (
     <PanelView panel={panel} label={title} itemId={name} className={`save-${kind}-dialog`}>
       {() => (
@@ -36,7 +42,7 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
               autoComplete="off"
               maxLength={LONGEST_NAME}
               placeholder={present}
-              onFocus={({ currentTarget }) => currentTarget.select()}
+              ref={field}
               value={text}
               onChange={setText}
             />
