@@ -29,6 +29,23 @@ function findCut(): string[] {
   return cut.map(({ className, textContent }) => `${className}: ${textContent.slice(0, 60)}`);
 }
 
+async function show(width: number, height: number, textSize: string): Promise<App> {
+  await page.viewport(width, height);
+  document.documentElement.style.fontSize = textSize;
+  const { app } = await startClient({ language: "german", isPhone: width < 1000 });
+  app.home.help.closeTopic();
+  await render(
+    <TextsProvider texts={app.texts}>
+      <div style={{ blockSize: height }}>
+        <AppView app={app} />
+      </div>
+      <MessageBox messages={app.messages} />
+      <LoadMaskView mask={app.mask} />
+    </TextsProvider>,
+  );
+  return app;
+}
+
 async function open(app: App, name: string) {
   app.routes.go(name);
   await expect.poll(() => app.mask.isBlocking).toBe(false);
@@ -87,19 +104,7 @@ test.each([
   [844, 390, "200%"],
   [1024, 768, "200%"],
 ])("on %i x %i with text at %s nothing is cut off at its side", async (width, height, size) => {
-  await page.viewport(width, height);
-  document.documentElement.style.fontSize = size;
-  const { app } = await startClient({ language: "german", isPhone: width < 1000 });
-  app.home.help.closeTopic();
-  await render(
-    <TextsProvider texts={app.texts}>
-      <div style={{ blockSize: height }}>
-        <AppView app={app} />
-      </div>
-      <MessageBox messages={app.messages} />
-      <LoadMaskView mask={app.mask} />
-    </TextsProvider>,
-  );
+  const app = await show(width, height, size);
   const found: Record<string, string[]> = {};
   for (const [name, show] of SCREENS) {
     // Whatever the screen before has left open.
@@ -118,4 +123,18 @@ test.each([
   const rows = [...document.querySelectorAll(".filter-panel .filter-row-name")];
   const seen = rows.filter((row) => row.getBoundingClientRect().bottom < (list?.bottom ?? 0));
   expect(seen.length).toBeGreaterThan(0);
+});
+
+test("on a phone held sideways, all of a widget lies on the screen, and above the ribbon", async () => {
+  const app = await show(844, 390, "150%");
+  await open(app, routeTo({ path: "/Published/Sales+Overview" }));
+  const boxOf = (selector: string) =>
+    document
+      .querySelector(`.cell-filling ${selector}, .explorer-layout > ${selector}`)
+      ?.getBoundingClientRect();
+  await expect.poll(() => boxOf(".dashboard-links")?.bottom).toBeLessThanOrEqual(390);
+  const [widget] = app.dashboards.current?.widgets ?? [];
+  if (widget) await app.dashboards.explore(widget);
+  await expect.poll(() => boxOf(".ribbon-panel")?.bottom).toBeLessThanOrEqual(390);
+  expect(boxOf(".dashboard-links")?.bottom).toBeLessThanOrEqual(boxOf(".ribbon-panel")?.top ?? 0);
 });
