@@ -12,6 +12,7 @@ import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { TextsProvider } from "../TextsContext.tsx";
 import { Fact } from "./Facts.tsx";
+import { Figure, Figures } from "./Figures.tsx";
 import { Panel } from "./Panel.ts";
 import { ChangesBar, PanelContent } from "./PanelParts.tsx";
 import { PanelView } from "./PanelView.tsx";
@@ -82,6 +83,30 @@ test("a card keeps its edge at the target while its pages change, and its bar in
   expect(box()?.top).toBe(opened?.top);
   expect(box()?.height).toBeGreaterThan(opened?.height ?? 0);
   expect(box()?.bottom).toBeLessThanOrEqual(innerHeight - 8);
+});
+
+test("a long name without blanks cuts off no value of a card", async () => {
+  await render(
+    <TextsProvider texts={texts}>
+      <PanelView
+        panel={new Panel({ name: "info" })}
+        label="Sales"
+        target={{ x: 20, y: TARGET_TOP }}
+      >
+        {() => (
+          <PanelContent isToRead>
+            <Figures title="">
+              <Figure label={"Margin".repeat(9)} value="9,428,278" />
+              <Figure label="Sales" value="3,421,555" />
+            </Figures>
+          </PanelContent>
+        )}
+      </PanelView>
+    </TextsProvider>,
+  );
+  for (const value of ["9,428,278", "3,421,555"]) {
+    await expect.element(page.getByText(value)).toBeInViewport({ ratio: 1 });
+  }
 });
 
 test("the focus starts at the title and returns to the line that one came from", async () => {
