@@ -303,16 +303,20 @@ describe("expanding rows", () => {
 describe("more rows", () => {
   const customers = { by: ["customer"] } satisfies Partial<DataWidget>;
 
-  it("are named offline, but not offered", () => {
-    const { server, grid } = openGrid({ ...customers, grid: { pageSize: 100 } });
-    Object.assign(server.host, { isOffline: true });
-    const opened: unknown[] = [];
-    server.host.events.on("membertap", (_, focus) => opened.push(focus));
-    const more = grid.rows.main.find(({ rowId }) => rowId === "more");
-    expect(more?.member).toBe("more...");
-    if (more) grid.onTap(more, ANCHOR);
-    expect([server.requests, opened]).toEqual([[], []]);
-  });
+  it.each([{ rowType: "more" }, { headerId: "more" }])(
+    "are named offline, but not offered, by %j",
+    (mark) => {
+      const { server, grid } = openGrid();
+      server.widget.merge({
+        swapGrid: { columns: [{ dataIndex: "member" }], records: [{ member: "more...", ...mark }] },
+      });
+      Object.assign(server.host, { isOffline: true });
+      const opened: unknown[] = [];
+      server.host.events.on("membertap", (_, focus) => opened.push(focus));
+      grid.onTap(rowOf(grid, "more..."), ANCHOR);
+      expect([server.requests, opened]).toEqual([[], []]);
+    },
+  );
 
   it("asks for 50 more, and keeps what was chosen", async () => {
     const flags = { drillIntoSelected: true };

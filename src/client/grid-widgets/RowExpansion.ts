@@ -131,7 +131,9 @@ export class RowExpansion {
   #withoutServer(data: GridData): GridData {
     const write = (records: readonly GridRow[]) =>
       records.map((row) => {
-        if (MORE_ROWS.includes(row.rowType ?? "")) return { ...row, rowType: "rest" };
+        const { headerId, rowType = "" } = row;
+        const asksForMore = headerId === "more" || MORE_ROWS.includes(rowType);
+        if (asksForMore) return { ...row, rowType: "rest" };
         const isOffered = row.leaf === false && !row.isExpanded && !this.canExpand(row);
         return isOffered ? { ...row, leaf: true } : row;
       });
