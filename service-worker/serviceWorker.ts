@@ -40,6 +40,9 @@ worker.addEventListener("fetch", (event) => {
   const { method, mode, url } = request;
   if (method !== "GET") return;
   if (mode === "navigate" && isPage(url)) event.respondWith(answer(request, page));
+  // Who turns back from the identity service comes to this page, which browsers may keep for days.
+  else if (url === `${page}signed-in.html`)
+    event.respondWith(fetch(url, { cache: "no-cache", redirect: "manual" }));
   else if (url.startsWith(FOLDER) || branding.includes(url))
     event.respondWith(answer(request, url));
 });

@@ -92,13 +92,21 @@ test("after an update, an installed client comes back from the identity service 
   const goToService = async () => {
     await page.goto(address);
     await page.getByRole("button", { name: "SSO Login" }).tap();
-    await signInAtService(page);
   };
-  await goToService();
-  await page.getByText("You are signed in").waitFor();
+  const turnBack = () => page.getByRole("link", { name: "Cancel" }).tap();
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  for (const comeBack of [turnBack, () => signInAtService(page)]) {
+    await goToService();
+    await comeBack();
+    await page.getByText("You are signed in").waitFor();
+  }
 
   await host.install("/");
   await goToService();
+  await turnBack();
+  await page.getByRole("button", { name: "SSO Login" }).waitFor();
+  await goToService();
+  await signInAtService(page);
   await page.getByRole("heading", { name: "Home" }).waitFor();
 });
 
