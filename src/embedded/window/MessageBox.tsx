@@ -13,6 +13,8 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
   if (!box) return null;
   return (
     <Modal
+      // The next message takes the focus anew, by which it is heard.
+      key={box.id}
       className="embedded-message-layer"
       role="alertdialog"
       aria-labelledby={id}
