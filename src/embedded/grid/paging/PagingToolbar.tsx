@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useHeldFocus } from "../../../shared/ui/useHeldFocus.ts";
 import { IconButton } from "../../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -38,7 +39,10 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   const draw = (src: string, label: string, target: number, disabled: boolean) => (
     <IconButton src={src} label={label} disabled={disabled} onPress={() => turnTo(target)} />
   );
+  /** In place of the number of the page. */
+  const [typed, setTyped] = useState<string>();
   const turnTo = (target: number) => {
+    setTyped(undefined);
     if (proxy.goToPage(target)) onTurn();
   };
   return (
@@ -52,7 +56,11 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
       {draw("previous.svg", texts.PREVIOUS_PAGE, page - 1, page === 0)}
       <span>
         {texts.PAGING_PAGE}{" "}
-        <PageField key={page} page={page + 1} onEnter={(wanted) => turnTo(wanted - 1)} />{" "}
+        <PageField
+          text={typed ?? String(page + 1)}
+          onType={setTyped}
+          onEnter={(wanted) => turnTo(wanted - 1)}
+        />{" "}
         {texts.PAGING_OF} <b>{formatCount(pages)}</b>
       </span>
       {draw("next.svg", texts.NEXT_PAGE, page + 1, page === pages - 1)}
@@ -61,26 +69,29 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   );
 });
 
-type FieldProps = { page: number; onEnter: (page: number) => void };
+type FieldProps = {
+  text: string;
+  onType: (text: string) => void;
+  onEnter: (page: number) => void;
+};
 
 /** Takes digits alone, and goes to the page with Enter. */
-function PageField({ page, onEnter }: FieldProps) {
+function PageField({ text, onType, onEnter }: FieldProps) {
   const texts = useEmbeddedTexts();
-  const [text, setText] = useState(String(page));
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key !== "Enter") return;
     // It would also send a form around the view.
     event.preventDefault();
-    onEnter(text === "" ? Number.NaN : Number(text));
-    // What it leads to begins anew with its own number. Without such a page, this one is still on show.
-    setText(String(page));
+    flushSync(() => onEnter(Number(text)));
+    // The next number is typed in place of this one.
+    event.currentTarget.select();
   };
   return (
     <input
       value={text}
       inputMode="numeric"
       aria-label={texts.PAGING_PAGE}
-      onChange={({ target }) => setText(target.value.replace(/\D/g, ""))}
+      onChange={({ target }) => onType(target.value.replace(/\D/g, ""))}
       onKeyDown={onKeyDown}
     />
   );
