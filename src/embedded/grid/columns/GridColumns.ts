@@ -185,8 +185,10 @@ export class GridColumns {
   /** Tells nothing if the header stays where it is. */
   move(moved: ColumnDef, before: ColumnDef | undefined): ColumnMove | undefined {
     const siblings = this.listPlaces(moved).map(({ def }) => def);
-    const from = siblings.findIndex(({ colId }) => colId === moved.colId);
-    const end = before ? siblings.indexOf(before) : siblings.length;
+    // An answer may have described them anew during the drag.
+    const find = (def: ColumnDef) => siblings.findIndex(({ colId }) => colId === def.colId);
+    const from = find(moved);
+    const end = before ? find(before) : siblings.length;
     const isBehind = end > from;
     const passed = siblings[isBehind ? end - 1 : end];
     if (from < 0 || !passed || passed.colId === moved.colId) return undefined;

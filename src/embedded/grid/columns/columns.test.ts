@@ -134,6 +134,18 @@ test("columns move among those of their group, and tell whose place they take", 
   expect(columns.move(find("e"), undefined)).toBeUndefined();
 });
 
+test("a column that is dragged while an answer describes all anew goes where it is dropped", () => {
+  const build = () => ["a", "b", "c"].map((id) => makeColumnDef(id, {}));
+  let defs = build();
+  const columns = new GridColumns(
+    () => defs,
+    () => false,
+  );
+  const [, b, c] = defs;
+  defs = build();
+  expect(c && columns.move(c, b)?.neighbour).toBe(defs[1]);
+});
+
 test("sums stay at the right edge where that leaves other figures in view", () => {
   const total = { headerSubType: "totalData", locked: true, width: 80 };
   const defs = [
