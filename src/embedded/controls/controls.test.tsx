@@ -114,6 +114,16 @@ test("in a German page, listeners hear in German what lists find, take and give 
   await expect.element(page.getByRole("button", { name: "Entfernen Iberia" })).toBeVisible();
 });
 
+test.each([
+  { text: texts.NO_DATA_AVAILABLE },
+  { isLoading: true, text: texts.LOADING },
+  { failure: "There is no line.", text: "There is no line." },
+])("who opens an empty list hears why it is empty: $text", async ({ text, ...state }) => {
+  await draw(<Select label="One" options={[]} {...state} />);
+  await userEvent.keyboard("{Tab}{ArrowDown}");
+  await expect.poll(() => page.getByRole("log").element().textContent).toBe(text);
+});
+
 test("one sees that the keys are meant for a list", async () => {
   await draw(<Select label="One" options={[]} className="reached" />);
   const control = () => document.querySelector(".reached > [class*=__control]") as Element;

@@ -174,6 +174,7 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
   // The package would go through all of them several times for each key.
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
   const texts = useEmbeddedTexts();
+  const whyEmpty = explainEmpty(props, typed, texts);
   // Of a list that is open from the start, the package tells no option that was there at once.
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
@@ -183,12 +184,10 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     menuPlacement: "auto" as const,
     maxMenuHeight: 200,
     placeholder: "",
-    noOptionsMessage({ inputValue }: { inputValue: string }) {
-      if (failure !== undefined) return <span className="embedded-select-failure">{failure}</span>;
-      return inputValue === "" ? texts.NO_DATA_AVAILABLE : texts.MEMBER_SEARCH_NO_RESULTS;
-    },
-    loadingMessage: () => texts.LOADING,
-    ariaLiveMessages: makeMessages(texts, typed === "" ? undefined : listAll(found).length),
+    noOptionsMessage: () =>
+      failure === undefined ? whyEmpty : <span className="embedded-select-failure">{failure}</span>,
+    loadingMessage: () => whyEmpty,
+    ariaLiveMessages: makeMessages(texts, typed, listAll(found).length || whyEmpty),
     filterOption: null,
     components: COMPONENTS,
     // Laptops with a touch screen have keys as well.
@@ -212,15 +211,26 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
   };
 }
 
+/** What a list says where it has no options. */
+function explainEmpty<Given extends Option<unknown>>(
+  { isLoading, failure }: SharedProps<Given>,
+  typed: string,
+  texts: EmbeddedTexts,
+): string {
+  if (isLoading) return texts.LOADING;
+  return failure ?? (typed === "" ? texts.NO_DATA_AVAILABLE : texts.MEMBER_SEARCH_NO_RESULTS);
+}
+
 /**
  * What screen readers hear beyond roles and states, in place of the package's own English sentences.
- * The number of options found is undefined while nobody looks for one.
+ * `found` is the number of options, or why there are none.
  */
-function makeMessages<Given>(texts: EmbeddedTexts, found: number | undefined) {
+function makeMessages<Given>(texts: EmbeddedTexts, typed: string, found: number | string) {
   const messages: AriaLiveMessages<Given, boolean, GroupBase<Given>> = {
     guidance({ context }) {
-      if (context !== "menu" || found === undefined) return "";
-      return found === 0 ? texts.MEMBER_SEARCH_NO_RESULTS : format(texts.OPTIONS_FOUND, found);
+      if (context !== "menu") return "";
+      if (typeof found === "string") return found;
+      return typed === "" ? "" : format(texts.OPTIONS_FOUND, found);
     },
     onFilter: () => "",
     // Chosen values have no role, and on Apple's devices the package leaves out which option is meant.
