@@ -6,7 +6,7 @@ import type { GridItems, LayoutItem } from "../../src/shared/dashboard-grid/layo
 import type { LayoutChange } from "../../src/shared/dashboard-grid/WidgetGrid.tsx";
 import { layoutItemOf } from "../../src/shared/dashboard-grid/widgetEntries.ts";
 import type { Viewer } from "../Viewer.ts";
-import { addItem, arrange, makeRoom } from "./arrange.ts";
+import { addItem, arrange, makeRoom, pushOn } from "./arrange.ts";
 import type { GridTarget } from "./gridTarget.ts";
 import { ViewerRecord } from "./ViewerRecord.ts";
 import { type Place, ViewerWidget } from "./ViewerWidget.ts";
@@ -139,13 +139,14 @@ export class Dashboard {
   }
 
   /** A widget was moved or resized within its grid. Those that it lies over make room. */
-  async moveWidget({ layout, layoutItem, oldItem }: LayoutChange): Promise<void> {
+  async moveWidget({ layout, layoutItem, oldItem, event }: LayoutChange): Promise<void> {
     if (!layoutItem) return;
     const putBack = this.#place(layout);
     // The grid knows its own change already. It sees another one only after it has drawn this.
     await new Promise((resolve) => setTimeout(resolve));
     putBack();
-    await this.#keep(makeRoom(layout, layoutItem, oldItem, this.#columns));
+    const settle = event.type === "keydown" ? pushOn : makeRoom;
+    await this.#keep(settle(layout, layoutItem, oldItem, this.#columns));
   }
 
   /** The server keeps the places of all that a drag has moved. */

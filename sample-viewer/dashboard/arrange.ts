@@ -32,6 +32,21 @@ export function makeRoom(
   return arrange(moveLayoutItem(before, item.i, item, { ...RULES, cols }), cols);
 }
 
+/** A key has moved it by a row. Where others would only close the gap, it goes on past the next one. */
+export function pushOn(
+  layout: GridItems,
+  item: LayoutItem,
+  from: LayoutItem,
+  cols: number,
+): GridItems {
+  const step = Math.sign(item.y - from.y);
+  for (let { y } = item; step !== 0 && y >= 0 && y < layoutBottom(layout); y += step) {
+    const made = makeRoom(layout, { ...item, y }, from, cols);
+    if (made.find(({ i }) => i === item.i)?.y !== from.y) return made;
+  }
+  return makeRoom(layout, item, from, cols);
+}
+
 /** A widget has come from another grid. */
 export function addItem(others: GridItems, item: LayoutItem, cols: number): GridItems {
   const from = { x: item.x, y: layoutBottom(others) + item.y + 1 };
