@@ -330,6 +330,15 @@ test("a dashboard that comes after the picker was closed opens no more", async (
   expect(hostApi.openDashboardCallback).not.toHaveBeenCalled();
 });
 
+test("values go to the widget for which they were offered, whichever the page chooses meanwhile", async () => {
+  const { actions, hostApi, widgets, widgetId } = picker;
+  await picker.choose("Add Measures");
+  hostApi.selectWidget(3);
+  await picker.pick("Visitors");
+  await actions.submit();
+  expect([...widgets.keys()]).toEqual([widgetId]);
+});
+
 test("values that were offered for one dashboard are not sent for the next one", async () => {
   const { posts, onEnd } = picker;
   await picker.choose("Change Cube");

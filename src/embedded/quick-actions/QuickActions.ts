@@ -26,7 +26,7 @@ interface Step {
   /** What the page has begun this way with. */
   readonly dispatchedAction?: DispatchedAction | undefined;
   readonly selectedKeyDimCreated?: Entry | undefined;
-  /** What it is about. Without it, that is whichever widget the page has chosen. */
+  /** The widget that it works on. Actions on none are told which one the page has chosen. */
   readonly widgetId?: WidgetId | undefined;
   /** Whether the dashboard is still there in which it was begun. */
   readonly isOpen: () => boolean;
@@ -166,8 +166,11 @@ export class QuickActions {
   async #start(given: Omit<Step, "isOpen">): Promise<void> {
     const { action, followed } = given;
     const stacked = followed.includes(action) ? [] : this.list.findStacked(action);
+    const chosen = action.isWidgetAction ? this.#settings.getPage().widgetId : undefined;
     const step = {
       ...given,
+      // Its values are offered for this one, whichever the page chooses meanwhile.
+      widgetId: given.widgetId ?? chosen,
       isOpen: watchDashboard(),
       pending: [...stacked, ...given.pending],
       followed: [...followed, action],
