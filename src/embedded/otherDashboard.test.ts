@@ -132,6 +132,15 @@ test.each(Object.keys(saves))(
   },
 );
 
+test("a page that names no dashboard has one alone, and shows what was saved there", async () => {
+  vi.stubGlobal("RuntimeConfig", {});
+  const saving = saves.links?.()();
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  answers.pop()?.(Response.json(OLD));
+  await saving;
+  expect(told).toHaveBeenCalledOnce();
+});
+
 const BUTTON = {} as Element;
 
 /** What a user begins in a grid, and ends later on. */

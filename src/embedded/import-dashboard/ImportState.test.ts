@@ -58,6 +58,16 @@ test("exactly what was chosen is imported, as parts of the open dashboard", asyn
   expect(preferences.dashboardBackgroundColor).toBe("#E8EEF4");
 });
 
+test("what can be chosen is of the source that was turned to last, however late others come", async () => {
+  const state = await turnTo("Peak Season");
+  const { widgets } = state;
+  page.server.delay("viewer/api/importfromdashboard/details", 50, 1);
+  const late = state.changeSource(await findId("Grids"));
+  await state.changeSource(await findId("Peak Season"));
+  await late;
+  expect(state.widgets).toEqual(widgets);
+});
+
 test("parts go to the dashboard in which they were chosen, and the next one shows nothing", async () => {
   const state = await turnTo("Peak Season");
   state.copyAll(true);
