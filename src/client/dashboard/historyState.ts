@@ -13,7 +13,10 @@ import type { Trail } from "./trail.ts";
 
 /** What the history remembers of a dashboard, so that going back finds it as it was left. */
 export interface DashboardState {
-  /** What the user did to the widgets, as requests carry it; from earlier clients also to the filters. */
+  /**
+   * What the user did to the widgets, as requests carry it; from builds until 27 December 2026 also to
+   * the filters.
+   */
   readonly dbParams?: RequestFields;
   /** What is selected in the filters, in short. */
   readonly selections?: string;

@@ -19,7 +19,7 @@ export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
   return undefined;
 }
 
-/** The same for the database. */
+/** The same for the database, which builds until 26 December 2026 named so. */
 export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
   const database = findOlderTexts() && (await openExisting("orvane"));
   if (!database) return new Map();

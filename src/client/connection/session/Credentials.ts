@@ -72,7 +72,7 @@ export class CredentialStore {
     await this.keep(owner, { userName, password, isRefused: true });
   }
 
-  /** By data set. Earlier clients kept one password, with its data set beside it. */
+  /** By data set. Builds until 27 December 2026 kept one password, with its data set beside it. */
   async #readAll(): Promise<JsonObject> {
     const kept = toObject(parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? ""));
     const { owner, credentials } = kept;
