@@ -1,6 +1,19 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, execSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { chromium } from "playwright";
 
-function onPath(): string | undefined {
+/** On Macs and on Windows, Chrome is not on the PATH. */
+const CHROME = [
+  "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+  `${process.env.PROGRAMFILES}\\Google\\Chrome\\Application\\chrome.exe`,
+];
+/** Debian's package, else a browser that Playwright keeps for itself. */
+const SOURCES = [
+  "apt-get update && apt-get install -y chromium",
+  "npx playwright install chromium",
+];
+
+function find(): string | undefined {
   for (const name of ["chromium", "chromium-browser", "google-chrome"]) {
     try {
       return execFileSync("which", [name], { encoding: "utf8", stdio: "pipe" }).trim();
@@ -8,23 +21,25 @@ function onPath(): string | undefined {
       // The next name may be there.
     }
   }
-  return undefined;
+  return [...CHROME, chromium.executablePath()].find(existsSync);
 }
 
 function install(): string | undefined {
   process.stdout.write("Installing Chromium for the browser tests …\n");
-  try {
-    execFileSync("apt-get", ["update"], { stdio: "ignore" });
-    execFileSync("apt-get", ["install", "-y", "chromium"], { stdio: "ignore" });
-  } catch {
-    return undefined;
+  for (const command of SOURCES) {
+    try {
+      execSync(command, { stdio: "ignore" });
+      return find();
+    } catch {
+      // The next one may serve.
+    }
   }
-  return onPath();
+  return undefined;
 }
 
-/** The browser that the tests drive: the CHROMIUM setting, one on the PATH, or Debian's package. */
+/** The browser that the tests drive: the CHROMIUM setting, one that is there, or one that is fetched. */
 export function findChromium(): string {
-  const found = process.env.CHROMIUM || onPath() || install();
+  const found = process.env.CHROMIUM || find() || install();
   if (found) return found;
   throw new Error(
     "The browser tests need Chromium: install it, or give its path in the CHROMIUM variable.",
