@@ -25,6 +25,8 @@ class PlainGrid implements GridModel {
   readonly selection: RowSelection;
   readonly taps: unknown[] = [];
   given: readonly GridRow[];
+  /** Above the names. */
+  caption = "The member";
   containerSize: Size = { width: 0, height: 0 };
 
   constructor(given: readonly GridRow[]) {
@@ -34,7 +36,10 @@ class PlainGrid implements GridModel {
   }
 
   get gridData() {
-    const columns = ["member", "sales"].map((name) => ({ dataIndex: name, text: `The ${name}` }));
+    const columns = [
+      { dataIndex: "member", text: this.caption },
+      { dataIndex: "sales", text: "The sales" },
+    ];
     return readGridData({ columns, records: this.given });
   }
 
@@ -86,4 +91,17 @@ test("whoever has rows can have them drawn", async () => {
   grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
+});
+
+test("a caption above names that are cut short is cut as well, and leaves the next one free", async () => {
+  const grid = new PlainGrid([{ member: "Ghent ".repeat(20), hostcode: "1", sales: "12" }]);
+  grid.caption = "The member ".repeat(8);
+  await render(
+    <div style={{ width: 380, height: 400 }}>
+      <GridView grid={grid} />
+    </div>,
+  );
+  const boxOf = (text: RegExp) => page.getByText(text).first().element().getBoundingClientRect();
+  await expect.element(page.getByText("The sales")).toBeVisible();
+  expect(boxOf(/^The member/).right).toBeLessThanOrEqual(boxOf(/^The sales/).left);
 });
