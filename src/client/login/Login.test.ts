@@ -329,6 +329,47 @@ test("after a lost connection, another server learns nothing of the session", as
   expect(server.requestsFor("authentication/servers")[0]?.headers.instanceid).toBe("");
 });
 
+test.each<[string, (login: Login) => unknown]>([
+  ["another data set", (login) => login.onDatasetSelected(DATA_SET.themed)],
+  [
+    "another server",
+    (login) => {
+      login.address = "https://elsewhere.test/server";
+      // A tap on the button leaves the field first.
+      void login.serverUrlEntered();
+      return login.locationOkButtonTapped();
+    },
+  ],
+  [
+    "another server by its refresh button",
+    (login) => {
+      login.address = "https://elsewhere.test/server";
+      return login.onServerRefreshTapped();
+    },
+  ],
+])("who has begun something is asked before the sign-in turns to %s", async (_, choose) => {
+  const { app, client } = await startClient();
+  const { login, entrance } = client;
+  const { mask, messages, server } = entrance;
+  await app.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
+  entrance.session.logout({ isFromUser: false });
+  entrance.viewport.show("login");
+  const { key } = server;
+  for (const answer of ["keep", "discard"]) {
+    login.showSettingsDialog();
+    const chosen = choose(login);
+    expect([messages.box?.message, mask.isBlocking]).toEqual(["Discard your changes?", false]);
+    expect([client.app, server.key]).toEqual([app, key]);
+    messages.closeBox(answer);
+    await chosen;
+    expect(messages.box).toBeUndefined();
+    expect(login.address).toBe(server.address);
+  }
+  expect(server.key).not.toBe(key);
+  expect(client.app).toBeUndefined();
+});
+
 test("without a place for secrets the password lives as long as the page", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));

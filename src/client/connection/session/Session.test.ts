@@ -228,46 +228,6 @@ test.each([true, false])(
   },
 );
 
-test.each<[string, (client: Client) => unknown]>([
-  ["another data set", ({ login }) => login.onDatasetSelected(DATA_SET.themed)],
-  [
-    "another server",
-    ({ login }) => {
-      login.address = "https://elsewhere.test/server";
-      // A tap on the button leaves the field first.
-      void login.serverUrlEntered();
-      return login.locationOkButtonTapped();
-    },
-  ],
-  [
-    "another server by its refresh button",
-    ({ login }) => {
-      login.address = "https://elsewhere.test/server";
-      return login.onServerRefreshTapped();
-    },
-  ],
-])("who has begun something is asked before the sign-in turns to %s", async (_, choose) => {
-  const { app, client } = await startClient();
-  const { login, entrance } = client;
-  const { mask, messages, server } = entrance;
-  await app.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
-  app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
-  loseConnection(client);
-  const { key } = server;
-  for (const answer of ["keep", "discard"]) {
-    login.showSettingsDialog();
-    const chosen = choose(client);
-    expect([messages.box?.message, mask.isBlocking]).toEqual(["Discard your changes?", false]);
-    expect([client.app, server.key]).toEqual([app, key]);
-    messages.closeBox(answer);
-    await chosen;
-    expect(messages.box).toBeUndefined();
-    expect(login.address).toBe(server.address);
-  }
-  expect(server.key).not.toBe(key);
-  expect(client.app).toBeUndefined();
-});
-
 test("nobody gets by the offline pages to what waits for who has logged out", async () => {
   const { client, other, otherDevice } = await startTwoTabs();
   const { guard, messages, session, viewport } = other.entrance;
