@@ -9,6 +9,15 @@ const { columns, rows: members } = makeData();
 /** The viewer's server writes the path of a member as a text. */
 const rows = members.map((row) => ({ ...row, path: JSON.stringify(row.path) }));
 
+/** Made beforehand, as that takes longer than to draw them. */
+const children = rows.slice(BLOCK, BLOCK + BELOW).map((row, index) => ({
+  ...row,
+  rowId: `below ${index}`,
+  member: `Below ${index}`,
+  groupBy: 2,
+  leaf: true,
+}));
+
 /** What both grids ask for their rows. */
 export const server = {
   columns,
@@ -23,13 +32,7 @@ export const server = {
 
   async loadChildren(): Promise<readonly Row[]> {
     await wait();
-    return rows.slice(BLOCK, BLOCK + BELOW).map((row, index) => ({
-      ...row,
-      rowId: `below ${index}`,
-      member: `Below ${index}`,
-      groupBy: 2,
-      leaf: true,
-    }));
+    return children;
   },
 };
 
