@@ -1,14 +1,9 @@
 import type { Page } from "playwright";
 import { buildClient } from "../tests/builtClient.ts";
-import { tasksDuring } from "./mainThread.ts";
-import { median } from "./median.ts";
+import { meetsAims, type Round } from "./busyTimes.ts";
 
-const ROUNDS = 3;
-const SLOWED = 4;
 const NOTIFICATIONS = 3000;
 const WIDGETS = 300;
-/** A page that reacts later seems to hang. */
-const LONGEST_MS = 1000;
 const SIZE = { width: 1024, height: 768 };
 const TURNED = { width: 768, height: 1024 };
 
@@ -21,62 +16,51 @@ interface Widget {
   readonly id: number;
 }
 
-/** What large companies have many of, on a slow tablet. */
+/** What large companies have many of. */
 export async function run(print: (line: string) => void): Promise<void> {
   const client = await buildClient();
-  const longest = new Map<string, number[]>();
-  for (let round = 0; round < ROUNDS; round++) {
+  const openPage = async () => {
     const page = await client.newPage({ viewport: SIZE });
     await signIn(page);
-    const session = await page.context().newCDPSession(page);
-    await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWED });
-    for (const [name, act] of Object.entries(steps(page))) {
-      const tasks = await tasksDuring(session, act);
-      longest.set(name, [...(longest.get(name) ?? []), Math.max(...tasks)]);
-    }
-    await page.context().close();
-  }
+    return page;
+  };
+  const isQuick = await meetsAims(openPage, goThrough, print);
   await client.close();
-  print(`longest task, CPU slowed ${SLOWED} times (aim: at most ${LONGEST_MS} ms)`);
-  for (const [name, times] of longest) print(`${name}: ${median(times).toFixed(0)} ms`);
-  const slowest = Math.max(...[...longest.values()].map(median));
-  if (slowest > LONGEST_MS) throw new Error("The page hangs.");
+  if (!isQuick) throw new Error("The page hangs.");
 }
 
-function steps(page: Page): { readonly [name: string]: () => Promise<void> } {
+async function goThrough({ page, measure }: Round): Promise<void> {
   const go = (hash: string) =>
     page.evaluate((to) => {
       location.hash = to;
     }, hash);
-  return {
-    [`open ${NOTIFICATIONS} notifications`]: async () => {
-      await go("#alerts");
-      await page.locator(".alertListItem").first().waitFor();
-      await rest(page);
-    },
-    "show the unread alone, then all": async () => {
-      await page.getByTitle("Unread", { exact: true }).click();
-      await rest(page);
-      await page.getByText("All", { exact: true }).click();
-      await rest(page);
-    },
-    [`open ${WIDGETS} widgets`]: async () => {
-      await go(`#dashboards/${MANAGERS_DAY}`);
-      await page.locator(".orvane-chart svg").first().waitFor();
-      await rest(page);
-    },
-    "turn the tablet": async () => {
-      await page.setViewportSize(TURNED);
-      await rest(page);
-      await page.setViewportSize(SIZE);
-      await rest(page);
-    },
-    "open the filters": async () => {
-      await page.locator('[data-item-id="filterButton"]').click();
-      await page.locator('[data-item-id="filtersbar"]').waitFor();
-      await rest(page);
-    },
-  };
+  await measure(`open ${NOTIFICATIONS} notifications`, 28_000, async () => {
+    await go("#alerts");
+    await page.locator(".alertListItem").first().waitFor();
+    await rest(page);
+  });
+  await measure("show the unread alone, then all", 35_000, async () => {
+    await page.getByTitle("Unread", { exact: true }).click();
+    await rest(page);
+    await page.getByText("All", { exact: true }).click();
+    await rest(page);
+  });
+  await measure(`open ${WIDGETS} widgets`, 105_000, async () => {
+    await go(`#dashboards/${MANAGERS_DAY}`);
+    await page.locator(".orvane-chart svg").first().waitFor();
+    await rest(page);
+  });
+  await measure("turn the tablet", 65_000, async () => {
+    await page.setViewportSize(TURNED);
+    await rest(page);
+    await page.setViewportSize(SIZE);
+    await rest(page);
+  });
+  await measure("open the filters", 35_000, async () => {
+    await page.locator('[data-item-id="filterButton"]').click();
+    await page.locator('[data-item-id="filtersbar"]').waitFor();
+    await rest(page);
+  });
 }
 
 async function signIn(page: Page): Promise<void> {

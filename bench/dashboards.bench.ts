@@ -1,11 +1,8 @@
-import type { CDPSession, Page } from "playwright";
+import type { Page } from "playwright";
 import { buildClient } from "../tests/builtClient.ts";
-import { median } from "./median.ts";
+import { meetsAims } from "./busyTimes.ts";
 
-const ROUNDS = 5;
 const WIDGETS = 12;
-/** For each widget, apart from drawing what stands in it. */
-const MOST_SCRIPT_MS = 50;
 const OPENINGS = 50;
 /** Of the heap. */
 const MOST_GROWTH = 0.05;
@@ -13,30 +10,25 @@ const MOST_GROWTH = 0.05;
 /** Opens a dashboard of many widgets, and then one after another for a working day. */
 export async function run(print: (line: string) => void): Promise<void> {
   const client = await buildClient();
-  const scripts: number[] = [];
-  let growth = 0;
-  for (let round = 0; round < ROUNDS; round++) {
+  const openPage = async () => {
     const page = await client.newPage({ viewport: { width: 1024, height: 768 } });
     await signIn(page);
-    const session = await page.context().newCDPSession(page);
-    await session.send("Performance.enable");
     // What is compiled once is no matter of widgets.
     await openAndLeave(page);
-    const before = await measure(session);
-    await open(page);
-    scripts.push((await measure(session)).scriptMs - before.scriptMs);
-    await leave(page);
-    if (round === 0) growth = await growthOf(page, session);
-    await page.context().close();
-  }
+    return page;
+  };
+  const isQuick = await meetsAims(
+    openPage,
+    ({ page, measure }) => measure(`open ${WIDGETS} empty widgets`, 7500, () => open(page)),
+    print,
+  );
+  const growth = await growthOf(await openPage());
   await client.close();
-  const perWidget = median(scripts) / WIDGETS;
-  print(`${WIDGETS} widgets: ${perWidget.toFixed(1)} ms of script each (aim: ${MOST_SCRIPT_MS})`);
   const percent = (growth * 100).toFixed(1);
   print(
     `heap after ${OPENINGS} dashboards: ${percent} % above the ${OPENINGS} before (aim: within 5 %)`,
   );
-  if (perWidget > MOST_SCRIPT_MS || growth > MOST_GROWTH) throw new Error("Missed the aim.");
+  if (!isQuick || growth > MOST_GROWTH) throw new Error("Missed the aim.");
 }
 
 async function signIn(page: Page): Promise<void> {
@@ -94,20 +86,14 @@ async function openAndLeave(page: Page): Promise<void> {
   await leave(page);
 }
 
-async function growthOf(page: Page, session: CDPSession): Promise<number> {
+async function growthOf(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page);
   const openMany = async () => {
     for (let opening = 0; opening < OPENINGS; opening++) await openAndLeave(page);
+    await session.send("HeapProfiler.collectGarbage");
+    return (await session.send("Runtime.getHeapUsage")).usedSize;
   };
   // The log keeps the last requests: its store is to be full before anything is compared.
-  await openMany();
-  const { heapBytes } = await measure(session);
-  await openMany();
-  return (await measure(session)).heapBytes / heapBytes - 1;
-}
-
-async function measure(session: CDPSession) {
-  await session.send("HeapProfiler.collectGarbage");
-  const { metrics } = await session.send("Performance.getMetrics");
-  const read = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN;
-  return { scriptMs: read("ScriptDuration") * 1000, heapBytes: read("JSHeapUsedSize") };
+  const before = await openMany();
+  return (await openMany()) / before - 1;
 }

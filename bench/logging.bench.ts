@@ -1,12 +1,12 @@
 import { serialize } from "node:v8";
 import { SampleServer } from "../sample-server/SampleServer.ts";
 import { FakeDevice } from "../src/client/device/FakeDevice.ts";
-import { median } from "./median.ts";
 import { signInClient } from "./signInClient.ts";
 
 const ROUNDS = 30;
 const REQUESTS_A_ROUND = 20;
-const AIM_MS = 1;
+/** Of the time in which an answer is read. */
+const MOST_SHARE = 0.25;
 
 const fields = { resource: "dashboard", action: "open", id: "7", widgetStates: "[]" };
 const rows = Array.from({ length: 4000 }, (_, id) => ({
@@ -33,8 +33,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   await client.entered;
   const { connection } = client.entrance;
 
-  const captures: number[] = [];
-  const totals: number[] = [];
+  const times: { read: number; logged: number }[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     const exchanges = await Promise.all(
       Array.from({ length: REQUESTS_A_ROUND }, async (_, index) => ({
@@ -42,12 +41,15 @@ export async function run(print: (line: string) => void): Promise<void> {
         answer: { status: 200, isOk: true, text: await arriving({ round, index, rows }) },
       })),
     );
-    const start = performance.now();
-    for (const exchange of exchanges) connection.onExchange(exchange);
-    captures.push((performance.now() - start) / REQUESTS_A_ROUND);
-    // What waits for a quiet moment is written now.
-    device.life.fireEvent("pause");
-    totals.push((performance.now() - start) / REQUESTS_A_ROUND);
+    const read = timeOf(() => {
+      for (const { answer } of exchanges) JSON.parse(answer.text);
+    });
+    const logged = timeOf(() => {
+      for (const exchange of exchanges) connection.onExchange(exchange);
+      // What waits for a quiet moment is written now.
+      device.life.fireEvent("pause");
+    });
+    times.push({ read, logged });
     await new Promise((resolve) => setTimeout(resolve));
   }
   end.abort();
@@ -55,10 +57,19 @@ export async function run(print: (line: string) => void): Promise<void> {
   const kept = [...written.keys()].filter((key) => key.startsWith("loggingStoreKey-"));
   if (kept.length !== 250) throw new Error(`The log holds ${kept.length} entries, not 250.`);
   const size = (JSON.stringify(rows).length / 1000).toFixed(0);
-  const total = median(totals);
-  print(`answers of ${size} kB: ${median(captures).toFixed(3)} ms as they come`);
-  print(`${total.toFixed(2)} ms a request in all (aim: at most ${AIM_MS})`);
-  if (total > AIM_MS) throw new Error("Logging costs too much.");
+  // Whatever else the machine does only makes them longer.
+  const shortest = (step: "read" | "logged") => Math.min(...times.map((time) => time[step]));
+  const share = shortest("logged") / shortest("read");
+  print(
+    `to log ${size} kB takes ${share.toFixed(2)} of the time to read them (aim: ${MOST_SHARE})`,
+  );
+  if (share > MOST_SHARE) throw new Error("Logging costs too much.");
+}
+
+function timeOf(act: () => void): number {
+  const start = performance.now();
+  act();
+  return performance.now() - start;
 }
 
 /** A text as it comes from the network; the one that was just made would still be in pieces. */
