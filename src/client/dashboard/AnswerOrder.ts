@@ -1,4 +1,4 @@
-import type { News } from "../widgets/figures.ts";
+import type { News } from "../widgets/news.ts";
 
 /** A change that the server did not take. What was asked meanwhile told of it all the same. */
 interface Refused {

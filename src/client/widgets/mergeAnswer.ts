@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
-import { isTold, newsIn } from "./figures.ts";
+import { isTold, newsIn } from "./news.ts";
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 import type { WidgetProperties } from "./WidgetProperties.ts";

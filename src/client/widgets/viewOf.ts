@@ -1,4 +1,4 @@
-import { isTold } from "./figures.ts";
+import { isTold } from "./news.ts";
 import type { Widget } from "./Widget.ts";
 import { typeOf } from "./widgetTypes.ts";
 

@@ -14,7 +14,7 @@ import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
 import { TRAIL_TO_NEW, type Trail } from "../../dashboard/trail.ts";
 import { encodeSelections, writeSelections } from "../../filters/selections.ts";
 import type { WholeFilter } from "../../widgets/Filter.ts";
-import { withoutFigures } from "../../widgets/figures.ts";
+import { withoutFigures } from "../../widgets/news.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { readParameters, type WidgetParameter } from "../../widgets/WidgetParameters.ts";
 

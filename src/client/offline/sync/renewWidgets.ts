@@ -1,8 +1,8 @@
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import type { WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
-import { newsIn, withoutFigures } from "../../widgets/figures.ts";
 import { createWidget, takeAnswer } from "../../widgets/mergeAnswer.ts";
+import { newsIn, withoutFigures } from "../../widgets/news.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { describeWidget } from "../copies/DashboardCopy.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { JsonObject } from "../../shared/core/json.ts";
-import { type News, newsIn } from "./figures.ts";
+import { type News, newsIn } from "./news.ts";
 import { Widget } from "./Widget.ts";
 
 const chart = { series: [] };
