@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, type Mock, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
@@ -215,6 +215,17 @@ test("a figure that is being entered stays with its member, wherever an answer p
   end();
 });
 
+/** A message as an old script of the page draws it, beside its mask. */
+function openMessage(): HTMLElement {
+  const message = document.createElement("div");
+  message.innerHTML = `<div style="position:fixed;inset:0;z-index:9"></div>
+    <button style="position:fixed;top:450px;left:0;z-index:10">Close</button>`;
+  const button = message.querySelector("button") as HTMLElement;
+  button.onclick = () => message.remove();
+  document.body.append(message);
+  return button;
+}
+
 /** What takes the keyboard while somebody types, and gives it back or not. */
 const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unknown>>> = {
   "another window": async (field) => {
@@ -241,6 +252,26 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
     document.body.append(message);
     message.focus();
     await userEvent.click(message);
+  },
+  "a message with a mask that leaves the keyboard alone": async () => {
+    const button = openMessage();
+    button.onmousedown = (event) => event.preventDefault();
+    await userEvent.click(button.previousElementSibling as Element);
+    await userEvent.click(button);
+  },
+  "a press on the grid's scrollbar": async (field) => {
+    const scroller = field.parentElement?.querySelector<HTMLElement>(".widgetgrid-scroller");
+    const clientX = (scroller?.getBoundingClientRect().right ?? 0) + 1;
+    scroller?.dispatchEvent(new MouseEvent("mousedown", { bubbles: true, clientX }));
+    scroller?.focus();
+  },
+  "a mask that takes the keyboard": async () => {
+    const mask = document.createElement("div");
+    mask.tabIndex = -1;
+    document.body.append(mask);
+    mask.focus();
+    await userEvent.keyboard("0");
+    mask.remove();
   },
   "a mask that lets nothing through": async (field) => {
     const around = field.closest<HTMLElement>(".widgetgrid-theme");
@@ -270,6 +301,35 @@ test.each(Object.entries(interruptions))(
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   },
 );
+
+const listEntered = (onEdited: Mock<GridActions["onEdited"]>) =>
+  onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
+
+test("who types on through messages that take the keyboard enters each figure where it belongs", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  for (const keys of ["1", "2", "{Enter}", "{ArrowDown}", "7", "{Enter}"]) {
+    await userEvent.keyboard(keys);
+    openMessage().focus();
+  }
+  expect(listEntered(onEdited)).toEqual([
+    ["r4", 12],
+    ["r5", 7],
+  ]);
+  for (const button of document.querySelectorAll<HTMLElement>("body > div > button"))
+    button.click();
+});
+
+test("whoever closes the keyboard on the screen has entered the figure", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  await userEvent.dblClick(page.getByText("5", { exact: true }).first());
+  await userEvent.keyboard("12");
+  (page.getByRole("textbox").element() as HTMLElement).blur();
+  await expect.poll(() => listEntered(onEdited)).toEqual([["r0", 12]]);
+});
 
 test("keys lead to the member that was clicked, wherever an answer puts its row", async () => {
   const onEdited = vi.fn();
@@ -313,6 +373,12 @@ test.each([
     scroller?.scrollTo(far);
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
     expect(onEdited.mock.calls.map(([{ line }, value]) => [line.key, value])).toEqual([["r4", 12]]);
+    // The rest of it is for no other figure.
+    await userEvent.keyboard("3{Enter}{ArrowDown}7{Enter}");
+    expect(onEdited.mock.calls.map(([{ line }, value]) => [line.key, value])).toEqual([
+      ["r4", 12],
+      ["r5", 7],
+    ]);
   },
 );
 

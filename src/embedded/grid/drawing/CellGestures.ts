@@ -56,7 +56,7 @@ export class CellGestures {
     const { entering } = this.#grid;
     const { entry } = entering;
     if (!entry || this.#coverCell(entry.at) || !this.#grid.has(entry.at)) return;
-    entering.finish();
+    entering.leaveBehind();
     this.keepEntered();
   }
 
@@ -73,11 +73,6 @@ export class CellGestures {
       width: width / scale,
     };
     return true;
-  }
-
-  /** Keys lead on from the cell. */
-  goOn(): void {
-    this.#panes.cells.element?.focus();
   }
 
   closeBarcode(): void {

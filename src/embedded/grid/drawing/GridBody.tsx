@@ -5,6 +5,7 @@ import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
+import { holdKeyboard } from "../entering/holdKeyboard.ts";
 import { NumericCellEditor } from "../entering/NumericCellEditor.tsx";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
@@ -41,6 +42,11 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     [panes],
   );
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
+  useLayoutEffect(
+    () =>
+      scroller.current ? holdKeyboard(scroller.current, entering, cursor.onKeyDown) : undefined,
+    [entering, cursor],
+  );
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
   useLayoutEffect(() => gestures.keepEntered(), [gestures, entry, rows.lines, bands]);
@@ -96,7 +102,6 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           entry={entry}
           place={fieldPlace}
           onShown={gestures.keepEntered}
-          onLeft={gestures.goOn}
         />
       )}
       {barcode && <BarcodePopup value={barcode} onClose={gestures.closeBarcode} />}

@@ -26,6 +26,8 @@ export class Entering {
   /** A digit has begun nothing. What follows it is the rest of a figure, and begins nothing either. */
   #isTypingInVain = false;
   entry: Entry | undefined = undefined;
+  /** Its user enters figures, one after the other, and has done nothing else since the first. */
+  isUnderWay = false;
   /** What has been typed by now. */
   text = "";
   /** It can't be told what the text means. */
@@ -45,6 +47,7 @@ export class Entering {
     if (!entry) return isRest;
     this.finish();
     this.entry = entry;
+    this.isUnderWay = true;
     this.type(entry.start.text);
     return true;
   }
@@ -79,6 +82,18 @@ export class Entering {
     this.entry = undefined;
     const value = readEdit(text, entry.shown, sign);
     if (value !== undefined) this.#grid.actions.onEdited(entry.at, value, entry.sid);
+  }
+
+  /** Its user does something else now. */
+  leave(): void {
+    this.finish();
+    this.isUnderWay = this.entry !== undefined;
+  }
+
+  /** It was scrolled out of sight. What is still typed of it is for no other one. */
+  leaveBehind(): void {
+    this.finish();
+    this.#isTypingInVain = this.entry === undefined;
   }
 
   giveUp(): void {

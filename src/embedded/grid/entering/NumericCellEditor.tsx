@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import type { Entering, Entry } from "./Entering.ts";
-import { hasFreeKeyboard, holdKeyboard } from "./holdKeyboard.ts";
+import { hasFreeKeyboard } from "./holdKeyboard.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {
@@ -11,13 +11,11 @@ type Props = {
   place: { readonly left: number; readonly top: number; readonly width: number };
   /** It can be seen again. */
   onShown: () => void;
-  /** Its user has ended it by a key, and goes on in the grid. */
-  onLeft: () => void;
 };
 
 /** Lies over a cell while its figure is changed. Enter and Tab hand it out, Escape gives up. */
 export const NumericCellEditor = observer(function NumericCellEditor(props: Props) {
-  const { entering, entry, place, onShown, onLeft } = props;
+  const { entering, entry, place, onShown } = props;
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     const { current } = field;
@@ -28,10 +26,6 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
     if (isNew && entry.start.selection === "all") current.select();
     else current.setSelectionRange(current.value.length, current.value.length);
   }, [entry]);
-  useEffect(
-    () => (field.current ? holdKeyboard(field.current, entering, onLeft) : undefined),
-    [entering, onLeft],
-  );
   useEffect(() => {
     const observer = new ResizeObserver(onShown);
     if (field.current) observer.observe(field.current);
