@@ -23,6 +23,15 @@ test("rows come in blocks as they are looked at, each once", async () => {
   expect(sent).toHaveLength(1);
 });
 
+test("who goes on down by keys finds the next rows there, before old ones come anew", async () => {
+  const { grid, sent } = await startEndless();
+  grid.rows.outdate();
+  grid.rows.see(25, 45);
+  await vi.waitFor(() => expect(grid.rows.lines[0]?.isOld).toBe(false));
+  expect(grid.rows.lines[50]?.row).toBeDefined();
+  expect(sent).toMatchObject([{ newGridPage: 2 }, { newGridPage: 1 }]);
+});
+
 test("a block that fails is told, comes when asked for again, and holds up no other", async () => {
   const { grid, sent, server } = await startEndless();
   const { rows } = grid;

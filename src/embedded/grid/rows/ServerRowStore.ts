@@ -135,14 +135,18 @@ export class ServerRowStore {
     this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
 
-  /** The first row of a block that is looked at and has not come. */
+  /**
+   * The first row of a block that is to be asked for. Whoever goes on down by keys finds as many rows
+   * again below those in view, and what has never come is not held up by what is only old.
+   */
   findMissing(): number | undefined {
     const { first, end } = this.#seen;
-    for (const { top } of this.lines.slice(first, end)) {
-      const start = this.#startOf(top.index);
-      if (isMissing(top) && !this.#failed.has(start)) return start;
-    }
-    return undefined;
+    const near = this.lines.slice(first, end + end - first).map(({ top }) => top);
+    const missing = near.filter(
+      (line) => isMissing(line) && !this.#failed.has(this.#startOf(line.index)),
+    );
+    const next = missing.find(({ row }) => !row) ?? missing[0];
+    return next && this.#startOf(next.index);
   }
 
   #noticeFailure(): void {
