@@ -5,7 +5,7 @@ import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
-import { holdKeyboard } from "../entering/holdKeyboard.ts";
+import { HeldKeyboard } from "../entering/HeldKeyboard.ts";
 import { NumericCellEditor } from "../entering/NumericCellEditor.tsx";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
@@ -42,11 +42,10 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     [panes],
   );
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
-  useLayoutEffect(
-    () =>
-      scroller.current ? holdKeyboard(scroller.current, entering, cursor.onKeyDown) : undefined,
-    [entering, cursor],
-  );
+  useLayoutEffect(() => {
+    if (!scroller.current) return;
+    return new HeldKeyboard(scroller.current, entering, cursor.onKeyDown).hold();
+  }, [entering, cursor]);
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
   useLayoutEffect(() => gestures.keepEntered(), [gestures, entry, rows.lines, bands]);

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import type { Entering, Entry } from "./Entering.ts";
-import { hasFreeKeyboard } from "./holdKeyboard.ts";
+import { hasFreeKeyboard } from "./HeldKeyboard.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {

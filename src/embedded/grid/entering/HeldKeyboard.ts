@@ -1,0 +1,168 @@
+import { isFocusLost, isReachable } from "../../../shared/ui/focus.ts";
+import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
+import type { Entering } from "./Entering.ts";
+
+/** The press that brings a window back to the front comes so soon after it. */
+const RETURN_MS = 300;
+/** Whoever ends a figure sooner has not seen yet what has taken the keyboard. */
+const SEEN_MS = 600;
+const WINDOWS = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
+/** They have a use for all keys. */
+const FIELDS = "input, select, textarea, iframe, [contenteditable]";
+/** What figures are written with, and what leads from one to the next. */
+const FIGURE_KEYS = /^(\S|Arrow\w+|Backspace)$/;
+
+/** Nothing else on the page has the keyboard, or only the grid around this part of it. */
+export function hasFreeKeyboard(part: Element): boolean {
+  return isFocusLost() || gridAround(part).contains(document.activeElement);
+}
+
+/**
+ * Whoever enters figures in a grid goes on there, and ends that by a press or the keys elsewhere. Whatever
+ * else takes the keyboard for a while, such as another window, a message or a mask, only interrupts.
+ */
+export class HeldKeyboard {
+  readonly #scroller: HTMLElement;
+  readonly #grid: Element;
+  readonly #entering: Entering;
+  readonly #press: (event: KeyboardEvent) => void;
+  /** The pointer goes elsewhere just now, and the keyboard with it. */
+  #isPressed = false;
+  /** When the window came to the front last. */
+  #returnedAt = Number.NEGATIVE_INFINITY;
+  /** When a key was for the grid last, or something else took the keyboard. */
+  #heldAt = Number.NEGATIVE_INFINITY;
+
+  /** `press` takes the keys that are for no field. */
+  constructor(scroller: HTMLElement, entering: Entering, press: (event: KeyboardEvent) => void) {
+    this.#scroller = scroller;
+    this.#grid = gridAround(scroller);
+    this.#entering = entering;
+    this.#press = press;
+  }
+
+  /** Until the returned function is called. */
+  hold(): () => void {
+    const end = new AbortController();
+    const listening = { capture: true, signal: end.signal };
+    document.addEventListener("mousedown", this.#onMouseDown, listening);
+    document.addEventListener("keydown", this.#onKeyDown, listening);
+    this.#grid.addEventListener("focusout", this.#onFocusOut, listening);
+    addEventListener("focus", this.#onFocus, { signal: end.signal });
+    return () => end.abort();
+  }
+
+  get #field(): HTMLElement | undefined {
+    return this.#grid.querySelector<HTMLElement>(".grid-cell-edit-numeric-input") ?? undefined;
+  }
+
+  get #isReturning(): boolean {
+    return performance.now() - this.#returnedAt < RETURN_MS;
+  }
+
+  readonly #onFocus = ({ target }: Event): void => {
+    if (target === window) this.#returnedAt = performance.now();
+  };
+
+  readonly #onMouseDown = (event: MouseEvent): void => {
+    if (!this.#entering.isUnderWay) return;
+    this.#isPressed = this.#isElsewhere(event);
+    setTimeout(() => {
+      this.#isPressed = false;
+    });
+    // Where the field has the keyboard, a press that leaves it there ends nothing.
+    const isLeft = document.activeElement !== this.#field && hasFreeKeyboard(this.#scroller);
+    if (this.#isPressed && isLeft) this.#entering.leave();
+  };
+
+  /** Not so where a message is answered, somebody comes back from another window, or only scrolls. */
+  #isElsewhere(event: MouseEvent): boolean {
+    const { target } = event;
+    const field = this.#field;
+    if (!(target instanceof Element) || target === field) return false;
+    if (this.#isReturning && !this.#grid.contains(target)) return false;
+    if (target === this.#scroller && isOnScrollbar(event, target)) return false;
+    const over = target.closest(WINDOWS);
+    const isInWindow = over !== null && !over.contains(this.#grid);
+    return !isInWindow && !isOnCover(event, field ?? this.#scroller, this.#grid);
+  }
+
+  readonly #onFocusOut = ({ target }: Event): void => {
+    this.#heldAt = performance.now();
+    if (this.#isPressed) this.#entering.leave();
+    else if (target === this.#field) setTimeout(this.#finishClosed);
+  };
+
+  /** Not every keyboard on a screen has a key that ends a figure: its user closes it. */
+  readonly #finishClosed = (): void => {
+    const field = this.#field;
+    const isClosed = document.hasFocus() && document.activeElement === document.body;
+    const isOnScreen = matchMedia("(pointer: coarse)").matches && !this.#isReturning;
+    if (field && isClosed && isOnScreen && findTop(field) === field) this.#entering.finish();
+  };
+
+  readonly #onKeyDown = (event: KeyboardEvent): void => {
+    this.#isPressed = false;
+    if (!this.#entering.isUnderWay || event.isComposing || !this.#isForGrid(event)) return;
+    this.#heldAt = performance.now();
+    const field = this.#field;
+    if (field) this.#pressInField(event, field);
+    else if (!this.#grid.contains(document.activeElement)) this.#pressBetween(event);
+    // It may open something, or lead on to the page.
+    else if (!isOfFigures(event)) this.#entering.leave();
+  };
+
+  /** Buttons and masks that have come by themselves have no use for figures. Fields have. */
+  #isForGrid(event: KeyboardEvent): boolean {
+    if (hasFreeKeyboard(this.#scroller)) return true;
+    if (document.activeElement?.matches(FIELDS)) return false;
+    const isEnd = event.key === "Enter" || event.key === "Tab";
+    return isOfFigures(event) || (isEnd && performance.now() - this.#heldAt < SEEN_MS);
+  }
+
+  #pressInField(event: KeyboardEvent, field: HTMLElement): void {
+    field.focus({ preventScroll: true });
+    event.stopPropagation();
+    const isDone = this.#act(event) || (!hasKeys(field) && this.#add(event));
+    if (isDone) event.preventDefault();
+    // Keys lead on from the cell.
+    if (!this.#entering.entry) this.#scroller.focus();
+  }
+
+  #pressBetween(event: KeyboardEvent): void {
+    this.#scroller.focus({ preventScroll: true });
+    event.stopPropagation();
+    this.#press(event);
+  }
+
+  /** Tells whether the key does something, or is not to. */
+  #act({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    if (key === "Escape") this.#entering.giveUp();
+    else if (key === "Enter" || key === "Tab") this.#entering.finish();
+    else return /^\p{L}$/u.test(key) && !ctrlKey && !metaKey;
+    return true;
+  }
+
+  /** For a field that gets no keys of its own. */
+  #add({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    const { text, type } = this.#entering;
+    if (ctrlKey || metaKey) return false;
+    if (key === "Backspace") type(text.slice(0, -1));
+    else if (key.length === 1) type(text + key);
+    return true;
+  }
+}
+
+/** Not so behind a mask. */
+function hasKeys(field: Element): boolean {
+  const isSeen = field.checkVisibility({ visibilityProperty: true });
+  return document.activeElement === field && isSeen && isReachable(field);
+}
+
+function isOfFigures({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  return FIGURE_KEYS.test(key) && !ctrlKey && !metaKey && !altKey;
+}
+
+function gridAround(part: Element): Element {
+  return part.parentElement ?? part;
+}
