@@ -79,8 +79,7 @@ export function isPassing({ reason, status }: Failure): boolean {
 /** What a request came to. An answer without content has the data null. */
 export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
 
-export interface LostSession {
-  /** The session that the server no longer knows. */
+export interface RefusingSession {
   readonly instanceId: string;
   readonly isQuiet: boolean;
 }
@@ -94,7 +93,11 @@ export class Connection {
   #leaving = new AbortController();
   /** Settles once the session was looked after, as after a sleep of the client. What is asked waits for that. */
   sessionCheck: () => Promise<void> = async () => undefined;
-  onSessionLost: (lost: LostSession) => void = () => undefined;
+  /**
+   * Looks after a session in which the server has refused something, and tells whether it had ended.
+   * Servers refuse with the same status what the user has no right to.
+   */
+  hasLostSession: (refused: RefusingSession) => Promise<boolean> = async () => true;
   /** A request got no answer at all. */
   onSilence: () => void = () => undefined;
   /** Sees every exchange of form fields or JSON before its sender does. */
@@ -207,11 +210,14 @@ export class Connection {
     const { instanceId } = this;
     const told = this.#complete(ready?.data ?? fields, options);
     const answer = await this.#send(told, options, [options.signal, left, waiting]);
+    const isLost =
+      answer.status === 403 &&
+      (await Promise.race([this.#hasLostSession(options, instanceId), ended(waiting)]));
     if (options.signal?.aborted) return failure("replaced", answer, "");
     if (left.aborted) return failure("session", answer, "");
     // The server may have got the question all the same. The user knows that no answer came.
     if (waiting.aborted) return failure("network", answer, "");
-    if (answer.status === 403) return this.#loseSession(answer, options, instanceId);
+    if (isLost) return failure("session", answer, "");
     if (answer.status === 0) this.onSilence();
     return this.#read(answer, options);
   }
@@ -222,6 +228,13 @@ export class Connection {
   ): Promise<Answer<RequestFields>> {
     if (!disallowReconnect) await this.sessionCheck();
     return prepare ? prepare(fields) : { ok: true, data: fields };
+  }
+
+  async #hasLostSession(
+    { disallowReconnect, isQuiet = false }: RequestOptions,
+    instanceId: string,
+  ): Promise<boolean> {
+    return disallowReconnect || this.hasLostSession({ instanceId, isQuiet });
   }
 
   #complete(fields: RequestFields, options: RequestOptions): RequestFields {
@@ -251,13 +264,6 @@ export class Connection {
     const answer = await this.http.send(request);
     if (!signals.some((each) => each?.aborted) && !inAddress) this.onExchange({ request, answer });
     return answer;
-  }
-
-  #loseSession(answer: HttpAnswer, options: RequestOptions, instanceId: string): Failure {
-    if (!options.disallowReconnect) {
-      this.onSessionLost({ instanceId, isQuiet: options.isQuiet ?? false });
-    }
-    return failure("session", answer, "");
   }
 
   #read<Data>(answer: HttpAnswer, { isStatusEnough }: RequestOptions = {}): Answer<Data> {

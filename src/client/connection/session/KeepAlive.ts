@@ -30,6 +30,11 @@ export class KeepAlive {
     return pulse;
   }
 
+  /** Asks just once, for whoever has heard from the server a moment ago. */
+  async isAlive(): Promise<boolean> {
+    return (await this.#askOnce(this.#connection.instanceId)) === "alive";
+  }
+
   async #ask(instanceId: string): Promise<Pulse> {
     let pulse: Pulse = "silent";
     for (let attempt = 0; attempt < ATTEMPTS && pulse === "silent"; attempt++) {

@@ -202,6 +202,15 @@ test("a server that refuses each new session at once is not asked for ever", asy
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
 });
 
+test("what a user has no right to is refused, and no sign-in follows", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.fail("user", { status: 403, body: { errorMessage: "Not yours" }, times: 100 });
+  expect(await ask()).toMatchObject({ reason: "server", message: "Not yours" });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([count("user/updateCurrencySetting"), count("authentication/login")]).toEqual([1, 0]);
+  expect(entrance.messages.box).toBeUndefined();
+});
+
 test("a single sign-on is renewed over a slow line, and after a look back at the client", async () => {
   const { client, count, device, entrance, server } = await start();
   await entrance.server.choose(DATA_SET.singleSignOn);

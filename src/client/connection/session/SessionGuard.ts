@@ -4,7 +4,7 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import type { LoadMask } from "../../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { Device } from "../../device/Device.ts";
-import { type Connection, isPassing, type LostSession } from "../Connection.ts";
+import { type Connection, isPassing, type RefusingSession } from "../Connection.ts";
 import type { Server } from "../Server.ts";
 import type { Viewport } from "../Viewport.ts";
 import type { AutomaticSignIn } from "./AutomaticSignIn.ts";
@@ -62,7 +62,7 @@ export class SessionGuard {
     this.#parts = parts;
     const { connection, device, session, viewport } = parts;
     this.#keepAlive = new KeepAlive(connection);
-    connection.onSessionLost = (lost) => this.#onSessionLost(lost);
+    connection.hasLostSession = (refused) => this.#hasLost(refused);
     connection.onSilence = () => void this.#onSilence();
     connection.sessionCheck = async () => {
       await this.#waking;
@@ -188,11 +188,15 @@ export class SessionGuard {
     if (this.isAsking) this.#parts.messages.closeBox();
   }
 
-  #onSessionLost({ instanceId, isQuiet }: LostSession): void {
+  async #hasLost({ instanceId, isQuiet }: RefusingSession): Promise<boolean> {
     const { connection, viewport } = this.#parts;
     // Requests of a session that has been replaced meanwhile tell nothing new.
-    if (instanceId === "" || instanceId !== connection.instanceId) return;
-    if (viewport.active === "home") void this.#renew({ owesNotice: !isQuiet });
+    const isOver = () => instanceId === "" || instanceId !== connection.instanceId;
+    if (isOver()) return true;
+    // Another sign-in would bring no right that the user lacks.
+    if (typeof this.#line !== "object" && (await this.#keepAlive.isAlive())) return false;
+    if (!isOver() && viewport.active === "home") void this.#renew({ owesNotice: !isQuiet });
+    return true;
   }
 
   #renew({ owesNotice = false } = {}): Promise<void> {
