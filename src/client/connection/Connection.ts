@@ -156,7 +156,9 @@ export class Connection {
     const mask = options.mask ?? this.#texts.LOADING;
     const waiting = new AbortController();
     const { onCancel = () => waiting.abort() } = options;
-    const release = mask === false ? undefined : this.#mask.show(mask, onCancel);
+    const release = mask === false ? () => {} : this.#mask.show(mask, onCancel);
+    // Whoever has asked may leave while the session is looked after.
+    options.signal?.addEventListener("abort", release);
     try {
       const ends = { left: this.#leaving.signal, waiting: waiting.signal };
       const { disallowReconnect, isRepeatable, prepare } = options;
@@ -167,7 +169,8 @@ export class Connection {
       const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
       return isUndone ? await this.#ask(fields, options, ends) : answer;
     } finally {
-      release?.();
+      options.signal?.removeEventListener("abort", release);
+      release();
     }
   }
 

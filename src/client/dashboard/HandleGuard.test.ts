@@ -231,6 +231,21 @@ test("who waits for another handle sees that, and can tap nothing else", async (
   expect([await change, app.mask.isBlocking]).toEqual([true, false]);
 });
 
+test("who leaves while a session is renewed finds the next page free, and stays there", async () => {
+  const { app, explored, server } = await exploreMember(DATA_SET.standard);
+  await saveAs(app, "Mine");
+  server.delay("authentication/login", 300, 1);
+  server.forgetRequests();
+  server.restart();
+  const change = explored.update(widgetOf(explored, 1), { downLevel: { isUplevel: true } });
+  await expect.poll(() => server.requestsFor("authentication/login")).toHaveLength(1);
+  app.routes.go("home");
+  expect(app.mask.isBlocking).toBe(false);
+  await change;
+  await settle();
+  expect([app.routes.route, app.pages.shown]).toEqual(["home", "homeTab"]);
+});
+
 test.each(["restart", "expireSessions"] as const)(
   "the first tap after a night shows in all widgets that follow it (%s)",
   async (end) => {

@@ -53,9 +53,11 @@ export class HandleGuard {
   }
 
   async #findWayBack(): Promise<Failure | undefined> {
-    const { isOffline, sid } = this.#dashboard;
+    const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
     if (isOffline || sid === undefined || this.#knownSince === response) return undefined;
+    // Its user may have left before there was another session.
+    if (closed.aborted) return undefined;
     const seen = this.#isUnderHandleAlone ? undefined : await this.#retrace([this.#present]);
     if (seen && !seen.ok && seen.reason !== "server") return seen;
     const failure = seen?.ok && seen.sid === sid ? undefined : await this.#openAgain();
