@@ -401,6 +401,8 @@ export class Dashboard implements LayoutHost {
 
   /** The session or the line is back: what failed without it may arrive now. */
   resume(): void {
+    // What was saved may open anew with the next tap. Before that, its user goes on in an open card.
+    if (this.entry.isSaved && this.interaction.openCard) return;
     void this.handle.bringBack().then(() => this.#loads.retry());
   }
 

@@ -76,6 +76,22 @@ test("who shares what opens anew after a lost session is told to try again", asy
   expect(await share()).toMatchObject({ ok: true });
 });
 
+test("a session that is lost while a saved dashboard is saved again takes neither panel nor name", async () => {
+  const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+  const { catalogue, dashboards, messages, texts } = app;
+  await saveAs(app, "Mine");
+  if (dashboards.current) catalogue.saveAs(dashboards.current);
+  await expect.poll(() => catalogue.saving?.isLoading).toBe(false);
+  catalogue.saving?.setText("Mine, too");
+  server.restart();
+  await app.entrance.guard.check();
+  await settle();
+  expect(catalogue.saving?.panel.isOpen).toBe(true);
+  await catalogue.saving?.save();
+  expect(messages.box?.message).toBe(texts.RESTORED_CONNECTION_NOTIFICATION);
+  expect(dashboards.current?.newName).toBe("Mine, too");
+});
+
 test.each([DATA_SET.standard, DATA_SET.strict])(
   "something explored can be saved after a lost session, though a comment is half written (%i)",
   async (dataSet) => {
