@@ -50,7 +50,7 @@ import { encodeParameters, type SavedName, type Steps } from "./historyState.ts"
 import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields } from "./requestFields.ts";
-import { continueTrail, type Trail } from "./trail.ts";
+import { continueTrail, saveTrail, type Trail } from "./trail.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -265,7 +265,7 @@ export class Dashboard implements LayoutHost {
   takeSaved(names: Names): void {
     this.rename(names);
     if (names.id === undefined) return;
-    this.trail = [];
+    this.trail = saveTrail(this.trail);
     this.entry.markSaved(names.id);
   }
 
@@ -299,7 +299,7 @@ export class Dashboard implements LayoutHost {
 
   /** Without a widget, the change is one of the whole dashboard. */
   async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
-    const steps = this.entry.sinceSaved;
+    const steps = this.parameters.toList();
     const present = widget && this.presentOf(widget);
     const answer = await applyUpdate(this, this.#updates, present, update);
     if (answer.ok && update.isKept) {
@@ -401,8 +401,8 @@ export class Dashboard implements LayoutHost {
 
   /** The session or the line is back: what failed without it may arrive now. */
   resume(): void {
-    // What was saved may open anew with the next tap. Before that, its user goes on in an open card.
-    if (this.entry.isSaved && this.interaction.openCard) return;
+    // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
+    if (this.entry.isSavedOver && this.interaction.openCard) return;
     void this.handle.bringBack().then(() => this.#loads.retry());
   }
 

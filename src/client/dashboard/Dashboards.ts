@@ -146,7 +146,10 @@ export class Dashboards {
   async renew(): Promise<void> {
     // Texts are only remembered once their user pauses.
     this.current?.remember();
-    const [name, ...rest] = this.#app.routes.route.split("/");
+    const { routes } = this.#app;
+    // Of a forgotten handle, a server may tell what was opened, and not what it was saved as.
+    if (routes.state.saved) routes.replaceState(withoutHandle(routes.state));
+    const [name, ...rest] = routes.route.split("/");
     const argument = rest.join("/");
     if (name === "spawndashboard") await this.spawnDashboard(argument);
     else await this.showDashboard(argument);

@@ -66,20 +66,20 @@ test("who shares what opens anew after a lost session is told to try again", asy
   const { app, dashboard, server } = await openSample("Sales Overview", {
     dataSet: DATA_SET.strict,
   });
-  await saveAs(app, "Mine");
+  await saveOver(app);
   server.restart();
   const share = (shared = app.dashboards.current ?? dashboard) =>
     shared.keep({ action: "share", layout: JSON.stringify(describeLayout(shared)) });
   const message = app.texts.RESTORED_CONNECTION_NOTIFICATION;
   expect(await share()).toMatchObject({ ok: false, message });
-  expect(app.dashboards.current?.title).toBe("Mine");
+  expect(app.dashboards.current).not.toBe(dashboard);
   expect(await share()).toMatchObject({ ok: true });
 });
 
 test("a session that is lost while a saved dashboard is saved again takes neither panel nor name", async () => {
   const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
   const { catalogue, dashboards, messages, texts } = app;
-  await saveAs(app, "Mine");
+  await saveOver(app);
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   await expect.poll(() => catalogue.saving?.isLoading).toBe(false);
   catalogue.saving?.setText("Mine, too");
@@ -105,18 +105,6 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
-test.each([DATA_SET.standard, DATA_SET.strict])(
-  "what was explored and saved comes back as it was saved after a lost session (%i)",
-  async (dataSet) => {
-    const { app, current, explored, server } = await exploreMember(dataSet);
-    await saveAs(app, "Mine");
-    server.restart();
-    await app.entrance.guard.check();
-    await expect.poll(current).not.toBe(explored);
-    expect(current()).toMatchObject({ title: "Mine", widgets: IN_BENELUX });
-  },
-);
-
 test.each([
   { dataSet: DATA_SET.standard, isSaved: false },
   { dataSet: DATA_SET.standard, isSaved: true },
@@ -126,23 +114,17 @@ test.each([
   "something explored never shows what its lost handle stands for now (%o)",
   async ({ dataSet, isSaved }) => {
     const { app, current, explored, server } = await exploreMember(dataSet);
-    const change = () =>
-      current().update(widgetOf(current(), 1), { parameters: { sort: undefined } });
     if (isSaved) await saveAs(app, "Mine");
     explored.interaction.knowledge.information.draftOf("comment").setText("Half a");
+    const { title } = explored;
     server.restart();
     // The server is not ready to make it anew at once.
     server.fail("dashboard/spawn", { status: 503 });
     await app.entrance.guard.check();
     await settle();
-    expect(await change()).toBe(!isSaved);
-    expect(current().widgets).toMatchObject(IN_BENELUX);
-    if (!isSaved) return;
-    // For who tries again, what was saved takes its place.
-    await change();
-    await expect.poll(current).not.toBe(explored);
-    expect(await change()).toBe(true);
-    expect(current().widgets).toMatchObject(IN_BENELUX);
+    const change = { parameters: { sort: undefined } };
+    expect(await current().update(widgetOf(current(), 1), change)).toBe(true);
+    expect(current()).toMatchObject({ title, widgets: IN_BENELUX });
     const { information } = current().interaction.knowledge;
     expect(information.draftOf("comment").text).toBe("Half a");
   },
@@ -171,23 +153,60 @@ async function saveAs({ catalogue, dashboards }: App, name: string): Promise<voi
   expect(dashboards.current?.isCopy).toBe(true);
 }
 
-test("a column that was added is saved, though the server has forgotten the handle", async () => {
-  const { app, dashboard, server } = await openSample("Sales Overview");
-  const grid = (from: Dashboard) => widgetOf(from, 6);
-  const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
-  const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
-  const fields = { subAction: "applyGridSetup", gridSetup };
-  await dashboard.update(grid(dashboard), { fields, isKept: true });
-  const { swapGrid } = grid(dashboard);
+/** Saves it in its own place. */
+async function saveOver({ catalogue, dashboards }: App): Promise<void> {
+  if (dashboards.current) catalogue.saveAs(dashboards.current);
+  const { saving } = catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  await saving?.save({ carryOver: false });
+  expect(dashboards.current).toMatchObject({ isCopy: false, entry: { isSaved: true } });
+}
+
+test("what was saved in its own place and then as a copy has each step once after a lost session", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview", {
+    dataSet: DATA_SET.strict,
+  });
+  const path = () => widgetOf(app.dashboards.current ?? dashboard, 1).viewerPath?.viewerPathItems;
+  await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
+  const before = path();
+  await saveOver(app);
+  await saveAs(app, "Mine");
+  const { sid } = dashboard;
+  server.forgetRequests();
   server.restart();
   await app.entrance.guard.check();
-  await saveAs(app, "Mine");
-  app.routes.go("home");
-  await expect.poll(() => app.dashboards.current).toBeUndefined();
-  await app.dashboards.showDashboard("&dashboard=Mine", { alreadyOpened: true });
-  const { current } = app.dashboards;
-  expect(current && grid(current).swapGrid).toEqual(swapGrid);
+  await settle();
+  const { current = dashboard } = app.dashboards;
+  await current.update(widgetOf(current, 1), { parameters: { sort: undefined } });
+  expect(path()).toEqual(before);
+  // Some servers tell of a lost handle what was opened. That is not what was saved.
+  const updates = server.requestsFor("dashboard/update");
+  expect(updates.filter(({ fields }) => fields.sid === sid)).toHaveLength(1);
+  // What was saved has the step.
+  expect(current.parameters.getWidgetParameter(1, "downLevels") ?? []).toEqual([]);
 });
+
+test.each([false, true])(
+  "a column that was added is saved, though the server has forgotten the handle (saved before: %s)",
+  async (isSaved) => {
+    const { app, dashboard, server } = await openSample("Sales Overview");
+    const grid = (from: Dashboard) => widgetOf(from, 6);
+    const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
+    const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
+    const fields = { subAction: "applyGridSetup", gridSetup };
+    await dashboard.update(grid(dashboard), { fields, isKept: true });
+    const { swapGrid } = grid(dashboard);
+    if (isSaved) await saveAs(app, "Mine before");
+    server.restart();
+    await app.entrance.guard.check();
+    await saveAs(app, "Mine");
+    app.routes.go("home");
+    await expect.poll(() => app.dashboards.current).toBeUndefined();
+    await app.dashboards.showDashboard("&dashboard=Mine", { alreadyOpened: true });
+    const { current } = app.dashboards;
+    expect(current && grid(current).swapGrid).toEqual(swapGrid);
+  },
+);
 
 const isOk = async (asked: Promise<Answer<unknown>>) => (await asked).ok;
 

@@ -70,7 +70,7 @@ export class HandleGuard {
   /** Of a forgotten handle, a server may tell what its id names: here, that would be something else. */
   get #isUnderHandleAlone(): boolean {
     const { entry, isExplored, trail } = this.#dashboard;
-    return isExplored || (!entry.isSaved && trail.length > 0);
+    return isExplored || (!entry.isSavedOver && trail.length > 0);
   }
 
   /** Asks for the figures of one widget, which also tells the server all that the user has done. */
@@ -87,7 +87,7 @@ export class HandleGuard {
     const { connection, dashboards, texts } = this.#app;
     const { closed, entry, isUnfinished } = this.#dashboard;
     // What was saved has some of the steps already: it takes the place of the one on show.
-    if (entry.isSaved) {
+    if (entry.isSavedOver) {
       if (!isUnfinished) await dashboards.renew();
       const failure = connection.noServer();
       if (!closed.aborted) return failure;

@@ -19,12 +19,15 @@ export class HistoryEntry {
   #page: number | undefined = undefined;
   /** What the user had done to the widgets when the dashboard was saved, as requests carry it. */
   #saved: string | undefined;
+  /** The very dashboard that was opened has some of the steps since, whatever it was saved as later. */
+  isSavedOver: boolean;
   #typing: ReturnType<typeof setTimeout> | undefined;
 
   constructor(app: App, dashboard: Dashboard, saved?: SavedState) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#saved = saved?.widgets;
+    this.isSavedOver = saved !== undefined && (!saved.copy || saved.copy.isLater === true);
   }
 
   begin(): void {
@@ -36,8 +39,9 @@ export class HistoryEntry {
 
   /** The server has kept the dashboard under this id, by which the address names it from now on. */
   markSaved(id: string): void {
-    const { closed, parameters } = this.#dashboard;
+    const { closed, openedId, parameters } = this.#dashboard;
     if (closed.aborted) return;
+    this.isSavedOver ||= id === openedId;
     this.#saved = encodeParameters(parameters.toList());
     this.#app.routes.rename(`dashboards/${id}`);
     this.remember();
@@ -56,7 +60,11 @@ export class HistoryEntry {
 
   /** What requests tell that name the dashboard by its id, as it was saved last, and not by its handle. */
   get sinceSaved(): readonly WidgetParameter[] {
-    return stepsSince(decodeParameters(this.#saved), this.#dashboard.parameters.toList());
+    return this.withoutSaved(this.#dashboard.parameters.toList());
+  }
+
+  withoutSaved(steps: readonly WidgetParameter[]): readonly WidgetParameter[] {
+    return stepsSince(decodeParameters(this.#saved), steps);
   }
 
   /** The server has begun anew with the dashboard as it was saved last. */
@@ -99,7 +107,7 @@ export class HistoryEntry {
     const names = { id, name, path, type, ...(categoryId !== undefined && { categoryId }) };
     return {
       widgets: this.#saved,
-      ...(isCopy && { copy: { openedId, names, isExplored } }),
+      ...(isCopy && { copy: { openedId, names, isExplored, isLater: this.isSavedOver } }),
     };
   }
 }

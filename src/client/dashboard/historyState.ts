@@ -53,6 +53,8 @@ export interface SavedState {
     readonly names: Pick<DashboardDescription, SavedName>;
     /** What was opened exists under the handle alone, and never was what its id names. */
     readonly isExplored?: boolean;
+    /** What was opened had been saved in its own place before. */
+    readonly isLater?: boolean;
   };
 }
 

@@ -12,6 +12,8 @@ interface Deed {
   readonly fields: RequestFields;
   /** What the user had done to the widgets by then. */
   readonly steps: readonly WidgetParameter[];
+  /** It is part of what the dashboard was saved as since. The handle stands for what was opened. */
+  readonly isSaved?: true;
 }
 
 /**
@@ -30,8 +32,21 @@ export function beginTrail(app: App, wanted: DashboardToOpen, spawn?: Spawn): Tr
 }
 
 /** What leads to another handle of an open dashboard, also if that is just what its id names. */
-export function wayTo({ description: { id }, trail }: Dashboard): Trail {
+export function wayTo({ openedId: id, trail }: Dashboard): Trail {
   return trail.length > 0 ? trail : [openBy({ id })];
+}
+
+/** The trail once all that it led to was saved. */
+export function saveTrail(trail: Trail): Trail {
+  return trail.map((deed) => ({ ...deed, isSaved: true }));
+}
+
+/** What leads from the dashboard as it was saved last to the one on show. */
+export function trailSinceSaved({ description: { id }, entry, trail }: Dashboard): Trail {
+  if (!entry.isSaved) return trail;
+  const later = trail.filter(({ fields, isSaved }) => fields.action === "update" && !isSaved);
+  const changes = later.map((deed) => ({ ...deed, steps: entry.withoutSaved(deed.steps) }));
+  return changes.length > 0 ? [openBy({ id }), ...changes] : [];
 }
 
 /** The trail once the server has begun anew under another handle. */

@@ -11,7 +11,7 @@ import type {
 } from "../../dashboard/DashboardResponse.ts";
 import type { Opening } from "../../dashboard/Opening.ts";
 import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
-import { TRAIL_TO_NEW, type Trail } from "../../dashboard/trail.ts";
+import { TRAIL_TO_NEW, type Trail, trailSinceSaved } from "../../dashboard/trail.ts";
 import { encodeSelections, writeSelections } from "../../filters/selections.ts";
 import type { WholeFilter } from "../../widgets/Filter.ts";
 import { withoutFigures } from "../../widgets/news.ts";
@@ -31,7 +31,8 @@ export function describeCopy(
   answer: DashboardResponse,
   filters: readonly WholeFilter[],
 ): DashboardCopy {
-  const { description, entry, features, trail } = dashboard;
+  const { description, entry, features } = dashboard;
+  const trail = trailSinceSaved(dashboard);
   const { dashboardInfo, filterList, preferences } = answer;
   return {
     ...description,
