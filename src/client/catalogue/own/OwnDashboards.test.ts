@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 
 const own = [
@@ -152,4 +153,15 @@ test("entries tell administrators how far a dashboard is prepared", async () => 
     undefined,
     undefined,
   ]);
+});
+
+test("who comes home after the session has ended sees the dashboards, and no word of it", async () => {
+  const { app, server } = await openSample("Sales Overview");
+  const { response } = app.session;
+  server.restart();
+  app.routes.go("home");
+  await expect.poll(() => app.session.response).not.toBe(response);
+  await settle();
+  await expect.poll(() => app.catalogue.own.status).toBe("ready");
+  expect(app.messages.box).toBeUndefined();
 });

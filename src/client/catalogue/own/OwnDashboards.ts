@@ -47,6 +47,7 @@ export class OwnDashboards {
         signal: this.#asking.next(),
         disallowReconnect: isFirst,
         isQuiet: isFirst,
+        isRepeatable: true,
       },
     );
     if (!answer.ok && answer.reason === "replaced") return;
