@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { sampleHost } from "../sampleHost.ts";
+import { Widget } from "../Widget.ts";
+import { DashboardLinks } from "./DashboardLinks.tsx";
+
+test("a long name without blanks can be read to its end", async () => {
+  const host = {
+    ...sampleHost(await loadTexts("english")),
+    canOpenLinks: true,
+    load: async () => undefined,
+    loadStateOf: () => undefined,
+    openLink: () => undefined,
+    toggleLinks: () => undefined,
+  };
+  const widget = new Widget({ id: 1, properties: { widgetContent: { isPinned: true } } });
+  const name = "Benelux".repeat(8);
+  await render(
+    <div style={{ inlineSize: 200 }}>
+      <DashboardLinks widget={widget} links={[{ name }]} host={host} />
+    </div>,
+  );
+  const link = page.getByRole("button", { name }).element();
+  expect(link.scrollWidth).toBeLessThanOrEqual(link.clientWidth);
+});
