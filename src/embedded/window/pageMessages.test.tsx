@@ -1,0 +1,22 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { makeMessageBox } from "./pageMessages.tsx";
+
+test("a message that follows another one is heard too, and Enter answers it", async () => {
+  const field = document.body.appendChild(document.createElement("input"));
+  field.focus();
+  const messages = makeMessageBox();
+  const button = page.getByRole("button", { name: "OK" });
+  messages.error("Not saved");
+  await expect.element(button).toHaveFocus();
+  // Who doesn't see the message hears of it by this.
+  const focused = vi.fn();
+  document.addEventListener("focusin", focused, { once: true });
+  messages.error("The server was not found");
+  await vi.waitFor(() => expect(focused).toHaveBeenCalled());
+  await expect.element(button).toHaveFocus();
+
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
+  expect(document.activeElement).toBe(field);
+});
