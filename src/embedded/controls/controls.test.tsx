@@ -101,7 +101,9 @@ test("in a German page, listeners hear in German what lists find, take and give 
   const said = page.getByRole("log");
   const steps = [
     ["{Tab}{ArrowDown}", ""],
-    ["ib", "Treffer: 1"],
+    // It is chosen already.
+    ["ben", "Keine Ergebnisse für diese Suche gefunden."],
+    ["{Backspace}{Backspace}{Backspace}ib", "Treffer: 1"],
     ["x", "Keine Ergebnisse für diese Suche gefunden."],
     ["{Backspace}{Enter}", "Iberia"],
     ["{Escape}{ArrowLeft}{ArrowLeft}", "IberiaBenelux"],

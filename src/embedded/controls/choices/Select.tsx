@@ -112,7 +112,7 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
   return (
     <PackageStyles>
       <ReactSelect<Given, true, GroupBase<Given>>
-        {...usePackageProps(others)}
+        {...usePackageProps(others, value)}
         isMulti
         components={{ ...COMPONENTS, MultiValueRemove: RemoveButton }}
         closeMenuOnSelect={false}
@@ -165,8 +165,14 @@ function useSteady<Given>(given: Given): Given {
   return given;
 }
 
-/** What both pass on, with the looks of their own style sheet in place of the package's. */
-function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given>) {
+/**
+ * What both pass on, with the looks of their own style sheet in place of the package's. The list leaves
+ * out what is taken.
+ */
+function usePackageProps<Given extends Option<unknown>>(
+  props: SharedProps<Given>,
+  taken: readonly Given[] = [],
+) {
   const { width, className, classNamePrefix, label, id, isInvalid, failure, ...others } = props;
   const options = useSteady(others.options);
   const [ownTyped, setOwnTyped] = useState("");
@@ -175,6 +181,8 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
   const texts = useEmbeddedTexts();
   const whyEmpty = explainEmpty(props, typed, texts);
+  const takenValues = new Set(taken.map(({ value }) => value));
+  const offered = listAll(found).filter(({ value }) => !takenValues.has(value));
   // Of a list that is open from the start, the package tells no option that was there at once.
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
@@ -187,7 +195,7 @@ function usePackageProps<Given extends Option<unknown>>(props: SharedProps<Given
     noOptionsMessage: () =>
       failure === undefined ? whyEmpty : <span className="embedded-select-failure">{failure}</span>,
     loadingMessage: () => whyEmpty,
-    ariaLiveMessages: makeMessages(texts, typed, listAll(found).length || whyEmpty),
+    ariaLiveMessages: makeMessages(texts, typed, offered.length || whyEmpty),
     filterOption: null,
     components: COMPONENTS,
     // Laptops with a touch screen have keys as well.
