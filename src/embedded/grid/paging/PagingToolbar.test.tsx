@@ -8,7 +8,7 @@ import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "./PagingToolbar.tsx";
 
-test("one number after the other can be typed, and leads to its page", async () => {
+test("one number after the other can be typed, and leads to its page with Enter alone", async () => {
   const paging = { currentPage: 1, totalPages: 6, pageSize: 100, totalRecords: 550 };
   const properties = { showGridToolbar: true };
   const sent: HandlerRequest[] = [];
@@ -33,5 +33,7 @@ test("one number after the other can be typed, and leads to its page", async () 
     await userEvent.keyboard(`${typed}{Enter}`);
     await expect.element(field).toHaveValue(shown ?? typed);
   }
+  await userEvent.keyboard("4{Tab}");
+  await expect.element(field).toHaveValue("2");
   expect(sent.map(({ NewGridPage }) => NewGridPage)).toEqual([3, 5, 2]);
 });

@@ -71,7 +71,7 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
 
 type FieldProps = {
   text: string;
-  onType: (text: string) => void;
+  onType: (text?: string) => void;
   onEnter: (page: number) => void;
 };
 
@@ -93,6 +93,8 @@ function PageField({ text, onType, onEnter }: FieldProps) {
       aria-label={texts.PAGING_PAGE}
       onChange={({ target }) => onType(target.value.replace(/\D/g, ""))}
       onKeyDown={onKeyDown}
+      // Who leaves it sees which page is on show. Who looks into another window goes on typing.
+      onBlur={() => document.hasFocus() && onType()}
     />
   );
 }
