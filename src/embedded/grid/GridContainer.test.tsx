@@ -1,4 +1,4 @@
-import { expect, type Mock, test, vi } from "vitest";
+import { expect, type Mock, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
@@ -320,6 +320,33 @@ test("who types on through messages that take the keyboard enters each figure wh
   ]);
   for (const button of document.querySelectorAll<HTMLElement>("body > div > button"))
     button.click();
+});
+
+/** Adds something to the page, which can have the keyboard. */
+function addPart(html: string): HTMLElement {
+  const part = document.createElement("section");
+  part.setHTMLUnsafe(html);
+  document.body.append(part);
+  onTestFinished(() => part.remove());
+  return part.firstElementChild as HTMLElement;
+}
+
+test.each([
+  `<div role="listbox" tabindex="0"></div>`,
+  `<button role="menuitem" tabindex="-1"></button>`,
+  `<div tabindex="0"><template shadowrootmode="open" shadowrootdelegatesfocus><input></template></div>`,
+])("whatever has a use for keys keeps them, however it got the keyboard: %s", async (html) => {
+  await show();
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("12{Enter}");
+  const part = addPart(html);
+  const onKey = vi.fn();
+  part.onkeydown = ({ key }) => onKey(key);
+  part.focus();
+  await userEvent.keyboard("{ArrowDown}7");
+  expect(onKey.mock.calls).toEqual([["ArrowDown"], ["7"]]);
+  expect(page.getByRole("textbox", { name: "Forecast" }).query()).toBeNull();
 });
 
 test("whoever closes the keyboard on the screen has entered the figure", async () => {

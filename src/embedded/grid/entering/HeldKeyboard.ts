@@ -7,10 +7,10 @@ const RETURN_MS = 300;
 /** Whoever ends a figure sooner has not seen yet what has taken the keyboard. */
 const SEEN_MS = 600;
 const WINDOWS = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
-/** They have a use for all keys. */
-const FIELDS = "input, select, textarea, iframe, [contenteditable]";
+/** Messages and masks take the keyboard by themselves, and have no use for figures. All else keeps its keys. */
+const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([role])`;
 /** What figures are written with, and what leads from one to the next. */
-const FIGURE_KEYS = /^(\S|Arrow\w+|Backspace)$/;
+const FIGURE_KEYS = /^([^\s\p{L}]|Arrow\w+|Backspace)$/u;
 
 /** Nothing else on the page has the keyboard, or only the grid around this part of it. */
 export function hasFreeKeyboard(part: Element): boolean {
@@ -112,10 +112,9 @@ export class HeldKeyboard {
     else if (!isOfFigures(event)) this.#entering.leave();
   };
 
-  /** Buttons and masks that have come by themselves have no use for figures. Fields have. */
   #isForGrid(event: KeyboardEvent): boolean {
     if (hasFreeKeyboard(this.#scroller)) return true;
-    if (document.activeElement?.matches(FIELDS)) return false;
+    if (!isTaken()) return false;
     const isEnd = event.key === "Enter" || event.key === "Tab";
     return isOfFigures(event) || (isEnd && performance.now() - this.#heldAt < SEEN_MS);
   }
@@ -157,6 +156,10 @@ export class HeldKeyboard {
 function hasKeys(field: Element): boolean {
   const isSeen = field.checkVisibility({ visibilityProperty: true });
   return document.activeElement === field && isSeen && isReachable(field);
+}
+
+function isTaken(): boolean {
+  return document.activeElement?.matches(TAKERS) ?? false;
 }
 
 function isOfFigures({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
