@@ -349,6 +349,18 @@ test.each([
   expect(page.getByRole("textbox", { name: "Forecast" }).query()).toBeNull();
 });
 
+test("shortcuts of the page work in the middle of a figure, and no other key reaches it", async () => {
+  await show();
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("1");
+  const onKey = vi.fn();
+  document.body.onkeydown = ({ key }) => onKey(key);
+  await userEvent.keyboard("2k{Control>}k{/Control}{F1}{Enter}");
+  document.body.onkeydown = null;
+  expect(onKey.mock.calls.flat()).toEqual(["Control", "k", "F1"]);
+});
+
 test("whoever closes the keyboard on the screen has entered the figure", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });

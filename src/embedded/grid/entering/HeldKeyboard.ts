@@ -121,7 +121,7 @@ export class HeldKeyboard {
 
   #pressInField(event: KeyboardEvent, field: HTMLElement): void {
     field.focus({ preventScroll: true });
-    event.stopPropagation();
+    if (!isShortcut(event)) event.stopPropagation();
     const isDone = this.#act(event) || (!hasKeys(field) && this.#add(event));
     if (isDone) event.preventDefault();
     // Keys lead on from the cell.
@@ -162,8 +162,13 @@ function isTaken(): boolean {
   return document.activeElement?.matches(TAKERS) ?? false;
 }
 
-function isOfFigures({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return FIGURE_KEYS.test(key) && !ctrlKey && !metaKey && !altKey;
+function isOfFigures(event: KeyboardEvent): boolean {
+  return FIGURE_KEYS.test(event.key) && !isShortcut(event);
+}
+
+/** Of the page or the browser. */
+function isShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  return ctrlKey || metaKey || altKey || /^F\d/.test(key);
 }
 
 function gridAround(part: Element): Element {
