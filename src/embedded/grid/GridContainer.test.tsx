@@ -421,6 +421,30 @@ test.each([
   },
 );
 
+/** Presses elsewhere, of which not every page tells. */
+const presses: Readonly<Record<string, (cell: Element) => Promise<unknown>>> = {
+  "on another cell while something else has the keyboard": (cell) => {
+    addPart("<button>Later</button>").focus();
+    return userEvent.click(cell);
+  },
+  "that its page stops": () => {
+    const stop = (event: Event) => event.stopPropagation();
+    addEventListener("mousedown", stop, { capture: true, once: true });
+    return userEvent.click(addPart("<button>Next</button>"));
+  },
+  "in a frame": () => userEvent.click(addPart("<iframe></iframe>")),
+};
+
+test.each(Object.entries(presses))("a figure is saved by a press %s", async (_, press) => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("25");
+  await press(cells[6] as Element);
+  await expect.poll(() => listEntered(onEdited)).toEqual([["r4", 25]]);
+});
+
 test("a figure is saved in the dashboard where it was entered, and no other one hears of it", async () => {
   const openDashboard = (sid: string) => vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
   const answer = vi.fn(async (_address: string, _init: RequestInit) =>

@@ -45,7 +45,8 @@ export class HeldKeyboard {
   hold(): () => void {
     const end = new AbortController();
     const listening = { capture: true, signal: end.signal };
-    document.addEventListener("mousedown", this.#onMouseDown, listening);
+    // A page may let nothing through to its parts.
+    addEventListener("mousedown", this.#onMouseDown, listening);
     document.addEventListener("keydown", this.#onKeyDown, listening);
     this.#grid.addEventListener("focusout", this.#onFocusOut, listening);
     addEventListener("focus", this.#onFocus, { signal: end.signal });
@@ -71,8 +72,7 @@ export class HeldKeyboard {
       this.#isPressed = false;
     });
     // Where the field has the keyboard, a press that leaves it there ends nothing.
-    const isLeft = document.activeElement !== this.#field && hasFreeKeyboard(this.#scroller);
-    if (this.#isPressed && isLeft) this.#entering.leave();
+    if (this.#isPressed && document.activeElement !== this.#field) this.#entering.leave();
   };
 
   /** Not so where a message is answered, somebody comes back from another window, or only scrolls. */
@@ -80,21 +80,23 @@ export class HeldKeyboard {
     const { target } = event;
     const field = this.#field;
     if (!(target instanceof Element) || target === field) return false;
-    if (this.#isReturning && !this.#grid.contains(target)) return false;
+    const isAnswer = isTaken() && document.activeElement?.contains(target);
+    if ((isAnswer || this.#isReturning) && !this.#grid.contains(target)) return false;
     if (target === this.#scroller && isOnScrollbar(event, target)) return false;
     const over = target.closest(WINDOWS);
     const isInWindow = over !== null && !over.contains(this.#grid);
     return !isInWindow && !isOnCover(event, field ?? this.#scroller, this.#grid);
   }
 
-  readonly #onFocusOut = ({ target }: Event): void => {
+  readonly #onFocusOut = (): void => {
     this.#heldAt = performance.now();
     if (this.#isPressed) this.#entering.leave();
-    else if (target === this.#field) setTimeout(this.#finishClosed);
+    else setTimeout(this.#endUnseen);
   };
 
-  /** Not every keyboard on a screen has a key that ends a figure: its user closes it. */
-  readonly #finishClosed = (): void => {
+  /** Nobody is told of a press in a frame, nor of a keyboard on the screen that its user has closed. */
+  readonly #endUnseen = (): void => {
+    if (document.activeElement?.matches("iframe:hover")) this.#entering.leave();
     const field = this.#field;
     const isClosed = document.hasFocus() && document.activeElement === document.body;
     const isOnScreen = matchMedia("(pointer: coarse)").matches && !this.#isReturning;
