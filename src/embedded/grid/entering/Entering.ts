@@ -23,7 +23,7 @@ export interface Entry {
  */
 export class Entering {
   readonly #grid: GridWidget;
-  /** A digit has begun nothing. What follows it is the rest of a figure, and begins nothing either. */
+  /** What a figure begins with has begun nothing, as a sign never does. The rest of it doesn't either. */
   #isTypingInVain = false;
   entry: Entry | undefined = undefined;
   /** Its user enters figures, one after the other, and has done nothing else since the first. */
@@ -40,10 +40,10 @@ export class Entering {
 
   /** Tells whether the key is for a figure, and begins to enter one where it can. Without one, it was a click. */
   begin(at: GridPlace | undefined, key?: string): boolean {
-    const isDigit = /^\d$/.test(key ?? "");
-    const isRest = this.#isTypingInVain && (isDigit || key === "Enter");
+    const isOfFigure = /^[^\s\p{L}]$/u.test(key ?? "");
+    const isRest = this.#isTypingInVain && (isOfFigure || key === "Enter");
     const entry = at && !isRest ? this.#start(at, key) : undefined;
-    this.#isTypingInVain = isDigit && !entry;
+    this.#isTypingInVain = isOfFigure && !entry;
     if (!entry) return isRest;
     this.finish();
     this.entry = entry;

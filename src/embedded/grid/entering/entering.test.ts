@@ -95,3 +95,14 @@ test("who types for a member that is gone is told, and no other one gets the res
   expect(grid.entering.begin(placeOf(grid, 3), "7")).toBe(true);
   expect(values()).toEqual([]);
 });
+
+test.each(["-5", ".5", "(5)"])(
+  "of %s, typed over a cell, not the digit alone is saved",
+  async (text) => {
+    const { grid, values } = await start();
+    for (const key of [...text, "Enter"]) grid.entering.begin(placeOf(grid, 0), key);
+    expect(grid.entering.entry).toBeUndefined();
+    expect(grid.entering.begin(placeOf(grid, 0), "7")).toBe(true);
+    expect(values()).toEqual([]);
+  },
+);
