@@ -261,9 +261,11 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
   },
   "a press on the grid's scrollbar": async (field) => {
     const scroller = field.parentElement?.querySelector<HTMLElement>(".widgetgrid-scroller");
-    const clientX = (scroller?.getBoundingClientRect().right ?? 0) + 1;
-    scroller?.dispatchEvent(new MouseEvent("mousedown", { bubbles: true, clientX }));
-    scroller?.focus();
+    const { left = 0, right = 0 } = scroller?.getBoundingClientRect() ?? {};
+    for (const clientX of [right + 1, left - 1]) {
+      scroller?.dispatchEvent(new MouseEvent("mousedown", { bubbles: true, clientX }));
+      scroller?.focus();
+    }
   },
   "a mask that takes the keyboard": async () => {
     const mask = document.createElement("div");

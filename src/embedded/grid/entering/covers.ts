@@ -15,5 +15,6 @@ export function isOnScrollbar(
   { offsetX, offsetY }: MouseEvent,
   { clientWidth, clientHeight }: Element,
 ): boolean {
-  return offsetX > clientWidth || offsetY > clientHeight;
+  // On pages that are read from right to left, it is at the left edge.
+  return offsetX < 0 || offsetX > clientWidth || offsetY > clientHeight;
 }
