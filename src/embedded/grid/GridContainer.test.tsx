@@ -359,8 +359,12 @@ test("shortcuts of the page work in the middle of a figure, and no other key rea
   const onKey = vi.fn();
   document.body.onkeydown = ({ key }) => onKey(key);
   await userEvent.keyboard("2k{Control>}k{/Control}{F1}{Enter}");
-  document.body.onkeydown = null;
   expect(onKey.mock.calls.flat()).toEqual(["Control", "k", "F1"]);
+  // Between two figures, letters are shortcuts too. Some message had the keyboard and is gone.
+  document.querySelector<HTMLElement>(".widgetgrid-scroller")?.blur();
+  await userEvent.keyboard("m");
+  expect(onKey).toHaveBeenLastCalledWith("m");
+  document.body.onkeydown = null;
 });
 
 test("whoever closes the keyboard on the screen has entered the figure", async () => {

@@ -10,7 +10,7 @@ const WINDOWS = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
 /** Messages and masks take the keyboard by themselves, and have no use for figures. All else keeps its keys. */
 const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([role])`;
 /** What figures are written with, and what leads from one to the next. */
-const FIGURE_KEYS = /^([^\s\p{L}]|Arrow\w+|Backspace)$/u;
+const FIGURE_KEYS = /^(\S|Arrow\w+|Backspace)$/;
 
 /** Nothing else on the page has the keyboard, or only the grid around this part of it. */
 export function hasFreeKeyboard(part: Element): boolean {
@@ -109,6 +109,7 @@ export class HeldKeyboard {
     this.#heldAt = performance.now();
     const field = this.#field;
     if (field) this.#pressInField(event, field);
+    else if (isShortcut(event) || isLetter(event)) this.#entering.leave();
     else if (!this.#grid.contains(document.activeElement)) this.#pressBetween(event);
     // It may open something, or lead on to the page.
     else if (!isOfFigures(event)) this.#entering.leave();
@@ -137,17 +138,19 @@ export class HeldKeyboard {
   }
 
   /** Tells whether the key does something, or is not to. */
-  #act({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  #act(event: KeyboardEvent): boolean {
+    const { key } = event;
     if (key === "Escape") this.#entering.giveUp();
     else if (key === "Enter" || key === "Tab") this.#entering.finish();
-    else return /^\p{L}$/u.test(key) && !ctrlKey && !metaKey;
+    else return isLetter(event) && !isShortcut(event);
     return true;
   }
 
   /** For a field that gets no keys of its own. */
-  #add({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  #add(event: KeyboardEvent): boolean {
+    const { key } = event;
     const { text, type } = this.#entering;
-    if (ctrlKey || metaKey) return false;
+    if (isShortcut(event)) return false;
     if (key === "Backspace") type(text.slice(0, -1));
     else if (key.length === 1) type(text + key);
     return true;
@@ -165,7 +168,12 @@ function isTaken(): boolean {
 }
 
 function isOfFigures(event: KeyboardEvent): boolean {
-  return FIGURE_KEYS.test(event.key) && !isShortcut(event);
+  return FIGURE_KEYS.test(event.key) && !isShortcut(event) && !isLetter(event);
+}
+
+/** No figure is written with them. */
+function isLetter({ key }: KeyboardEvent): boolean {
+  return /^\p{L}$/u.test(key);
 }
 
 /** Of the page or the browser. */
