@@ -253,6 +253,12 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
     message.focus();
     await userEvent.click(message);
   },
+  "a message beside the grid that takes the keyboard": async () => {
+    const button = openMessage();
+    button.previousElementSibling?.remove();
+    button.focus();
+    await userEvent.click(button);
+  },
   "a message with a mask that leaves the keyboard alone": async () => {
     const button = openMessage();
     button.onmousedown = (event) => event.preventDefault();
