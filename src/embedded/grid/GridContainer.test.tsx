@@ -457,6 +457,23 @@ test.each(Object.entries(presses))("a figure is saved by a press %s", async (_, 
   await expect.poll(() => listEntered(onEdited)).toEqual([["r4", 25]]);
 });
 
+test("two quick clicks lead from one figure to the next, whether that was ended or not", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.dblClick(cells[4] as Element);
+  await userEvent.keyboard("25");
+  await userEvent.dblClick(cells[6] as Element);
+  await userEvent.keyboard("7{Enter}");
+  await userEvent.dblClick(cells[7] as Element);
+  await userEvent.keyboard("8{Enter}");
+  expect(listEntered(onEdited)).toEqual([
+    ["r4", 25],
+    ["r6", 7],
+    ["r7", 8],
+  ]);
+});
+
 test("a figure is saved in the dashboard where it was entered, and no other one hears of it", async () => {
   const openDashboard = (sid: string) => vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
   const answer = vi.fn(async (_address: string, _init: RequestInit) =>

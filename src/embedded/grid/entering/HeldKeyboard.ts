@@ -13,7 +13,7 @@ const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([rol
 const FIGURE_KEYS = /^(\S|Arrow\w+|Backspace)$/;
 
 /** Nothing else on the page has the keyboard, or only the grid around this part of it. */
-export function hasFreeKeyboard(part: Element): boolean {
+export function hasFreeKeyboard(part: HTMLElement): boolean {
   return isFocusLost() || gridAround(part).contains(document.activeElement);
 }
 
@@ -23,7 +23,7 @@ export function hasFreeKeyboard(part: Element): boolean {
  */
 export class HeldKeyboard {
   readonly #scroller: HTMLElement;
-  readonly #grid: Element;
+  readonly #grid: HTMLElement;
   readonly #entering: Entering;
   readonly #press: (event: KeyboardEvent) => void;
   /** The pointer goes elsewhere just now, and the keyboard with it. */
@@ -88,9 +88,10 @@ export class HeldKeyboard {
     return !isInWindow && !isOnCover(event, field ?? this.#scroller, this.#grid);
   }
 
-  readonly #onFocusOut = (): void => {
+  readonly #onFocusOut = ({ relatedTarget }: FocusEvent): void => {
     this.#heldAt = performance.now();
-    if (this.#isPressed) this.#entering.leave();
+    // A double click may have begun the next figure already.
+    if (this.#isPressed && relatedTarget !== this.#field) this.#entering.leave();
     else setTimeout(this.#endUnseen);
   };
 
@@ -181,6 +182,6 @@ function isShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
   return ctrlKey || metaKey || altKey || /^F\d/.test(key);
 }
 
-function gridAround(part: Element): Element {
+function gridAround(part: HTMLElement): HTMLElement {
   return part.parentElement ?? part;
 }
