@@ -474,6 +474,19 @@ test("two quick clicks lead from one figure to the next, whether that was ended 
   ]);
 });
 
+test("what is typed at another cell is not added to a figure that can't be understood", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("1,2{Enter}");
+  await userEvent.click(cells[6] as Element);
+  await userEvent.keyboard("50{Enter}");
+  expect(onEdited).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Escape}7{Enter}");
+  expect(listEntered(onEdited)).toEqual([["r6", 7]]);
+});
+
 test("a figure is saved in the dashboard where it was entered, and no other one hears of it", async () => {
   const openDashboard = (sid: string) => vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
   const answer = vi.fn(async (_address: string, _init: RequestInit) =>
