@@ -474,17 +474,21 @@ test("two quick clicks lead from one figure to the next, whether that was ended 
   ]);
 });
 
-test("what is typed at another cell is not added to a figure that can't be understood", async () => {
+test("whoever leaves a figure that can't be understood is told, and enters the next one", async () => {
+  const fireEvent = vi.fn();
+  vi.stubGlobal("GlobalEvents", { fireEvent });
+  vi.stubGlobal("RESOURCES", texts);
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("1,2{Enter}");
+  expect(fireEvent).not.toHaveBeenCalled();
   await userEvent.click(cells[6] as Element);
+  expect(fireEvent.mock.lastCall).toEqual(["error", { msg: "1,2 was not saved for Store 4." }]);
   await userEvent.keyboard("50{Enter}");
-  expect(onEdited).not.toHaveBeenCalled();
-  await userEvent.keyboard("{Escape}7{Enter}");
-  expect(listEntered(onEdited)).toEqual([["r6", 7]]);
+  expect(listEntered(onEdited)).toEqual([["r6", 50]]);
+  vi.unstubAllGlobals();
 });
 
 test("a figure is saved in the dashboard where it was entered, and no other one hears of it", async () => {

@@ -301,5 +301,5 @@ export const chinese: Record<TextKey, string> = {
   PICK_ACTION: "选择操作...",
   PICK_VALUE: "选择{0}...",
   TRELLIS_DATA_MISSING: "没有收到这些图表的数据。",
-  FIGURE_NOT_SAVED: "{0}已不在此表格中。该数字未保存。",
+  FIGURE_NOT_SAVED: "{0}的{1}未保存。",
 };

@@ -303,7 +303,7 @@ export const english = {
   PICK_ACTION: "Pick an action...",
   PICK_VALUE: "Select {0}...",
   TRELLIS_DATA_MISSING: '"Trellis Data Not Sent into Trellis Container."',
-  FIGURE_NOT_SAVED: "{0} is not in this grid any more. The figure was not saved.",
+  FIGURE_NOT_SAVED: "{1} was not saved for {0}.",
 };
 
 /** The texts that each language words in its own way. */

@@ -306,5 +306,5 @@ export const french: Record<TextKey, string> = {
   PICK_ACTION: "Choisir une action...",
   PICK_VALUE: "Sélectionner {0}...",
   TRELLIS_DATA_MISSING: "Aucune donnée n’est arrivée pour ces graphiques.",
-  FIGURE_NOT_SAVED: "{0} n’est plus dans ce tableau. Le chiffre n’a pas été enregistré.",
+  FIGURE_NOT_SAVED: "{1} n’a pas été enregistré pour {0}.",
 };

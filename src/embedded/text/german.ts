@@ -304,5 +304,5 @@ export const german: Record<TextKey, string> = {
   PICK_ACTION: "Aktion wählen …",
   PICK_VALUE: "{0} wählen …",
   TRELLIS_DATA_MISSING: "Für diese Diagramme sind keine Daten gekommen.",
-  FIGURE_NOT_SAVED: "{0} steht nicht mehr in dieser Tabelle. Die Zahl wurde nicht gespeichert.",
+  FIGURE_NOT_SAVED: "{1} wurde für {0} nicht gespeichert.",
 };

@@ -304,5 +304,5 @@ export const japanese: Record<TextKey, string> = {
   PICK_ACTION: "アクションを選択...",
   PICK_VALUE: "{0}を選択...",
   TRELLIS_DATA_MISSING: "これらのグラフのデータが届いていません。",
-  FIGURE_NOT_SAVED: "{0}はこの表にもうありません。数値は保存されませんでした。",
+  FIGURE_NOT_SAVED: "{0}の{1}は保存されませんでした。",
 };

@@ -304,5 +304,5 @@ export const portuguese: Record<TextKey, string> = {
   PICK_ACTION: "Escolha uma ação...",
   PICK_VALUE: "Selecione {0}...",
   TRELLIS_DATA_MISSING: "Não chegaram dados para estes gráficos.",
-  FIGURE_NOT_SAVED: "{0} já não está nesta tabela. O valor não foi guardado.",
+  FIGURE_NOT_SAVED: "{1} não foi salvo para {0}.",
 };

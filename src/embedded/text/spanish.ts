@@ -305,5 +305,5 @@ export const spanish: Record<TextKey, string> = {
   PICK_ACTION: "Elija una acción...",
   PICK_VALUE: "Seleccione {0}...",
   TRELLIS_DATA_MISSING: "No han llegado datos para estos gráficos.",
-  FIGURE_NOT_SAVED: "{0} ya no está en esta tabla. La cifra no se ha guardado.",
+  FIGURE_NOT_SAVED: "No se ha guardado {1} para {0}.",
 };

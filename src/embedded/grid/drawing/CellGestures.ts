@@ -57,7 +57,6 @@ export class CellGestures {
     const { entry } = entering;
     if (!entry || this.#coverCell(entry.at) || !this.#grid.has(entry.at)) return;
     entering.leaveBehind();
-    this.keepEntered();
   }
 
   /** Tells whether the cell can be seen. Until it comes again, the field stays where it is. */

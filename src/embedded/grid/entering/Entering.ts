@@ -72,7 +72,7 @@ export class Entering {
     this.isUnclear = false;
   }
 
-  /** Its user has gone on. What can't be understood stays, to be put right. */
+  /** What can't be understood stays, to be put right. */
   finish(): void {
     const { entry, text } = this;
     if (!entry) return;
@@ -87,13 +87,15 @@ export class Entering {
   /** Its user does something else now. */
   leave(): void {
     this.finish();
-    this.isUnderWay = this.entry !== undefined;
+    this.#drop();
+    this.isUnderWay = false;
   }
 
   /** It was scrolled out of sight. What is still typed of it is for no other one. */
   leaveBehind(): void {
     this.finish();
-    this.#isTypingInVain = this.entry === undefined;
+    this.#drop();
+    this.#isTypingInVain = true;
   }
 
   giveUp(): void {
@@ -104,9 +106,16 @@ export class Entering {
   dropGone(): void {
     const { entry } = this;
     if (!entry || !this.#grid.isResting || this.#grid.has(entry.at)) return;
-    this.giveUp();
+    this.#drop();
     this.#isTypingInVain = true;
-    const { member } = entry.at.line.row ?? {};
-    tellPage("error", { msg: format(getResourceText("FIGURE_NOT_SAVED"), String(member ?? "")) });
+  }
+
+  /** Nothing that was typed goes without a word. */
+  #drop(): void {
+    const { entry, text } = this;
+    if (!entry) return;
+    this.giveUp();
+    const member = String(entry.at.line.row?.member ?? "");
+    tellPage("error", { msg: format(getResourceText("FIGURE_NOT_SAVED"), member, text) });
   }
 }

@@ -124,11 +124,8 @@ export class HeldKeyboard {
   }
 
   #pressInField(event: KeyboardEvent, field: HTMLElement): void {
-    if (!isShortcut(event)) event.stopPropagation();
-    // Typed at another cell, it is no part of a figure that can't be understood.
-    const isOther = this.#entering.isUnclear && document.activeElement === this.#scroller;
-    if (isOther && event.key !== "Escape") return;
     field.focus({ preventScroll: true });
+    if (!isShortcut(event)) event.stopPropagation();
     const isDone = this.#act(event) || (!hasKeys(field) && this.#add(event));
     if (isDone) event.preventDefault();
     // Keys lead on from the cell.

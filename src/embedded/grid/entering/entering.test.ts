@@ -87,9 +87,7 @@ test("who types for a member that is gone is told, and no other one gets the res
   expect(grid.entering.begin({ line, def, isTotal: false }, "2")).toBe(true);
   const records = grid.state.heldRows.filter((_, index) => index !== 3);
   record.apply({ swapGrid: { records } });
-  expect(page.fireEvent.mock.calls).toEqual([
-    ["error", { msg: "France is not in this grid any more. The figure was not saved." }],
-  ]);
+  expect(page.fireEvent.mock.calls).toEqual([["error", { msg: "2 was not saved for France." }]]);
   for (const key of ["5", "0", "Enter"]) grid.entering.begin(placeOf(grid, 3), key);
   expect(grid.entering.entry).toBeUndefined();
   expect(grid.entering.begin(placeOf(grid, 3), "7")).toBe(true);
