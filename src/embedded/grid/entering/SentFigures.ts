@@ -114,8 +114,12 @@ export class SentFigures {
 
   #tell(tell: () => void): void {
     this.#isTelling = true;
-    tell();
-    this.#isTelling = false;
+    try {
+      tell();
+    } finally {
+      // A fault of the page must not have all that it shows later taken for an answer to a figure.
+      this.#isTelling = false;
+    }
   }
 }
 
