@@ -226,6 +226,10 @@ function openMessage(): HTMLElement {
   return button;
 }
 
+/** The figures that were handed out, by their rows. */
+const listEntered = (onEdited: Mock<GridActions["onEdited"]>) =>
+  onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
+
 /** What takes the keyboard while somebody types, and gives it back or not. */
 const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unknown>>> = {
   "another window": async (field) => {
@@ -293,7 +297,7 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
 test.each(Object.entries(interruptions))(
   "a figure is entered to its end after %s",
   async (name, interrupt) => {
-    const onEdited = vi.fn();
+    const onEdited = vi.fn<GridActions["onEdited"]>();
     await show({ onEdited });
     const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
     await userEvent.click(cells[4] as Element);
@@ -303,15 +307,10 @@ test.each(Object.entries(interruptions))(
     await userEvent.keyboard(name.startsWith("a mask") ? "00" : "000");
     await expect.element(page.getByRole("textbox")).toHaveValue("25000");
     await userEvent.click(cells[6] as Element);
-    expect(onEdited.mock.calls.map(([{ line }, value]) => [line.key, value])).toEqual([
-      ["r4", 25000],
-    ]);
+    expect(listEntered(onEdited)).toEqual([["r4", 25000]]);
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   },
 );
-
-const listEntered = (onEdited: Mock<GridActions["onEdited"]>) =>
-  onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
 
 test("who types on through messages that take the keyboard enters each figure where it belongs", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
@@ -383,7 +382,7 @@ test("whoever closes the keyboard on the screen has entered the figure", async (
 });
 
 test("keys lead to the member that was clicked, wherever an answer puts its row", async () => {
-  const onEdited = vi.fn();
+  const onEdited = vi.fn<GridActions["onEdited"]>();
   const { grid } = await show({ onEdited });
   const end = grid.attach();
   const { records } = makeSwapGrid();
@@ -391,7 +390,7 @@ test("keys lead to the member that was clicked, wherever an answer puts its row"
   await userEvent.click(cells[4] as Element);
   grid.host.widgetRecord.apply({ swapGrid: { records: records.toReversed() } });
   await userEvent.keyboard("12{Enter}{ArrowDown}7{Enter}");
-  const entered = () => onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
+  const entered = () => listEntered(onEdited);
   expect(entered()).toEqual([
     ["r4", 12],
     ["r3", 7],
@@ -409,7 +408,7 @@ test.each([
 ])(
   "a figure scrolls with its cell while it is entered, and is saved once that is gone: %o",
   async (far) => {
-    const onEdited = vi.fn();
+    const onEdited = vi.fn<GridActions["onEdited"]>();
     await show({ onEdited });
     const scroller = document.querySelector(".widgetgrid-scroller");
     const cell = [...document.querySelectorAll("[data-pane=middle-rows] .grid-row")][4]
@@ -423,10 +422,10 @@ test.each([
     expect(onEdited).not.toHaveBeenCalled();
     scroller?.scrollTo(far);
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
-    expect(onEdited.mock.calls.map(([{ line }, value]) => [line.key, value])).toEqual([["r4", 12]]);
+    expect(listEntered(onEdited)).toEqual([["r4", 12]]);
     // The rest of it is for no other figure.
     await userEvent.keyboard("3{Enter}{ArrowDown}7{Enter}");
-    expect(onEdited.mock.calls.map(([{ line }, value]) => [line.key, value])).toEqual([
+    expect(listEntered(onEdited)).toEqual([
       ["r4", 12],
       ["r5", 7],
     ]);

@@ -5,7 +5,14 @@ import { getSid } from "../../host/page.ts";
 import { getDecimalSign, getResourceText } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { type EditStart, isClear, readEdit, startEdit, writeAs } from "./numericEdit.ts";
+import {
+  type EditStart,
+  isClear,
+  isFigureKey,
+  readEdit,
+  startEdit,
+  writeAs,
+} from "./numericEdit.ts";
 
 /** A figure that a user is entering. */
 export interface Entry {
@@ -40,7 +47,7 @@ export class Entering {
 
   /** Tells whether the key is for a figure, and begins to enter one where it can. Without one, it was a click. */
   begin(at: GridPlace | undefined, key?: string): boolean {
-    const isOfFigure = /^[^\s\p{L}]$/u.test(key ?? "");
+    const isOfFigure = isFigureKey(key ?? "");
     const isRest = this.#isTypingInVain && (isOfFigure || key === "Enter");
     const entry = at && !isRest ? this.#start(at, key) : undefined;
     this.#isTypingInVain = isOfFigure && !entry;

@@ -1,6 +1,7 @@
 import { isFocusLost, isReachable } from "../../../shared/ui/focus.ts";
 import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
+import { isFigureKey } from "./numericEdit.ts";
 
 /** The press that brings a window back to the front comes so soon after it. */
 const RETURN_MS = 300;
@@ -9,8 +10,8 @@ const SEEN_MS = 600;
 const WINDOWS = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
 /** Messages and masks take the keyboard by themselves, and have no use for figures. All else keeps its keys. */
 const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([role])`;
-/** What figures are written with, and what leads from one to the next. */
-const FIGURE_KEYS = /^(\S|Arrow\w+|Backspace)$/;
+/** They put a figure right, or lead from one to the next. */
+const OTHER_KEYS = /^(Arrow\w+|Backspace)$/;
 
 /** Nothing else on the page has the keyboard, or only the grid around this part of it. */
 export function hasFreeKeyboard(part: HTMLElement): boolean {
@@ -169,7 +170,8 @@ function isTaken(): boolean {
 }
 
 function isOfFigures(event: KeyboardEvent): boolean {
-  return FIGURE_KEYS.test(event.key) && !isShortcut(event) && !isLetter(event);
+  const { key } = event;
+  return (isFigureKey(key) || OTHER_KEYS.test(key)) && !isShortcut(event);
 }
 
 /** No figure is written with them. */

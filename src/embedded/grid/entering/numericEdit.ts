@@ -6,6 +6,11 @@ export interface EditStart {
   readonly selection: "all" | "end";
 }
 
+/** Whether a key writes a part of a figure. No letter does. */
+export function isFigureKey(key: string): boolean {
+  return /^[^\s\p{L}]$/u.test(key);
+}
+
 /** Nothing where a key begins no edit: the first one has to be a digit. */
 export function startEdit(
   shown: unknown,

@@ -38,6 +38,7 @@ export class GridLine {
     this.#row = row;
     this.#key = keyOf(row ?? {});
     if (row?.children) this.#children = this.#makeLines(row.children, this.#children);
+    // A field without a value takes them away; a row without the field says nothing of them.
     else if (!row?.expanded || "children" in row) this.#children = undefined;
   }
 
