@@ -75,7 +75,10 @@ function explore(call: SignedInCall, found: OpenedDashboard): unknown {
 /** Whoever comes back to a dashboard brings its look along, with all that was changed since. */
 function withLook(call: SignedInCall, look: SampleDashboard["look"]): SignedInCall {
   const { fields } = call;
-  return fields.action === "update" ? call : { ...call, fields: { ...fields, ...look } };
+  // What is locked for all dashboards holds for those that were saved, too.
+  return fields.action === "update"
+    ? call
+    : readSelected({ ...call, fields: { ...fields, ...look } });
 }
 
 /** The client names a dashboard by its id, by its path, or by its name alone. */

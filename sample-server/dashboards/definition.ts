@@ -26,6 +26,8 @@ export interface DashboardContent {
   readonly isExploring?: boolean;
   /** What had been done to the widgets when the dashboard was saved or spawned. */
   readonly parameters?: WidgetParameters;
+  /** The year at whose prices everything was shown then. */
+  readonly savedPrices?: number | undefined;
   /** The times of steps before which dates were chosen for the whole dashboard. */
   readonly overruledDates?: ReadonlySet<string>;
 }

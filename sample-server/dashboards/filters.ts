@@ -2,6 +2,7 @@ import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar
 import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import { findPrices } from "../company/prices.ts";
+import type { ReceivedRequest } from "../requests.ts";
 import type { ButtonWidget } from "../widgets/definition.ts";
 import {
   readDimension,
@@ -10,7 +11,7 @@ import {
   toKeyText,
   type WidgetFilter,
 } from "../widgets/drills/selections.ts";
-import { type Fields, toFields, toList } from "../widgets/json.ts";
+import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { type Buttons, dimensionsOf, readButtons } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 
@@ -61,14 +62,26 @@ export function readDashboardFilters(
   };
 }
 
+/** The year at whose prices a request wants everything shown. */
+export function readPrices(
+  company: Company,
+  { filterSelections, workspaceFilters }: ReceivedRequest["fields"],
+): number | undefined {
+  const { equiv } = toFields(parse(workspaceFilters ?? filterSelections));
+  return findPrices(company, readChoice(equiv));
+}
+
 /** What was removed in the path of a widget. That counts as long as the client repeats the step. */
 function findRemoved(company: Company, parameters: ReadonlyMap<number, Fields>) {
   return [...parameters.values()]
     .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
-    .filter(({ action }) => action === "removefilteritem")
-    .map(({ filterItem }) => toFields(filterItem))
-    .filter(({ group }) => group === "workspace")
-    .map((item) => readDimension(company, item));
+    .filter(isRemoval)
+    .map(({ filterItem }) => readDimension(company, toFields(filterItem)));
+}
+
+/** Whether a step of a widget has removed a filter of the whole dashboard. */
+export function isRemoval({ action, filterItem }: Fields): boolean {
+  return action === "removefilteritem" && toFields(filterItem).group === "workspace";
 }
 
 /** What a user has chosen elsewhere also filters dashboards that do not offer it by themselves. */

@@ -1,8 +1,11 @@
 import type { Company } from "../company/company.ts";
 import type { ReceivedRequest } from "../requests.ts";
+import { toFields, toList } from "../widgets/json.ts";
 import { turnIntoFilter } from "./chosenLocations.ts";
+import type { DashboardContent } from "./definition.ts";
+import { isRemoval, readPrices } from "./filters.ts";
 import type { OpenedDashboard } from "./open.ts";
-import { continueFrom, readParameters } from "./parameters.ts";
+import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
 /** A dashboard as a user has left it, for others or for later. */
 export interface Kept extends Pick<OpenedDashboard, "makeContent"> {
@@ -18,14 +21,38 @@ export function keepState(
   { makeContent }: Pick<OpenedDashboard, "makeContent">,
   fields: ReceivedRequest["fields"],
 ): Kept {
-  const steps = readParameters(fields.widgets);
+  const steps = withoutRemovals(readParameters(fields.widgets));
   return {
     makeContent: () => {
       const content = makeContent();
-      return { ...content, parameters: continueFrom(content.parameters ?? new Map(), steps) };
+      const parameters = continueFrom(listSaved(company, content, fields), steps);
+      return { ...content, parameters, savedPrices: readPrices(company, fields) };
     },
     look: Object.fromEntries(
       Object.entries(turnIntoFilter(company, fields)).filter(([name]) => LOOK.includes(name)),
     ),
   };
+}
+
+/**
+ * What had been done to the widgets of a saved dashboard. Other prices for all take the place of those
+ * that single widgets were saved with: clients know nothing of these, and can't take them back.
+ */
+export function listSaved(
+  company: Company,
+  { parameters = new Map(), savedPrices }: DashboardContent,
+  fields: ReceivedRequest["fields"],
+): WidgetParameters {
+  if (readPrices(company, fields) === savedPrices) return parameters;
+  return new Map([...parameters].map(([id, { appliedEquiv: _, ...others }]) => [id, others]));
+}
+
+/** Without them, the filters stay as they are kept beside, and can be chosen again. */
+function withoutRemovals(parameters: WidgetParameters): WidgetParameters {
+  return new Map(
+    [...parameters].map(([id, parameter]) => {
+      const downLevels = toList(parameter.downLevels).filter((step) => !isRemoval(toFields(step)));
+      return [id, { ...parameter, downLevels }];
+    }),
+  );
 }

@@ -16,9 +16,14 @@ export function continueFrom(saved: WidgetParameters, given: WidgetParameters): 
 
 function join(saved: Fields, given: Fields): Fields {
   const kept = toList(saved.downLevels)
-    .filter(() => given.clearSavedDownlevels !== true)
+    .filter((step) => given.clearSavedDownlevels !== true || setsUp(toFields(step)))
     .filter((step) => given.clearSavedFilterSelections !== true || !setsFilters(toFields(step)));
   return { ...saved, ...given, downLevels: [...kept, ...toList(given.downLevels)] };
+}
+
+/** Says what the widget shows, and is no step of its path. */
+function setsUp({ dateSetup, measures, widgetProperties }: Fields): boolean {
+  return [dateSetup, measures, widgetProperties].some((set) => set !== undefined);
 }
 
 function setsFilters({ widgetFilters, action }: Fields): boolean {

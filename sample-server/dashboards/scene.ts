@@ -18,6 +18,7 @@ import { lookAt, type Surroundings } from "../widgets/view.ts";
 import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
+import { listSaved } from "./keepState.ts";
 import type { DashboardRequest, OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
@@ -37,9 +38,12 @@ export function setScene(
   request: Pick<DashboardRequest, "fields" | "features" | "mapService">,
 ): Scene {
   const { fields, features, mapService } = request;
-  const parameters = readState(content, fields);
+  const parameters = readState(company, content, fields);
   const selections = readSelections(company, content, request, parameters);
-  const overruled = selections.dates ? content.overruledDates : undefined;
+  // An explored widget has left the buttons behind that were pressed.
+  const all = [...(content.parameters?.values() ?? []), ...parameters.values()];
+  const steps = all.flatMap(listSteps);
+  const overruled = selections.dates ? listOverruled(content, steps) : undefined;
   const widgets = content.widgets.map((widget) => {
     const parameter = parameters.get(widget.id) ?? {};
     if (!isDataWidget(widget)) return widget;
@@ -92,28 +96,43 @@ export function overruleDates(
 ): OpenedDashboard {
   const { fields, features, previousFields = {} } = request;
   const content = shown.makeContent();
-  const parameters = readState(content, fields);
+  const parameters = readState(company, content, fields);
   const { dates } = readSelections(company, content, request, parameters);
-  const before = readState(content, previousFields);
+  const before = readState(company, content, previousFields);
   const previous = { fields: previousFields, features };
   if (!dates || dates === readSelections(company, content, previous, before).dates) return shown;
-  const overruledDates = new Set([...parameters.values()].flatMap(listTimes));
+  // What comes along for the first time was chosen after them: clients take back what was before.
+  const overruledDates = new Set([...before.values()].flatMap(listSteps).map(timeOf));
   return { ...shown, makeContent: () => ({ ...content, overruledDates }) };
 }
 
-function listTimes({ downLevels }: Fields): readonly string[] {
-  return toList(downLevels).map((step) => String(toFields(step).applyDownlevelTime));
+/** A button can be released, so clients take back nothing for it. But its press tells its time. */
+function listOverruled({ overruledDates = new Set() }: DashboardContent, steps: readonly Fields[]) {
+  const presses = steps.filter(({ applyButtonDate }) => applyButtonDate === true).map(timeOf);
+  const earlier = steps.map(timeOf).filter((time) => presses.some((press) => time < press));
+  return new Set([...overruledDates, ...earlier]);
 }
 
-function readState(content: DashboardContent, fields: DashboardRequest["fields"]) {
-  const saved = content.parameters ?? new Map();
+function listSteps({ downLevels }: Fields): readonly Fields[] {
+  return toList(downLevels).map(toFields);
+}
+
+function timeOf({ applyDownlevelTime }: Fields): string {
+  return String(applyDownlevelTime);
+}
+
+function readState(
+  company: Company,
+  content: DashboardContent,
+  fields: DashboardRequest["fields"],
+) {
   const given = readParameters(fields.widgets);
   const states = new Map(
     toList(parse(fields.widgetStates))
       .map(toFields)
       .map((state) => [Number(state.id), state]),
   );
-  const parameters = continueFrom(saved, given);
+  const parameters = continueFrom(listSaved(company, content, fields), given);
   return new Map(
     content.widgets.map(({ id }) => {
       const parameter = parameters.get(id) ?? {};

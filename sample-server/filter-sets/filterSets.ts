@@ -76,6 +76,7 @@ function load({ session, fields }: SignedInCall): unknown {
       equiv: equivSelection,
       ...(dateSelection && { date: dateSelection }),
     },
+    excludeMap: selections.excludeMap,
   };
 }
 

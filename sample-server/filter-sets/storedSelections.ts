@@ -69,12 +69,16 @@ export function addGlobalFilter(
 ): ReceivedRequest["fields"] {
   const { dimensionSelections, excludeMap, dateSelection, equivSelection } = globalFilter;
   const given = toFields(parse(fields.workspaceFilters));
+  const told = toFields(given.dimension);
+  // A saved dashboard also names the filters that let all pass: these say nothing against a locked one.
+  const isFree = ([key]: [string, unknown]) => [told[key] ?? []].flat().length === 0;
+  const pickFree = (locked: object) => Object.fromEntries(Object.entries(locked).filter(isFree));
   const selections = {
     date: dateSelection,
     equiv: equivSelection,
     ...given,
-    dimension: { ...dimensionSelections, ...toFields(given.dimension) },
-    isExcluded: { ...excludeMap, ...toFields(given.isExcluded) },
+    dimension: { ...told, ...pickFree(dimensionSelections) },
+    isExcluded: { ...toFields(given.isExcluded), ...pickFree(excludeMap) },
   };
   return { ...fields, workspaceFilters: JSON.stringify(selections) };
 }

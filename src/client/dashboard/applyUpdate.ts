@@ -1,13 +1,12 @@
 import { compareStructural } from "mobx";
 import type { Failure } from "../connection/Connection.ts";
 import { noSelection } from "../filters/selections.ts";
-import { withdrawSelections } from "../interaction/search/withdrawSelections.ts";
-import { withdrawButtons } from "../widgets/button/buttonSteps.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { Updated, Updates } from "./Updates.ts";
+import { withdrawOwn } from "./withdrawOwn.ts";
 
 /**
  * Changes an open dashboard at once and tells the server. What that refuses is taken back. Without a
@@ -19,17 +18,10 @@ export async function applyUpdate(
   widget: Widget | undefined,
   update: WidgetUpdate,
 ): Promise<Updated | Failure> {
-  const { features, filters: before, parameters, widgets } = dashboard;
+  const { features, filters: before, parameters } = dashboard;
   const { fields, filters = before, merge, once = {}, skipFilters } = update;
   const { selections: chosenBefore } = dashboard;
-  const changed = [
-    ...before.filter((filter) => !filters.includes(filter)),
-    ...filters.filter((filter) => !before.includes(filter)),
-  ];
-  const withdrawn = [
-    ...withdrawButtons(changed, widgets, parameters),
-    ...withdrawSelections(changed, parameters),
-  ];
+  const withdrawn = withdrawOwn(dashboard, filters);
   const change = widget && parameters.begin(widget.id, update);
   dashboard.filters = filters;
   const order = updates.beginChange();

@@ -100,6 +100,8 @@ export class WidgetParameters {
   /** From the oldest change that may still be taken back, in order. */
   #changes: readonly LoggedChange[] = [];
   readonly #modeOf: (widgetId: number) => string | undefined;
+  /** Of the last step. */
+  #time = 0;
 
   constructor(
     entries: Iterable<WidgetParameter> = [],
@@ -142,7 +144,7 @@ export class WidgetParameters {
   ): PendingChange {
     return this.#log(widgetId, (entry) => ({
       ...entry,
-      downLevels: (entry.downLevels ?? []).flatMap(rewrite),
+      downLevels: entry.downLevels?.flatMap(rewrite),
     }));
   }
 
@@ -170,8 +172,14 @@ export class WidgetParameters {
     return [...ids].sort((one, other) => one - other).map((id) => this.#entryOf(id));
   }
 
-  #entryOf(widgetId: number): WidgetParameter {
-    return this.#changes
+  /** The same without what is under way. */
+  get settled(): readonly WidgetParameter[] {
+    const changes = this.#changes.filter(({ isSettled }) => isSettled);
+    return this.toList().map(({ id }) => this.#entryOf(id, changes));
+  }
+
+  #entryOf(widgetId: number, changes = this.#changes): WidgetParameter {
+    return changes
       .filter((change) => change.widgetId === widgetId)
       .reduce((entry, { apply }) => apply(entry), this.#settled.get(widgetId) ?? { id: widgetId });
   }
@@ -186,11 +194,17 @@ export class WidgetParameters {
     this.#changes = this.#changes.slice(count);
   }
 
+  /** Tells any two steps apart, and which was the later one. */
+  #nextTime(): string {
+    this.#time = Math.max(Date.now(), this.#time + 1);
+    return new Date(this.#time).toISOString();
+  }
+
   #stamp(widgetId: number, downLevel: DownLevel): DownLevel {
     const widgetMode = downLevel.isUplevel ? undefined : this.#modeOf(widgetId);
     return {
       ...downLevel,
-      applyDownlevelTime: new Date().toISOString(),
+      applyDownlevelTime: this.#nextTime(),
       ...(widgetMode && { widgetMode }),
     };
   }

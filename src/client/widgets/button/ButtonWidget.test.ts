@@ -2,13 +2,14 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { settle, startDashboards } from "../../dashboard/dashboardFixture.ts";
+import { withdrawOwn } from "../../dashboard/withdrawOwn.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
-import { Filter } from "../Filter.ts";
+import { ALL_PASS, Filter } from "../Filter.ts";
 import { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { WidgetParameters } from "../WidgetParameters.ts";
 import { ButtonWidget } from "./ButtonWidget.ts";
-import { settleButton, withdrawButtons } from "./buttonSteps.ts";
+import { settleButton } from "./buttonSteps.ts";
 
 const ANTWERP = { name: "Antwerp", value: "S-08", selected: true };
 
@@ -118,6 +119,31 @@ test.each([
   expect(days.button.isPressed).toBe(false);
 });
 
+test("filters can be changed that a button had set before the dashboard was shared", async () => {
+  const { app, current, find } = await openStoreDay();
+  const figures = () => {
+    const shown = app.dashboards.current?.widgets.find(({ title }) => title === "Sales by Day");
+    return JSON.stringify(shown?.chart?.series);
+  };
+  const before = figures();
+  await find("Only Antwerp").button.performButtonAction();
+  await find("Last 30 Days").button.performButtonAction();
+  const kept = await current.keep<{ message: string }>({ action: "share", layout: "{}" });
+  const path = (kept.ok && kept.data?.message) || "";
+  await app.dashboards.showDashboard(path, { alreadyOpened: true });
+  await settle();
+  const shared = app.dashboards.current;
+  expect(shared?.filterSummary).toBe("Store: Antwerp | Last 30 days");
+  expect(figures()).not.toBe(before);
+  const filters = shared?.filters.map((filter) =>
+    filter.isOfMembers ? filter.selecting(ALL_PASS) : filter.choosing([]),
+  );
+  await shared?.update(undefined, { filters: filters ?? [] });
+  await settle();
+  expect(shared?.filterSummary).toBe("");
+  expect(figures()).toBe(before);
+});
+
 test.each([
   ["by a name of its own", { identifier: "collection_1_1_null", keyId: 1, dimId: 1 }, 1],
   ["without a dimension", { keyId: 1 }, undefined],
@@ -133,9 +159,10 @@ test.each([
     const steps = () => parameters.getWidgetParameter(7, "downLevels") ?? [];
     settleButton(button, steps(), parameters);
     const filter = (more: object) => new Filter({ type: "filterWidget", widgetId: 7, ...more });
-    withdrawButtons([filter({ keyId: 1, dimId: 2 })], [button], parameters);
+    const dashboard = { filters: [], parameters, widgets: [button] };
+    withdrawOwn(dashboard, [filter({ keyId: 1, dimId: 2 })]);
     expect(steps()).toHaveLength(1);
-    withdrawButtons([filter(given)], [button], parameters);
+    withdrawOwn(dashboard, [filter(given)]);
     expect(steps()).toEqual([]);
   },
 );

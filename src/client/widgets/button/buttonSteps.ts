@@ -2,7 +2,7 @@ import { isObject } from "../../../shared/core/json.ts";
 import type { Filter } from "../Filter.ts";
 import { keyTextOf } from "../keyDimension.ts";
 import type { Widget } from "../Widget.ts";
-import type { DownLevel, PendingChange, WidgetParameters } from "../WidgetParameters.ts";
+import type { DownLevel, WidgetParameters } from "../WidgetParameters.ts";
 
 /*
  * What a button sets for the whole dashboard stands among the steps of its own widget, and holds for
@@ -57,23 +57,14 @@ function mapFilters(filters: unknown): DownLevel | undefined {
   return Object.fromEntries(filters.filter(isObject).map((filter) => [keyTextOf(filter), true]));
 }
 
-/** What the user chooses in a filter takes the place of what a button has set there. */
-export function withdrawButtons(
-  changed: readonly Filter[],
-  widgets: readonly Widget[],
-  parameters: WidgetParameters,
-): readonly PendingChange[] {
-  return widgets
-    .filter(({ kind }) => kind === "button")
-    .flatMap(({ id }) => {
-      const isOver = (step: DownLevel) => changed.some((filter) => isSetBy(filter, id, step));
-      const steps = parameters.getWidgetParameter(id, "downLevels") ?? [];
-      if (!steps.some(isOver)) return [];
-      return [parameters.rewriteSteps(id, (step) => (isOver(step) ? [] : [step]))];
-    });
+/** Whether this filter may be set by a button. What has not come yet does not tell whether it is pressed. */
+export function canSet({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
+  if (kind !== "button" || properties.filtersAreApplied === false) return false;
+  return filter.isOfDates ? properties.actionType === "dateRange" : filter.widgetId === id;
 }
 
-function isSetBy(filter: Filter, widgetId: number, step: DownLevel): boolean {
+/** Whether a step of the widget is the press of a button that has set this filter. */
+export function isSetByButton(filter: Filter, widgetId: number, step: DownLevel): boolean {
   if (filter.isOfDates) return step.applyButtonDate === true;
   const { applyButtonFilters, appliedFiltersMap: keys } = step;
   const isOwn = filter.widgetId === widgetId && applyButtonFilters === true && isObject(keys);

@@ -1,0 +1,133 @@
+import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import type { ListPicker } from "../../shared/ui/choices/ListPicker.ts";
+import { FilterPanel } from "../filters/FilterPanel.ts";
+import { describeBreadcrumb } from "../interaction/path/breadcrumb.ts";
+import { readTooltipData } from "../interaction/widget/tooltipData.ts";
+import { DateDialog } from "../widget-dialogs/dates/DateDialog.ts";
+import { ButtonWidget } from "../widgets/button/ButtonWidget.ts";
+import type { Filter } from "../widgets/Filter.ts";
+import { openSample, settle, widgetOf } from "./dashboardFixture.ts";
+
+const MARCH = { item1: "2026-03-01T00:00:00", item2: "2026-03-31T00:00:00" };
+
+/** The dates for all at this place of their list. */
+function chooseDates(filters: readonly Filter[], place: number): readonly Filter[] {
+  return filters.map((filter) => {
+    const option = filter.options?.at(place);
+    const { name = "", value } = typeof option === "object" ? option : { name: option };
+    return filter.isOfDates ? filter.choosing([{ name, value: value ?? name }]) : filter;
+  });
+}
+
+test.each([
+  ["an older server", DATA_SET.older],
+  ["a strict one", DATA_SET.strict],
+])("dates for all reach a widget that had some of its own, at %s", async (_, dataSet) => {
+  const { dashboard, server } = await openSample("Linked Widgets", { dataSet });
+  const widget = widgetOf(dashboard, 1);
+  const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
+  const march = { parameters: { thisDateRange: MARCH } };
+  await dashboard.update(widget, march);
+  expect(begin()).toContain("2026-03-01");
+  await dashboard.update(widget, { filters: chooseDates(dashboard.filters, -1) });
+  const ofAll = begin();
+  expect(ofAll).not.toContain("2026-03-01");
+  server.restart();
+  await dashboard.update(widget);
+  expect(begin()).toBe(ofAll);
+  await dashboard.update(widget, march);
+  expect(begin()).toContain("2026-03-01");
+});
+
+test.each([
+  ["before", false],
+  ["before the dashboard was shared", true],
+])("prices for all reach a widget whose settings were applied %s", async (_, isShared) => {
+  const { app } = await openSample("Sales Overview");
+  const current = () => {
+    if (!app.dashboards.current) throw new Error("There is no dashboard.");
+    return app.dashboards.current;
+  };
+  const figures = () => JSON.stringify(widgetOf(current(), 1).chart?.series);
+  const choose = (place: number) => {
+    const filters = current().filters.map((filter) => {
+      const { name = "", value } = Object(filter.options?.[place]);
+      return filter.isOfPrices ? filter.choosing([{ name, value: value ?? "" }]) : filter;
+    });
+    return current().update(widgetOf(current(), 1), { filters });
+  };
+  const before = figures();
+  await choose(1);
+  expect(figures()).not.toBe(before);
+  // The dialog sends what its field shows.
+  await current().update(widgetOf(current(), 1), { parameters: { appliedEquiv: "2023" } });
+  if (isShared) {
+    const kept = await current().keep<{ message: string }>({ action: "share", layout: "{}" });
+    await app.dashboards.showDashboard((kept.ok && kept.data?.message) || "");
+    expect(figures()).not.toBe(before);
+  }
+  await choose(0);
+  expect(figures()).toBe(before);
+});
+
+test("the dates of a button reach a widget that had some of its own", async () => {
+  const { app, dashboard } = await openSample("Store Manager's Day");
+  const widget = widgetOf(dashboard, 8);
+  const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
+  const dialog = new DateDialog(app, dashboard, widget);
+  await settle();
+  dialog.opened?.menu.thisRange?.preset.open();
+  const picker = dialog.panel.page as ListPicker;
+  const yesterday = picker.data.find(({ text }) => text === "Yesterday");
+  if (yesterday) picker.choose(yesterday);
+  await settle();
+  await dialog.panel.apply();
+  expect(begin()).toContain("2026-12-19");
+  await new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction();
+  await dashboard.load(widget);
+  expect(begin()).toContain("2026-11-21");
+  app.dashboards.explore(widget);
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const [explored] = app.dashboards.current?.widgets ?? [];
+  const dates = readTooltipData(explored?.tooltipData)?.dateRanges;
+  expect(dates?.[0]?.startDate).toContain("2026-11-21");
+});
+
+test.each([
+  ["the usual server", DATA_SET.standard],
+  ["an older one", DATA_SET.older],
+])("a widget keeps its dates when there are none for all any more, at %s", async (_, dataSet) => {
+  const { dashboard } = await openSample("Linked Widgets", { dataSet });
+  const widget = widgetOf(dashboard, 1);
+  const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
+  await dashboard.update(widget, { filters: chooseDates(dashboard.filters, -1) });
+  await dashboard.update(widget, { parameters: { thisDateRange: MARCH } });
+  await dashboard.update(widget, { filters: chooseDates(dashboard.filters, 0) });
+  expect(begin()).toContain("2026-03-01");
+});
+
+test.each<[string, (panel: FilterPanel) => void]>([
+  ["in the panel", ({ choices }) => choices[0]?.picker.tap({ hostCode: "R-2", name: "Benelux" })],
+  ["by a saved set", ({ saved }) => saved.choose(saved.list[0])],
+])("a filter that was removed in a widget's path can be set again %s", async (_, choose) => {
+  const { dashboard, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+  const apply = async () => {
+    dashboard.interaction.openFilters();
+    const filters = dashboard.interaction.cardOf(FilterPanel);
+    if (!filters) throw new Error("The panel did not open.");
+    choose(filters);
+    await filters.panel.apply();
+    await settle();
+  };
+  const widget = widgetOf(dashboard, 1);
+  const path = () => describeBreadcrumb(widget, dashboard);
+  await apply();
+  expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", "Region: Benelux"]);
+  const remove = path()[0]?.commands.find(({ id }) => id === "remove");
+  await dashboard.update(widget, await remove?.update?.());
+  expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Region", ""]);
+  await apply();
+  expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", "Region: Benelux"]);
+  expect(server.refusals).toEqual([]);
+});
