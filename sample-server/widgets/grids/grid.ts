@@ -171,6 +171,7 @@ function describeExpansionColumns(view: WidgetView, depth: number) {
   ];
 }
 
+/** Stores by region are members of a dimension, those below a region of the key itself. */
 function describeKeyDimensions({ company, drill }: WidgetView) {
-  return drill.levels.map((level) => describeDimension(company, level));
+  return drill.levels.map((level) => ({ dimId: -1, ...describeDimension(company, level) }));
 }

@@ -103,7 +103,7 @@ export function mergeAnswer(
     delete taken.properties;
   }
   if (isObject(taken.context)) {
-    taken.context = mergeContext(widget.context, taken.context);
+    taken.context = mergeContext(widget.context, taken.context, options);
   }
   for (const name of EXPANSIONS) {
     if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
@@ -149,8 +149,14 @@ function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions):
   };
 }
 
-function mergeContext(current: WidgetContext | undefined, given: JsonObject): JsonObject {
-  if (!current) return given;
+function mergeContext(
+  current: WidgetContext | undefined,
+  told: JsonObject,
+  { keepExpansions }: MergeOptions,
+): JsonObject {
+  if (!current) return told;
+  // Beside single rows, null may stand for all that nothing is said of (strict: `hasNulls`).
+  const given = keepExpansions ? withoutNulls(told) : told;
   const whole = WHOLE_IN_CONTEXT.filter((name) => given[name] !== undefined);
   return {
     ...mergeDeep(current, given),

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import { selectWithin } from "../../geo-widgets/selectWithin.ts";
@@ -104,8 +105,11 @@ test.each([
   });
 });
 
-test("a drill leads into all members in the marked part", async () => {
-  const { content, mark, perform, requests, widget } = await openMap();
+test.each([
+  ["a standard server", DATA_SET.standard],
+  ["a strict one", DATA_SET.strict],
+])("a drill leads into all members in the marked part, at %s", async (_, dataSet) => {
+  const { content, mark, perform, requests, server, widget } = await openMap(dataSet);
   await mark(AROUND_BENELUX);
   await perform("drill", "Region");
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Store" });
@@ -115,6 +119,7 @@ test("a drill leads into all members in the marked part", async () => {
   expect(step).toMatchObject({ keyId: 1, dimensionId: 1 });
   expect(step.hostCodes).toContain("R-2");
   expect(String(regions).match(/R-\d/g)).toEqual(step.hostCodes);
+  expect(server.refusals).toEqual([]);
 });
 
 test("nothing can be done where nobody is", async () => {

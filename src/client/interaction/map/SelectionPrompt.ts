@@ -4,7 +4,6 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   readAmount,
   readFlag,
-  readId,
   readJsonObject,
   readList,
   readObject,
@@ -28,7 +27,7 @@ export interface MapSelectionFilter {
   readonly collection?: JsonObject;
   readonly collectionName?: string;
   readonly isDrillable?: boolean;
-  readonly keyId?: number | string;
+  readonly keyId?: number;
   readonly dimId?: number;
 }
 
@@ -40,7 +39,7 @@ const readRows = readList(
     collection: readJsonObject,
     collectionName: readText,
     isDrillable: readFlag,
-    keyId: readId,
+    keyId: readAmount,
     dimId: readAmount,
   }),
 );
