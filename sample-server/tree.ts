@@ -40,6 +40,7 @@ const actions: Readonly<
     if (catalogue.has(newPath)) return describeClash(newPath);
     const dashboard = catalogue.dashboards.find((candidate) => candidate.id === id);
     if (!dashboard) return "This dashboard no longer exists.";
+    if (!catalogue.has(parentOf(newPath))) return "This folder no longer exists.";
     dashboard.path = newPath;
   },
   renamefolder(catalogue, { path, newPath }) {
@@ -97,7 +98,7 @@ function saveAs(call: SignedInCall): unknown {
   const saved = {
     id: existing?.id ?? crypto.randomUUID(),
     path,
-    isHome: false,
+    isHome: existing?.isHome ?? false,
     isFavorite: existing?.isFavorite ?? false,
     lastAccessed: undefined,
     ...keepState(state.company, opened.dashboard, fields),

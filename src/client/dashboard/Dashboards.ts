@@ -53,8 +53,8 @@ interface OpenOptions {
 /** The ways to a dashboard, and the one that is open. */
 export class Dashboards {
   readonly #app: App;
-  /** Copies with a layout of their own since, of which the handles of their originals know nothing. */
-  readonly #relaid = new Set<string>();
+  /** Copies with a name or layout of their own since, of which the handles of their originals know nothing. */
+  readonly #changed = new Set<string>();
   current: Dashboard | undefined = undefined;
 
   constructor(app: App) {
@@ -163,9 +163,9 @@ export class Dashboards {
     return (answer.ok && answer.data?.layout) || undefined;
   }
 
-  /** The server has kept another layout with the dashboard of this id. */
-  markRelaid(id: string): void {
-    this.#relaid.add(id);
+  /** The server has kept another name or layout for the dashboard of this id. */
+  markChanged(id: string): void {
+    this.#changed.add(id);
   }
 
   /** Shows a dashboard that is kept on this device. */
@@ -228,7 +228,7 @@ export class Dashboards {
     const { features, routes } = this.#app;
     const state = unfoldSteps(routes.state, features);
     const { id } = state.saved?.copy?.names ?? {};
-    return id && this.#relaid.has(id) ? withoutHandle(state) : state;
+    return id && this.#changed.has(id) ? withoutHandle(state) : state;
   }
 
   /** Gives nothing when the user turns away from the question that may come first. */
@@ -336,7 +336,9 @@ export class Dashboards {
   async #refuse(failed: Answer<unknown>, message: string): Promise<void> {
     // Without a message, something else has taken over: the user, or the renewal of the session.
     if (message === "") return;
-    const { messages, pages, session, texts, user } = this.#app;
+    const { catalogue, messages, pages, session, texts, user } = this.#app;
+    // Somebody may have deleted it.
+    catalogue.own.isOutdated = true;
     pages.fail(message);
     if (failed.ok) return void messages.alert("", message);
     const isUnreadable = failed.reason === "server" && failed.data === null;

@@ -58,6 +58,24 @@ test("a renamed folder has its new name in the list and its path", async () => {
   expect(started.server.refusals).toEqual([]);
 });
 
+test("who saves a copy, renames it and turns back finds it under its new name", async () => {
+  const started = await startFilled();
+  const { app, device } = started;
+  const { catalogue, dashboards } = app;
+  await dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
+  if (dashboards.current) catalogue.saveAs(dashboards.current);
+  const { saving } = catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  await saving?.list("/Private/");
+  saving?.setText("Mine");
+  await saving?.save();
+  catalogue.goTo("/Private/");
+  await expect.poll(() => names(started)).toContain("Mine");
+  await rename(started, "Mine", "Ours");
+  device.page.back();
+  await expect.poll(() => dashboards.current?.title).toBe("Ours");
+});
+
 test.each([..."$&+\\;=@#?/\":'", ""])("the name %j is refused before it is sent", async (bad) => {
   const started = await startIn("/Published/");
   const prompt = await rename(started, "Returns Desk", bad && `Q1${bad}`);

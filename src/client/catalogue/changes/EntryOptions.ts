@@ -129,6 +129,7 @@ export class EntryOptions {
       ),
     );
     if (isFolder) catalogue.own.isOutdated = true;
+    else if (id) dashboards.markChanged(id);
     const { current } = dashboards;
     const openPath = normalPath(current?.description.path ?? "");
     if (isFolder && openPath.startsWith(path)) {

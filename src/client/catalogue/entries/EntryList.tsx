@@ -71,7 +71,10 @@ export function EntryList(props: Props) {
     [onOpen],
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: others lie under the finger now.
-  useLayoutEffect(ignoreEarlierTaps, [entries]);
+  useLayoutEffect(() => {
+    // Lists of other pages come too, such as after a renewed session. Nobody taps there.
+    if (scroller.current?.checkVisibility({ visibilityProperty: true })) ignoreEarlierTaps();
+  }, [entries]);
   useLayoutEffect(() => {
     // The page around the list may have caught it already.
     const isAround = document.activeElement?.contains(scroller.current);

@@ -188,7 +188,7 @@ export class LayoutEditor {
     if (!answer.ok || answer.data?.errorMessage || answer.data?.success === false) {
       return void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
     }
-    if (description.id) dashboards.markRelaid(description.id);
+    if (description.id) dashboards.markChanged(description.id);
     const tell = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
     if (!this.#isLazy && !this.#isPreviewPage && !isCopy) {
       this.#end({ ...description, layout });
