@@ -306,8 +306,9 @@ export class Dashboard implements LayoutHost {
       this.trail = continueTrail(this, { widgetId: widget?.id, ...update.fields }, steps);
     }
     this.remember();
-    // What has taken the place of this dashboard meanwhile has the change.
-    if (!answer.ok && !this.closed.aborted) this.#app.connection.showFailure(answer);
+    // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.
+    const isLost = !answer.ok && (update.isKept || !this.closed.aborted);
+    if (isLost) this.#app.connection.showFailure(answer);
     void this.handle.check(!answer.ok && answer.reason === "server");
     return answer.ok;
   }
@@ -360,7 +361,8 @@ export class Dashboard implements LayoutHost {
       chosen.map(({ value }) => value),
     ),
   ): void {
-    this.#app.filters.saved.refill(response.userFilterSets);
+    // A copy knows those of the day on which it was saved, and maybe of somebody else.
+    if (!this.isOffline) this.#app.filters.saved.refill(response.userFilterSets);
     const hasCollections = this.features.hasFeature("privateCollections");
     const filters = readFilters(response, hasCollections, this.texts, sent);
     if (!filters) return;

@@ -3,6 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import type { App } from "../app/App.ts";
 import { changeTree } from "../catalogue/changes/changeTree.ts";
 import type { Answer } from "../connection/Connection.ts";
+import { ButtonWidget } from "../widgets/button/ButtonWidget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { openSample, settle, startDashboards, widgetOf } from "./dashboardFixture.ts";
@@ -187,6 +188,30 @@ test("what was saved in its own place and then as a copy has each step once afte
 });
 
 test.each([false, true])(
+  "what was saved in its own place has no step twice after a restart (left meanwhile: %s)",
+  async (isLeft) => {
+    const { app, dashboard, device, server } = await openSample("Linked Widgets");
+    const current = () => app.dashboards.current as Dashboard;
+    const figures = () => [2, 3].map((id) => widgetOf(current(), id).chart?.series);
+    // Taken twice, this step ends the focus that it has begun.
+    await dashboard.update(widgetOf(dashboard, 1), { downLevel: { focusPath: [REGION] } });
+    await settle();
+    const before = figures();
+    await saveOver(app);
+    if (isLeft) app.routes.go("home");
+    await settle();
+    server.restart();
+    await app.entrance.guard.check();
+    if (isLeft) device.page.back();
+    await expect.poll(current).toBeDefined();
+    await settle();
+    await current().update(undefined);
+    await settle();
+    expect(figures()).toEqual(before);
+  },
+);
+
+test.each([false, true])(
   "a column that was added is saved, though the server has forgotten the handle (saved before: %s)",
   async (isSaved) => {
     const { app, dashboard, server } = await openSample("Sales Overview");
@@ -295,6 +320,22 @@ test.each(["restart", "expireSessions"] as const)(
   },
 );
 
+test("a focus that ends after a restart ends in all widgets that followed it", async () => {
+  const options = { dataSet: DATA_SET.strict };
+  const { app, dashboard, server } = await openSample("Linked Widgets", options);
+  const figures = () => [2, 3].map((id) => widgetOf(dashboard, id).chart?.series);
+  const before = figures();
+  const focusPath = [{ keyDim: { keyId: 1, dimId: 1 }, hostCode: "R-2" }];
+  const focus = () => dashboard.update(widgetOf(dashboard, 1), { downLevel: { focusPath } });
+  await focus();
+  await expect.poll(figures).not.toEqual(before);
+  server.restart();
+  await app.entrance.guard.check();
+  await settle();
+  await focus();
+  await expect.poll(figures).toEqual(before);
+});
+
 test("an answer from before a lost session takes back neither steps nor the new handle", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Sales Overview", options);
@@ -339,3 +380,18 @@ test("where a server refuses all, a line that breaks then opens nothing anew", a
   expect(updates()).toHaveLength(3);
   expect(app.dashboards.current).toBe(sales);
 });
+
+test.each([
+  [DATA_SET.standard, "restart"],
+  [DATA_SET.strict, "restart"],
+  [DATA_SET.strict, "expireSessions"],
+] as const)(
+  "the filters name what a button sets first (data set %i, %s)",
+  async (dataSet, lose) => {
+    const { dashboard, server } = await openSample("Store Manager's Day", { dataSet });
+    server[lose]();
+    await new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction();
+    await settle();
+    expect(dashboard.filterSummary).toBe("Last 30 days");
+  },
+);

@@ -2,6 +2,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Dashboard } from "./Dashboard.ts";
+import { encodeParameters } from "./historyState.ts";
 import { retrace, type Trail, wayTo } from "./trail.ts";
 import type { Updates } from "./Updates.ts";
 
@@ -58,7 +59,7 @@ export class HandleGuard {
     if (isOffline || sid === undefined || this.#knownSince === response) return undefined;
     // Its user may have left before there was another session.
     if (closed.aborted) return undefined;
-    const seen = this.#isUnderHandleAlone ? undefined : await this.#retrace([this.#present]);
+    const seen = this.#isUnderHandleAlone ? undefined : await this.#retrace([this.#question]);
     if (seen && !seen.ok && seen.reason !== "server") return seen;
     const failure = seen?.ok && seen.sid === sid ? undefined : await this.#openAgain();
     if (failure) return failure;
@@ -73,13 +74,25 @@ export class HandleGuard {
     return isExplored || (!entry.isSavedOver && trail.length > 0);
   }
 
-  /** Asks for the figures of one widget, which also tells the server all that the user has done. */
+  /**
+   * Asks for the figures of one widget, which also tells the server all that the user has done. What
+   * waits here is left out: its own answer is to tell what follows from it.
+   */
   get #present(): Trail[number] {
-    const { complete, layout, widgets } = this.#dashboard;
+    const { layout, parameters, widgets } = this.#dashboard;
     // None may have figures, as on a phone with one widget at a time.
     const known = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
+    return { fields: { action: "update", widgetId: known?.id }, steps: parameters.settled };
+  }
+
+  /** The same under the handle that the server may have forgotten. */
+  get #question(): Trail[number] {
+    const { complete, entry, sid } = this.#dashboard;
+    const { fields, steps } = this.#present;
+    // Its id leads to what was saved, which has the steps: the server would take them once more.
+    if (entry.isSavedOver) return { fields: { ...fields, sid }, steps };
     // The fields are complete, and have the steps.
-    return { fields: complete({ action: "update", widgetId: known?.id }), steps: [] };
+    return { fields: complete({ ...fields, widgets: encodeParameters(steps) }), steps: [] };
   }
 
   /** The steps of its user go on: they come with each request. */
@@ -94,7 +107,8 @@ export class HandleGuard {
       // What was to be saved or shared here can be there.
       return { ...failure, reason: "session", message: texts.RESTORED_CONNECTION_NOTIFICATION };
     }
-    const found = await this.#retrace(wayTo(this.#dashboard));
+    // Each answer tells what has changed since the question before, which has to know the steps for that.
+    const found = await this.#retrace([...wayTo(this.#dashboard), this.#present]);
     if (!found.ok) return found;
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();

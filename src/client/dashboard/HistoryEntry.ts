@@ -3,7 +3,13 @@ import type { App } from "../app/App.ts";
 import { pageStateOf } from "../device/HistoryState.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { decodeParameters, encodeParameters, type SavedState, stepsSince } from "./historyState.ts";
+import {
+  decodeParameters,
+  encodeParameters,
+  isSavedOver,
+  type SavedState,
+  stepsSince,
+} from "./historyState.ts";
 
 /** Safari lets a page write to its history a hundred times in half a minute. Typing takes more. */
 const TYPING_STEP_MS = 500;
@@ -27,7 +33,7 @@ export class HistoryEntry {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#saved = saved?.widgets;
-    this.isSavedOver = saved !== undefined && (!saved.copy || saved.copy.isLater === true);
+    this.isSavedOver = isSavedOver(saved);
   }
 
   begin(): void {

@@ -58,6 +58,14 @@ export interface SavedState {
   };
 }
 
+/**
+ * What the handle stands for was saved in its own place since. Its id leads to what was saved, which has
+ * the steps already: together with these, only the handle may name it.
+ */
+export function isSavedOver(saved: SavedState | undefined): boolean {
+  return saved !== undefined && (!saved.copy || saved.copy.isLater === true);
+}
+
 /** Widget parameters as requests carry them: encoded once more than the form that holds them. */
 export function encodeParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));

@@ -3,7 +3,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { readParameters, type WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardState, decodeParameters } from "./historyState.ts";
+import { type DashboardState, decodeParameters, isSavedOver } from "./historyState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
 import { fieldsAbout } from "./requestFields.ts";
 
@@ -84,17 +84,17 @@ export function fieldsToReturn(
   { dbParams = {}, saved, sid, widgetState = [] }: DashboardState,
 ): RequestFields {
   const { widgets, ...choices } = dbParams;
+  // The filters of a link were in force when it was followed. What was chosen since counts now.
+  const names = { ...fieldsToName(wanted), ...(saved?.copy && { id: saved.copy.openedId }) };
   return {
     resource: "dashboard",
     action: "update",
     ...fieldsAbout(app, {
-      names: {
-        // The filters of a link were in force when it was followed. What was chosen since counts now.
-        ...fieldsToName(wanted),
-        ...(saved?.copy && { id: saved.copy.openedId }),
-        // Without a handle the server begins anew. The filters are already those that count.
-        ...(sid === undefined ? { useGlobalFilterSet: false } : { sid }),
-      },
+      // Without a handle the server begins anew. The filters are already those that count.
+      names:
+        sid === undefined
+          ? { ...names, useGlobalFilterSet: false }
+          : { ...(!isSavedOver(saved) && names), sid },
       steps: decodeParameters(widgets),
       choices,
       looks: widgetState,

@@ -3,6 +3,7 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { startOffline } from "../../offline/offlineFixture.ts";
 import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { toSelectionSet } from "../selectionSet.ts";
@@ -328,4 +329,18 @@ test.each([
   [null, undefined],
 ])("the sets %j are read", (given, sets) => {
   expect(readSavedSets(given)).toEqual(sets);
+});
+
+test("a copy on the device does not bring back the sets of the day on which it was saved", async () => {
+  const { app, device, look, open, save } = await startOffline();
+  await save(await open(), "Shelf", "Copy");
+  const { saved } = app.filters;
+  await saved.save("north", { chosen: {}, date: "", equiv: "" });
+  const { entries, tap } = await look("Shelf");
+  if (entries[0]) tap(entries[0]);
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+  device.page.back();
+  device.page.back();
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(false);
+  expect(saved.find("north")).toBeDefined();
 });

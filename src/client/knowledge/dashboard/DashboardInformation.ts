@@ -57,7 +57,8 @@ export class DashboardInformation {
   async fetch(): Promise<JsonObject | undefined> {
     const { dashboards, messages, texts } = this.#app;
     const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
-    const answer = await dashboards.ask(fields, { signal: this.#dashboard.closed });
+    const options = { signal: this.#dashboard.closed, isRepeatable: true };
+    const answer = await dashboards.ask(fields, options);
     const refusal = findRefusal(answer);
     if (refusal !== undefined) void messages.alert("", refusal || texts.UNEXPECTED_UNKNOWN_ERROR);
     return refusal === undefined && answer.ok ? toObject(answer.data) : undefined;
