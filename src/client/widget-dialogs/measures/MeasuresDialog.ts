@@ -81,7 +81,8 @@ export class MeasuresDialog implements WidgetDialog {
     if (this.isSingleMeasureSelectionMode) return;
     const isHidden = row.isHidden !== true;
     const entries = this.entries.map((entry) =>
-      isSameMeasure(entry, row, true) ? { ...entry, isHidden } : entry,
+      // Without the feature, servers hide a measure for all dates at once.
+      isSameMeasure(entry, row, this.#canSetMeasures) ? { ...entry, isHidden } : entry,
     );
     if (!this.#supportsAdvancedMode) this.entries = entries;
     else await this.#reOrderMeasures(entries, isHidden ? undefined : { ...row, isHidden });
@@ -108,15 +109,16 @@ export class MeasuresDialog implements WidgetDialog {
 
   async apply(): Promise<boolean> {
     const { messages, parameters, texts, update } = this.#dashboard;
-    const canSetMeasures = this.#dashboard.features.hasFeature(FEATURE);
     const rows = this.groups.flatMap((group) => group.rows);
     // Without the feature, servers are told of the rows alone.
-    const listed = canSetMeasures ? this.entries.filter(({ type }) => type !== "group") : rows;
+    const listed = this.#canSetMeasures
+      ? this.entries.filter(({ type }) => type !== "group")
+      : rows;
     if (listed.every(({ isHidden }) => isHidden)) {
       void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);
       return false;
     }
-    if (canSetMeasures) return update(this.widget, { downLevel: { measures: this.#params } });
+    if (this.#canSetMeasures) return update(this.widget, { downLevel: { measures: this.#params } });
     const before = parameters.getWidgetParameter(this.widget.id, "viewerMeasures");
     const viewerMeasures = chooseViewerMeasures(rows, before, this.widget.viewerSelectedMeasures);
     return !viewerMeasures || update(this.widget, { parameters: { viewerMeasures } });
@@ -124,6 +126,10 @@ export class MeasuresDialog implements WidgetDialog {
 
   get #isAdvanced(): boolean {
     return this.lists.viewMode === "advanced";
+  }
+
+  get #canSetMeasures(): boolean {
+    return this.#dashboard.features.hasFeature(FEATURE);
   }
 
   get #supportsAdvancedMode(): boolean {
