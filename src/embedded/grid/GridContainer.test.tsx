@@ -278,7 +278,7 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
     }
   },
   "a mask that takes the keyboard": async () => {
-    const mask = document.createElement("div");
+    const mask = document.createElement("page-mask");
     mask.tabIndex = -1;
     document.body.append(mask);
     mask.focus();
@@ -341,6 +341,11 @@ function addPart(html: string): HTMLElement {
 test.each([
   `<div role="listbox" tabindex="0"></div>`,
   `<button role="menuitem" tabindex="-1"></button>`,
+  `<select tabindex="-1"></select>`,
+  `<div contenteditable tabindex="-1"></div>`,
+  `<team-chat role="dialog"><template shadowrootmode="open" shadowrootdelegatesfocus><select></select></template></team-chat>`,
+  `<team-chat role="dialog" tabindex="-1"><template shadowrootmode="closed" shadowrootdelegatesfocus><input></template></team-chat>`,
+  `<team-chat style="display:contents"><template shadowrootmode="open" shadowrootdelegatesfocus><input></template></team-chat>`,
   `<div tabindex="0"><template shadowrootmode="open" shadowrootdelegatesfocus><input></template></div>`,
 ])("whatever has a use for keys keeps them, however it got the keyboard: %s", async (html) => {
   await show();

@@ -1,4 +1,4 @@
-import { isFocusLost, isReachable } from "../../../shared/ui/focus.ts";
+import { isReachable } from "../../../shared/ui/focus.ts";
 import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
 import { isFigureKey } from "./numericEdit.ts";
@@ -9,13 +9,15 @@ const RETURN_MS = 300;
 const SEEN_MS = 600;
 const WINDOWS = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
 /** Messages and masks take the keyboard by themselves, and have no use for figures. All else keeps its keys. */
-const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([role])`;
+const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([role], input, select)`;
 /** They put a figure right, or lead from one to the next. */
 const OTHER_KEYS = /^(Arrow\w+|Backspace)$/;
 
 /** Nothing else on the page has the keyboard, or only the grid around this part of it. */
 export function hasFreeKeyboard(part: HTMLElement): boolean {
-  return isFocusLost() || gridAround(part).contains(document.activeElement);
+  const focused = findFocused();
+  const isLost = focused === document.body || !isReachable(focused);
+  return isLost || gridAround(part).contains(focused);
 }
 
 /**
@@ -58,6 +60,19 @@ export class HeldKeyboard {
     return this.#grid.querySelector<HTMLElement>(".grid-cell-edit-numeric-input") ?? undefined;
   }
 
+  get #isTaken(): boolean {
+    return !this.#isWriting && findFocused().matches(TAKERS);
+  }
+
+  /**
+   * Somebody can write where the keyboard is, be it in a part of the page that lets nobody look in. Some
+   * browsers still say so of a field that has lost the keyboard: that one is ours.
+   */
+  get #isWriting(): boolean {
+    const { anchorNode = null } = getSelection() ?? {};
+    return document.queryCommandEnabled("insertText") && !this.#grid.contains(anchorNode);
+  }
+
   get #isReturning(): boolean {
     return performance.now() - this.#returnedAt < RETURN_MS;
   }
@@ -81,7 +96,7 @@ export class HeldKeyboard {
     const { target } = event;
     const field = this.#field;
     if (!(target instanceof Element) || target === field) return false;
-    const isAnswer = isTaken() && document.activeElement?.contains(target);
+    const isAnswer = this.#isTaken && document.activeElement?.contains(target);
     if ((isAnswer || this.#isReturning) && !this.#grid.contains(target)) return false;
     if (target === this.#scroller && isOnScrollbar(event, target)) return false;
     const over = target.closest(WINDOWS);
@@ -119,7 +134,7 @@ export class HeldKeyboard {
 
   #isForGrid(event: KeyboardEvent): boolean {
     if (hasFreeKeyboard(this.#scroller)) return true;
-    if (!isTaken()) return false;
+    if (!this.#isTaken) return false;
     const isEnd = event.key === "Enter" || event.key === "Tab";
     return isOfFigures(event) || (isEnd && performance.now() - this.#heldAt < SEEN_MS);
   }
@@ -165,8 +180,11 @@ function hasKeys(field: Element): boolean {
   return document.activeElement === field && isSeen && isReachable(field);
 }
 
-function isTaken(): boolean {
-  return document.activeElement?.matches(TAKERS) ?? false;
+/** Also inside custom elements, as far as these let anybody see. */
+function findFocused(): Element {
+  let focused = document.activeElement ?? document.body;
+  while (focused.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+  return focused;
 }
 
 function isOfFigures(event: KeyboardEvent): boolean {
