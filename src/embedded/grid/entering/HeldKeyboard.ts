@@ -140,37 +140,32 @@ export class HeldKeyboard {
   }
 
   #pressInField(event: KeyboardEvent, field: HTMLElement): void {
+    const { key } = event;
     field.focus({ preventScroll: true });
     if (!isShortcut(event)) event.stopPropagation();
-    const isDone = this.#act(event) || (!hasKeys(field) && this.#add(event));
-    if (isDone) event.preventDefault();
+    if (key === "Escape") this.#entering.giveUp();
+    else if (key === "Enter" || key === "Tab") this.#entering.finish();
+    else if (isShortcut(event)) return;
+    else if (!isLetter(event)) {
+      if (hasKeys(field)) return;
+      this.#write(key);
+    }
+    event.preventDefault();
     // Keys lead on from the cell.
     if (!this.#entering.entry) this.#scroller.focus();
+  }
+
+  /** For a field that gets no keys of its own. */
+  #write(key: string): void {
+    const { text, type } = this.#entering;
+    if (key === "Backspace") type(text.slice(0, -1));
+    else if (key.length === 1) type(text + key);
   }
 
   #pressBetween(event: KeyboardEvent): void {
     this.#scroller.focus({ preventScroll: true });
     event.stopPropagation();
     this.#press(event);
-  }
-
-  /** Tells whether the key does something, or is not to. */
-  #act(event: KeyboardEvent): boolean {
-    const { key } = event;
-    if (key === "Escape") this.#entering.giveUp();
-    else if (key === "Enter" || key === "Tab") this.#entering.finish();
-    else return isLetter(event) && !isShortcut(event);
-    return true;
-  }
-
-  /** For a field that gets no keys of its own. */
-  #add(event: KeyboardEvent): boolean {
-    const { key } = event;
-    const { text, type } = this.#entering;
-    if (isShortcut(event)) return false;
-    if (key === "Backspace") type(text.slice(0, -1));
-    else if (key.length === 1) type(text + key);
-    return true;
   }
 }
 
