@@ -5,6 +5,7 @@ import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
+import { FieldPlace } from "../entering/FieldPlace.ts";
 import { HeldKeyboard } from "../entering/HeldKeyboard.ts";
 import { NumericCellEditor } from "../entering/NumericCellEditor.tsx";
 import type { GridWidget } from "../GridWidget.ts";
@@ -29,6 +30,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [panes] = useState(() => new WidgetPanes(grid, id));
   const [hover] = useState(() => new GridHover(panes));
   const [gestures] = useState(() => new CellGestures(grid, panes));
+  const [fieldPlace] = useState(() => new FieldPlace(grid, panes));
   const [cursor] = useState(() => new GridCursor(new GridKeys(grid, panes), panes.cells));
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selected, wantedIndex, state, entering } = grid;
@@ -48,7 +50,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   }, [entering, cursor]);
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
-  useLayoutEffect(() => gestures.keepEntered(), [gestures, entry, rows.lines, bands]);
+  useLayoutEffect(() => fieldPlace.keepInView(), [fieldPlace, entry, rows.lines, bands]);
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
     const index = rows.lines.findIndex((line) => !line.parent && line.index === wantedIndex);
@@ -57,7 +59,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     grid.onRevealed();
   }, [grid, panes, rows.lines, wantedIndex]);
 
-  const { fieldPlace, barcode } = gestures;
+  const { barcode } = gestures;
   const width = sum(SIDES.map((side) => bands[side].width));
   const isAtTop = state.gridView.displayTotalsAtTop;
   const sums = totals.length > 0 && (
@@ -81,7 +83,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
         // By then, the cells that have come into view are drawn.
-        onScroll={() => entry && requestAnimationFrame(gestures.followEntered)}
+        onScroll={() => entry && requestAnimationFrame(fieldPlace.follow)}
         onPointerOver={hover.enter}
         onPointerMove={hover.move}
         onPointerLeave={hover.leave}
@@ -95,14 +97,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           {!isAtTop && sums}
         </div>
       </div>
-      {entry && (
-        <NumericCellEditor
-          entering={entering}
-          entry={entry}
-          place={fieldPlace}
-          onShown={gestures.keepEntered}
-        />
-      )}
+      {entry && <NumericCellEditor entering={entering} entry={entry} place={fieldPlace} />}
       {barcode && <BarcodePopup value={barcode} onClose={gestures.closeBarcode} />}
       {rows.hasFailed && (
         <div className="widgetgrid-failure" role="alert">

@@ -1,21 +1,19 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import type { Entering, Entry } from "./Entering.ts";
+import type { FieldPlace } from "./FieldPlace.ts";
 import { hasFreeKeyboard } from "./HeldKeyboard.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {
   entering: Entering;
   entry: Entry;
-  /** Where the cell lies, in pixels of the grid. */
-  place: { readonly left: number; readonly top: number; readonly width: number };
-  /** It can be seen again. */
-  onShown: () => void;
+  place: FieldPlace;
 };
 
 /** Lies over a cell while its figure is changed. Enter and Tab hand it out, Escape gives up. */
 export const NumericCellEditor = observer(function NumericCellEditor(props: Props) {
-  const { entering, entry, place, onShown } = props;
+  const { entering, entry, place } = props;
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     const { current } = field;
@@ -27,10 +25,11 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
     else current.setSelectionRange(current.value.length, current.value.length);
   }, [entry]);
   useEffect(() => {
-    const observer = new ResizeObserver(onShown);
+    // It can be seen again.
+    const observer = new ResizeObserver(place.keepInView);
     if (field.current) observer.observe(field.current);
     return () => observer.disconnect();
-  }, [onShown]);
+  }, [place]);
   return (
     <input
       ref={field}
@@ -39,7 +38,7 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
       aria-invalid={entering.isUnclear || undefined}
       inputMode="decimal"
       autoComplete="off"
-      style={place}
+      style={place.box}
       value={entering.text}
       onChange={({ currentTarget }) => entering.type(currentTarget.value)}
     />
