@@ -140,3 +140,11 @@ test.each(["null", '""'])(
     expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
   },
 );
+
+test("a small chart is drawn in another way as soon as that is set, though its figures are the same", () => {
+  const row = { sales: '[["Jan",1],["Feb",2]]' };
+  const draw = (sparklineSeriesType: string) =>
+    describe(row, { hasSparkChart: true, sparkLineOptions: { sparklineSeriesType } })?.sparkline;
+  const types = ["line", "column"].map((type) => draw(type)?.options.sparklineSeriesType);
+  expect(types).toEqual(["line", "column"]);
+});

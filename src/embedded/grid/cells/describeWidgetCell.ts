@@ -89,16 +89,16 @@ function cellInlineStyle(
   return color ? readStyle(`color:${color}`) : "";
 }
 
-/** Decoded once for each row, as cells come and go while somebody scrolls. */
-const charts = new WeakMap<GridRecord, Map<string, Sparkline | undefined>>();
+/** Decoded once for each row, as cells come and go while somebody scrolls. Another look is another column. */
+const charts = new WeakMap<GridRecord, WeakMap<GridColumn, Sparkline | undefined>>();
 
-function drawChart(row: GridRecord, { def, width }: GridColumn, look: WidgetCellLook) {
-  const known = charts.get(row) ?? new Map<string, Sparkline | undefined>();
+function drawChart(row: GridRecord, column: GridColumn, look: WidgetCellLook) {
+  const known = charts.get(row) ?? new WeakMap<GridColumn, Sparkline | undefined>();
   charts.set(row, known);
-  const key = `${def.colId} ${width}`;
-  if (!known.has(key)) {
+  if (!known.has(column)) {
+    const { def, width } = column;
     const points = readSparkline(row[def.colId]);
-    known.set(key, points && { points, options: def.header.sparkLineOptions ?? {}, width });
+    known.set(column, points && { points, options: def.header.sparkLineOptions ?? {}, width });
   }
-  return { ...look, text: "", sparkline: known.get(key) };
+  return { ...look, text: "", sparkline: known.get(column) };
 }
