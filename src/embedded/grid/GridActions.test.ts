@@ -213,6 +213,19 @@ test("a dragged width and its end are both kept by the server", async () => {
   expect(grid.columns.hasUserWidth(described)).toBe(false);
 });
 
+test("a column that only opened rows have stays as wide as its user makes it", async () => {
+  const { grid, isDone } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
+  const [line] = grid.rows.lines;
+  if (line) await grid.openRows.open(line);
+  const { def } = placeOf(grid, 0, "share_of_parent");
+  grid.columns.resize(def.colId, 190);
+  grid.columns.endResize();
+  grid.actions.onColumnResized(def, 190);
+  await isDone();
+  await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));
+  expect(grid.columns.widthOf(placeOf(grid, 0, "share_of_parent").def)).toBe(190);
+});
+
 test("the names of a grid that is turned over stay as wide as its user makes them", async () => {
   const { grid, record, sent, isDone } = await startGridPage("Grids", "Regions (Swapped)");
   const drag = async (width: number) => {

@@ -9,9 +9,9 @@ export function saveWidth(
   width: number,
 ) {
   const { colId, kind } = def;
-  const { gridData } = state;
+  const findTold = () => findHeader(colId, state.gridData.columns, state.gridData.rows);
   // Those that come and go with opened rows, or that it says nothing of, are as wide as the user wants.
-  if (kind === "memberLevel" || !findHeader(colId, gridData.columns, gridData.rows)) return;
+  if (kind === "memberLevel" || !findTold()) return;
   const { widgetId } = host;
   const [action, column] = width
     ? ["userColumnResized", { columnId: colId, newWidth: width }]
@@ -21,7 +21,8 @@ export function saveWidth(
     describe: () => ({ action, widgetId, columns: [column] }),
     take() {
       state.takeHeader(colId, { userWidth: width });
-      columns.settleWidth(colId, width);
+      // The page's record does not know the columns that opened rows have brought along.
+      if (findTold()?.userWidth === width) columns.settleWidth(colId, width);
     },
     refuse: () => columns.settleWidth(colId, width),
   });
