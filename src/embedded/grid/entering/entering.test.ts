@@ -16,9 +16,9 @@ async function start() {
     return answer;
   });
   const { grid, posted } = started;
-  const letThrough = async () => {
-    await vi.waitFor(() => expect(held).not.toHaveLength(0));
-    held.shift()?.();
+  const letThrough = async (place = 0) => {
+    await vi.waitFor(() => expect(held.length).toBeGreaterThan(place));
+    held.splice(place, 1)[0]?.();
   };
   const enter = (row: number, text: string) => {
     expect(grid.entering.begin(placeOf(grid, row))).toBe(true);
@@ -70,6 +70,18 @@ test("each of several figures for one cell counts, also the one that it still sh
   await vi.waitFor(() => expect(values()).toEqual([50, 100, 50]));
   await letThrough();
   await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("50"));
+});
+
+test("a figure stays on show when the answer to the one before it comes later", async () => {
+  const { grid, enter, letThrough } = await start();
+  const shown = () => [0, 1].map((row) => placeOf(grid, row).line.row?.own_figure);
+  enter(0, "70");
+  enter(1, "80");
+  await letThrough(1);
+  await vi.waitFor(() => expect(shown()).toEqual(["70", "80"]));
+  await letThrough();
+  await vi.waitFor(() => expect(grid.sentFigures.find(placeOf(grid, 0))).toBeUndefined());
+  expect(shown()).toEqual(["70", "80"]);
 });
 
 test("a figure that was refused can be entered again", async () => {

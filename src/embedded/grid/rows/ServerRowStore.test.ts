@@ -32,6 +32,16 @@ test("who goes on down by keys finds the next rows there, before old ones come a
   expect(sent).toMatchObject([{ newGridPage: 2 }, { newGridPage: 1 }]);
 });
 
+test("a line stays that of its member, though another one comes into its place", async () => {
+  const { rows } = (await startEndless()).grid;
+  const [first] = rows.lines;
+  const member = first?.row?.member;
+  const others = rows.lines.slice(0, 50).map(({ row = {} }) => row);
+  rows.take(0, { first: 0, rows: others.toReversed(), count: 5000 });
+  expect(rows.lines[0]?.row?.member).not.toBe(member);
+  expect(first?.row?.member).toBe(member);
+});
+
 test("a block that fails is told, comes when asked for again, and holds up no other", async () => {
   const { grid, sent, server } = await startEndless();
   const { rows } = grid;
