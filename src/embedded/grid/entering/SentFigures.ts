@@ -66,9 +66,11 @@ export class SentFigures {
       const answer = await forOpenDashboard(asked, body.dashboardSid);
       const readRow = () => this.#grid.findLine(place.line.key)?.top.row;
       const row = readRow();
-      if (answer) this.#show(answer, turn, change.isSeen());
+      const isOutdated = change.isSeen();
+      if (answer) this.#show(answer, turn, isOutdated);
       // Of a grid without end, servers may tell the part that was looked at last.
-      this.#isBehind ||= row !== undefined && row === readRow();
+      const isMissing = row !== undefined && row === readRow();
+      this.#isBehind ||= isOutdated || isMissing;
     } catch (failure) {
       reportFailure(failure);
     } finally {

@@ -116,3 +116,22 @@ test.each(["-5", ".5", "(5)"])(
     expect(values()).toEqual([]);
   },
 );
+
+test("who turns the page while a figure is saved finds it in the sums", async () => {
+  const started = await startGridPage("Grids on Large Screens", "Customers in Pages");
+  const { grid } = started;
+  const { fetch } = globalThis;
+  let save = () => {};
+  const isSaved = new Promise<void>((resolve) => {
+    save = resolve;
+  });
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    await isSaved;
+    return fetch(...asked);
+  });
+  grid.actions.onEdited(placeOf(grid, 3), 500);
+  await grid.source.turnTo(2);
+  save();
+  const sum = () => grid.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure;
+  await vi.waitFor(() => expect(sum()).toBe("500"));
+});
