@@ -62,6 +62,14 @@ test("a change that would lose markup is made only after a warning", async () =>
   expect(await dialog.confirm()).toContain("the gap!");
 });
 
+test("a colour that one line would lose is named, though another keeps it", async () => {
+  const dialog = await open(
+    '<h2 style="color: red">One</h2><p><span style="color: red">Two</span></p>',
+  );
+  await dialog.type("Text", "{End}!");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("color");
+});
+
 test("what is written in one editor goes on in the other, and Escape does not throw it away", async () => {
   const dialog = await open(
     "<ul><li>One</li></ul><table><tbody><tr><td>Two</td></tr></tbody></table>",

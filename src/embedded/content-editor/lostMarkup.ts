@@ -23,7 +23,8 @@ function countParts(markup: string): ReadonlyMap<string, number> {
     // Neighbours and layers of one emphasis become one.
     if (!IMPLIED.has(name) && !isLastBreak(element))
       count(`<${name}>`, isInline(element) ? 1 : undefined);
-    for (const part of describeAttributes(element)) count(part, 1);
+    // Words can keep a colour that a line or a link has lost.
+    for (const part of describeAttributes(element)) count(`${part}=${name}`, 1);
   }
   for (const part of describeTexts(page)) parts.set(part, 1);
   return parts;
