@@ -4,6 +4,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { readAmount } from "../../shared/core/readers.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
+import { watchDashboard } from "../host/page.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { type ColumnDef, isEditable } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
@@ -83,10 +84,13 @@ export class GridWidget {
   /** Follows the widget until the returned function is called. */
   attach(): () => void {
     const end = this.state.attach();
+    const isOpen = watchDashboard();
     return () => {
       end();
       this.rows.end();
       this.actions.end();
+      // Keys of the page may have led to another dashboard. Who finds the grid there again goes on.
+      if (!isOpen()) this.entering.leave();
     };
   }
 

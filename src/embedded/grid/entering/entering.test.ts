@@ -135,3 +135,14 @@ test("who turns the page while a figure is saved finds it in the sums", async ()
   const sum = () => grid.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure;
   await vi.waitFor(() => expect(sum()).toBe("500"));
 });
+
+test("a figure without its Enter is saved when keys of the page lead to another dashboard", async () => {
+  const { grid, values } = await start();
+  const [endDrawing, end] = [grid.attach(), grid.attach()];
+  grid.entering.begin(placeOf(grid, 0), "7");
+  endDrawing();
+  expect(values()).toEqual([]);
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
+  end();
+  await vi.waitFor(() => expect(values()).toEqual([7]));
+});
