@@ -66,7 +66,6 @@ function arrangeGroup(
         ...dates,
         ...sums,
         ...column.header,
-        userWidth: settings.widths?.[column.dataIndex],
         isExpanded: view.widget.grid?.expanded?.includes(column.dataIndex),
         deltaIds: listDeltas(column, all),
         menuItems: listColumnItems(column, group, view, settings),

@@ -20,7 +20,7 @@ export function addControls(grid: Fields, changes: WidgetChanges): Fields {
   };
   const headers = Object.entries(toFields(headerMap)).map(([id, header], index) => [
     id,
-    describe(toFields(header), index),
+    { ...describe(toFields(header), index), userWidth: settings.widths?.[id] },
   ]);
   return {
     ...grid,

@@ -192,26 +192,29 @@ test("boxes are as the server has them when it refuses, whatever was clicked mea
   expect([line.isChecked, other.isChecked]).toEqual([false, true]);
 });
 
-test("a dragged width and its end are both kept by the server", async () => {
-  const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
-  const { def } = placeOf(grid, 0, "this_1");
-  const before = grid.columns.widthOf(def);
-  grid.columns.resize("this_1", 150);
-  grid.columns.endResize();
-  grid.actions.onColumnResized(def, 150);
-  await isDone();
-  expect(sent.at(-1)).toMatchObject({
-    action: "userColumnResized",
-    columns: [{ columnId: "this_1", newWidth: 150 }],
-  });
-  const about = { action: "updateWidgetContext", widgetId: 1 };
-  apply(await grid.host.getDataHandlerData(about));
-  const described = placeOf(grid, 0, "this_1").def;
-  expect(described.header.userWidth).toBe(150);
-  grid.columns.resetWidth(described);
-  expect(grid.columns.widthOf(described)).toBe(before);
-  expect(grid.columns.hasUserWidth(described)).toBe(false);
-});
+test.each(["this_1", "member"])(
+  "a dragged width of %s and its end are both kept by the server",
+  async (id) => {
+    const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
+    const { def } = placeOf(grid, 0, id);
+    const before = grid.columns.widthOf(def);
+    grid.columns.resize(id, 150);
+    grid.columns.endResize();
+    grid.actions.onColumnResized(def, 150);
+    await isDone();
+    expect(sent.at(-1)).toMatchObject({
+      action: "userColumnResized",
+      columns: [{ columnId: id, newWidth: 150 }],
+    });
+    const about = { action: "updateWidgetContext", widgetId: 1 };
+    apply(await grid.host.getDataHandlerData(about));
+    const described = placeOf(grid, 0, id).def;
+    expect(described.header.userWidth).toBe(150);
+    grid.columns.resetWidth(described);
+    expect(grid.columns.widthOf(described)).toBe(before);
+    expect(grid.columns.hasUserWidth(described)).toBe(false);
+  },
+);
 
 test("a column that only opened rows have stays as wide as its user makes it", async () => {
   const { grid, isDone } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
