@@ -23,13 +23,11 @@ test("an answer has what the request was about, and null or nothing for all else
   const gridOf = async (fields: Record<string, string>) =>
     Object.keys(toFields((await send({ action, ...fields })).swapGrid));
   expect(await gridOf({ newGridPage: "2" })).toEqual(["records", "paging", "sortInfo"]);
-  expect(await gridOf({ sort: '[{"property":"member","direction":"ASC"}]' })).toEqual([
-    "records",
-    "paging",
-    "sortInfo",
-  ]);
-  const added = { addedColumnType: "average", dataIndex: "this_1" };
-  expect(await gridOf(added)).toEqual(["columns", "records", "sortInfo", "rowTotals"]);
+  const sort = '[{"property":"member","direction":"ASC"}]';
+  expect(await gridOf({ newGridPage: "1", sort })).toEqual(["records", "paging", "sortInfo"]);
+  const whole = ["columns", "records", "paging", "sortInfo", "rowTotals"];
+  expect(await gridOf({ sort })).toEqual(whole);
+  expect(await gridOf({ addedColumnType: "average", dataIndex: "this_1" })).toEqual(whole);
   expect(await send({ action, properties: '{"hideGridTotals":true}' })).toMatchObject({
     properties: { hideGridTotals: true },
     swapGrid: {},

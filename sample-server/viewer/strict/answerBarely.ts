@@ -71,8 +71,9 @@ function tellOfProperties(all: Fields, fields: Call["fields"]): Fields | undefin
   return names.length > 0 ? Object.fromEntries(names.map((name) => [name, all[name]])) : undefined;
 }
 
-/** What a form has that adds, removes or moves columns. */
+/** What a form has that adds, removes or moves columns. An order without a page may be one of theirs. */
 const COLUMN_FIELDS = [
+  "sort",
   "addedColumnType",
   "removedColumnDataIndex",
   "expandedColumnDataIndex",
@@ -83,9 +84,11 @@ const COLUMN_FIELDS = [
 function tellOfGrid(grid: Fields, fields: Call["fields"]): Fields | undefined {
   const { columns, records, paging, sortInfo, rowTotals } = grid;
   if (fields.newlyCheckedMembers ?? fields.newlyUncheckedMembers) return { rowTotals };
-  if (fields.newGridPage ?? fields.NewGridPage ?? fields.sort) return { records, paging, sortInfo };
+  if (fields.newGridPage ?? fields.NewGridPage) return { records, paging, sortInfo };
   if (fields.action === "togglegraphmarker") return { graphIndicators: readMarked(grid) };
-  if (COLUMN_FIELDS.some((name) => fields[name])) return { columns, records, sortInfo, rowTotals };
+  if (COLUMN_FIELDS.some((name) => fields[name])) {
+    return { columns, records, paging, sortInfo, rowTotals };
+  }
   return fields.properties?.startsWith('{"hide') ? {} : undefined;
 }
 
