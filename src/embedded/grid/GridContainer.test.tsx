@@ -112,6 +112,18 @@ test("headers, names and totals stay in view, and headers are as high as their t
   expect(measure()).toEqual(before);
 });
 
+test("whoever has scrolled on reads the same rows when others come above them", async () => {
+  const { grid } = await show();
+  document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2410);
+  const row = page.getByText("Store 102", { exact: true });
+  await expect.element(row).toBeVisible();
+  const { top } = row.element().getBoundingClientRect();
+  const [, line] = grid.rows.lines;
+  if (line) await grid.openRows.open(line);
+  await expect.poll(() => grid.rows.lines.length).toBe(201);
+  expect(row.element().getBoundingClientRect().top).toBe(top);
+});
+
 test("names and styles of others are texts and colours, and run or load nothing", async () => {
   await show();
   await expect.element(page.getByText(EVIL).first()).toBeVisible();

@@ -66,12 +66,26 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
 
   /** Draws what the grid holds now. */
   show({ totals, ...others }: Given): void {
+    const { lines: before } = this.#shown;
+    const { lines } = this.#grid.rows;
     this.#shown = {
       ...others,
-      lines: this.#grid.rows.lines,
+      lines,
       totals: totals.map((row, index) => new GridLine(index, row)),
     };
+    this.#keepInView(before, lines);
     this.#draw();
+  }
+
+  /** Whoever has scrolled on reads the same rows when others come or go above them. */
+  #keepInView(before: readonly GridLine[], lines: readonly GridLine[]): void {
+    const { scrollTop, scrollLeft } = this.cells.position;
+    const index = Math.floor(scrollTop / ROW_HEIGHT);
+    const first = before[index];
+    if (scrollTop === 0 || !first || first === lines[index]) return;
+    const place = lines.indexOf(first);
+    if (place < 0) return;
+    this.cells.scrollTo({ scrollLeft, scrollTop: scrollTop + (place - index) * ROW_HEIGHT });
   }
 
   #draw(): void {
