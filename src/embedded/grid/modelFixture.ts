@@ -173,7 +173,10 @@ export class GridModel {
     const isOrder = sort !== undefined && !isSame(sort, this.#kept.sort);
     const rows = isOrder && this.settings.isEndless ? [] : ["records", "paging"];
     const told = [...rows, ...(sort ? ["sortInfo"] : [])];
-    return this.#change({ page, ...(sort && { sort }) }, told);
+    // An order without a page is one of the whole grid.
+    const isWhole = sort !== undefined && request.newGridPage === undefined;
+    const all = Object.keys(this.#describeGrid());
+    return this.#change({ page, ...(sort && { sort }) }, isWhole ? all : told);
   }
 
   /** Tells what is named, or else what has changed. */
