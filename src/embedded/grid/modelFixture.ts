@@ -188,7 +188,9 @@ export class GridModel {
     const all = this.describe();
     if (!this.settings.isBare) return all;
     const now = Object.entries(toObject(all.swapGrid));
-    const isNew = ([name, value]: [string, unknown]) => !isSame(value, before[name]);
+    // Blocks have to say where they belong.
+    const isNew = ([name, value]: [string, unknown]) =>
+      !isSame(value, before[name]) || (name === "paging" && this.settings.isEndless);
     const isTold = (entry: [string, unknown]) => (told ? told.includes(entry[0]) : isNew(entry));
     return {
       id: 1,

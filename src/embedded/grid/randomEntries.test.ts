@@ -141,8 +141,7 @@ class Typist {
     const isEndless = this.#random(2) === 0;
     const settings = {
       isEndless,
-      // Blocks have to say where they belong.
-      isBare: !isEndless && this.#random(2) === 0,
+      isBare: this.#random(2) === 0,
       isNesting: this.#random(2) === 0,
       hasEntries: true,
     };
