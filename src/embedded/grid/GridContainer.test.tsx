@@ -373,6 +373,23 @@ test.each([
   expect(page.getByRole("textbox", { name: "Forecast" }).query()).toBeNull();
 });
 
+test.each([
+  `<div role="dialog">How is business?</div>`,
+  `<div role="dialog" tabindex="-1">How is business?</div>`,
+])(
+  "whoever has pressed in a window that stays open types nothing into the grid: %s",
+  async (html) => {
+    const onEdited = vi.fn<GridActions["onEdited"]>();
+    await show({ onEdited });
+    const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+    await userEvent.click(cells[4] as Element);
+    await userEvent.keyboard("12{Enter}");
+    await userEvent.click(addPart(html));
+    await userEvent.keyboard("7{Enter}");
+    expect(listEntered(onEdited)).toEqual([["r4", 12]]);
+  },
+);
+
 test("shortcuts of the page work in the middle of a figure, and no other key reaches it", async () => {
   await show();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");

@@ -31,6 +31,8 @@ export class HeldKeyboard {
   readonly #press: (event: KeyboardEvent) => void;
   /** The pointer goes elsewhere just now, and the keyboard with it. */
   #isPressed = false;
+  /** The window over the grid in which its user has pressed last. */
+  #visited: Element | undefined = undefined;
   /** When the window came to the front last. */
   #returnedAt = Number.NEGATIVE_INFINITY;
   /** When a key was for the grid last, or something else took the keyboard. */
@@ -83,6 +85,7 @@ export class HeldKeyboard {
 
   readonly #onMouseDown = (event: MouseEvent): void => {
     if (!this.#entering.isUnderWay) return;
+    this.#visited = this.#findWindow(event.target);
     this.#isPressed = this.#isElsewhere(event);
     setTimeout(() => {
       this.#isPressed = false;
@@ -99,9 +102,12 @@ export class HeldKeyboard {
     const isAnswer = this.#isTaken && document.activeElement?.contains(target);
     if ((isAnswer || this.#isReturning) && !this.#grid.contains(target)) return false;
     if (target === this.#scroller && isOnScrollbar(event, target)) return false;
-    const over = target.closest(WINDOWS);
-    const isInWindow = over !== null && !over.contains(this.#grid);
-    return !isInWindow && !isOnCover(event, field ?? this.#scroller, this.#grid);
+    return !this.#visited && !isOnCover(event, field ?? this.#scroller, this.#grid);
+  }
+
+  #findWindow(target: EventTarget | null): Element | undefined {
+    const found = target instanceof Element ? target.closest(WINDOWS) : null;
+    return found && !found.contains(this.#grid) ? found : undefined;
   }
 
   readonly #onFocusOut = ({ relatedTarget }: FocusEvent): void => {
@@ -133,6 +139,9 @@ export class HeldKeyboard {
   };
 
   #isForGrid(event: KeyboardEvent): boolean {
+    const isInGrid = this.#grid.contains(document.activeElement);
+    // Whoever has gone into a window that stays open means that one.
+    if (!isInGrid && this.#visited && isReachable(this.#visited)) return false;
     if (hasFreeKeyboard(this.#scroller)) return true;
     if (!this.#isTaken) return false;
     const isEnd = event.key === "Enter" || event.key === "Tab";
