@@ -341,6 +341,26 @@ test("who types on through messages that take the keyboard enters each figure wh
     button.click();
 });
 
+test("the next figure can begin while a mask lets nothing through", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("12{Enter}");
+  const around = document.querySelector<HTMLElement>(".widgetgrid-theme");
+  if (!around) throw new Error("There is no grid.");
+  around.inert = true;
+  // Browsers take the keyboard away with the next drawing.
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await userEvent.keyboard("{ArrowDown}7");
+  around.inert = false;
+  await userEvent.keyboard("5{Enter}");
+  expect(listEntered(onEdited)).toEqual([
+    ["r4", 12],
+    ["r5", 75],
+  ]);
+});
+
 /** Adds something to the page, which can have the keyboard. */
 function addPart(html: string): HTMLElement {
   const part = document.createElement("section");

@@ -173,6 +173,9 @@ export class HeldKeyboard {
 
   #pressBetween(event: KeyboardEvent): void {
     this.#scroller.focus({ preventScroll: true });
+    // Behind a mask it can't have the keyboard, and keys lead on from the same cell.
+    const isFocused = document.activeElement === this.#scroller;
+    if (!isFocused) this.#scroller.dispatchEvent(new FocusEvent("focusin"));
     event.stopPropagation();
     this.#press(event);
   }
