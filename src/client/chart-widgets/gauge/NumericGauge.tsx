@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import type { CSSProperties } from "react";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContent } from "../ChartContent.ts";
 import { type NumericBlock, readNumericGauge } from "./readNumericGauge.ts";
@@ -8,9 +9,13 @@ function Sign() {
   return <span className="fa" aria-hidden="true" />;
 }
 
-function Change({ text, marks, versus }: NumericBlock) {
+/** By their number, all letters of a figure find room on its line. */
+const lettersOf = ({ text }: NumericBlock) => ({ "--letters": text.length }) as CSSProperties;
+
+function Change(change: NumericBlock) {
+  const { text, marks, versus } = change;
   return (
-    <span className={`change ${marks}`}>
+    <span className={`change ${marks}`} style={lettersOf(change)}>
       <Sign />
       <span className={`chgvalue highlightColor ${marks}`}>{text}</span>
       {versus && <span className="vsLast"> {versus}</span>}
@@ -37,14 +42,20 @@ export const NumericGauge = observer(function NumericGauge({ widget, host }: Wid
         content.tap({ kind: "point", series: 0, index: 0, x: 0, y: 0 }, currentTarget)
       }
     >
-      <span className={`value ${value.marks}`} style={{ "--letters": value.text.length } as object}>
-        <Sign />
-        <span className={`first highlightColor ${value.marks}`}>{value.text}</span>
+      <span className="numeric-lines">
+        <span className={`value ${value.marks}`} style={lettersOf(value)}>
+          <Sign />
+          <span className={`first highlightColor ${value.marks}`}>{value.text}</span>
+        </span>
+        {changes.map((change) => (
+          <Change key={change.id} {...change} />
+        ))}
+        {before && (
+          <span className={`second highlightColor ${before.marks}`} style={lettersOf(before)}>
+            {before.text}
+          </span>
+        )}
       </span>
-      {changes.map((change) => (
-        <Change key={change.id} {...change} />
-      ))}
-      {before && <span className={`second highlightColor ${before.marks}`}>{before.text}</span>}
     </button>
   );
 });

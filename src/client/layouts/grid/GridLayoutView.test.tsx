@@ -4,16 +4,19 @@ import { render } from "vitest-browser-react";
 import { startClient } from "../../../../tests/startClient.ts";
 import { tap } from "../../../../tests/tap.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import type { App } from "../../app/App.ts";
 import AppView from "../../app/AppView.tsx";
+import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { GridLayout } from "./GridLayout.ts";
 import "../../../shared/ui/design.css";
 
 /** The sample dashboard that has other places, tabs and widgets on each kind of screen. */
 const PEAK_SEASON = "&dashboard=Peak Season";
+const TARGETS = "&dashboard=Targets at a Glance";
 
 /** Signs in and opens it on a page of this size, on which scroll bars take no room. */
-async function show(width: number, height: number) {
+async function show(width: number, height: number, dashboard = PEAK_SEASON) {
   await page.viewport(width, height);
   const style = document.createElement("style");
   style.textContent = "* { scrollbar-width: none !important; }";
@@ -32,7 +35,7 @@ async function show(width: number, height: number) {
       </div>
     </TextsProvider>,
   );
-  await app.dashboards.showDashboard(PEAK_SEASON, { alreadyOpened: true });
+  await app.dashboards.showDashboard(dashboard, { alreadyOpened: true });
   const layout = app.dashboards.current?.layout;
   if (!(layout instanceof GridLayout)) throw new Error("The dashboard has no free grid.");
   await expect.poll(() => document.querySelectorAll(".orvane-chart svg").length).toBeGreaterThan(3);
@@ -135,3 +138,126 @@ test("the grid has the dashboard's colour, whatever its stored layout has", asyn
   await expect.poll(() => colorOf(".dl-layout-container")).toBe("rgb(17, 34, 51)");
   expect(colorOf(".dashboard-layout")).toBe("rgb(255, 255, 255)");
 });
+
+/** Has a dashboard show France alone. */
+async function filter({ dashboards }: App): Promise<void> {
+  const { interaction } = dashboards.current ?? {};
+  interaction?.openFilters();
+  const panel = interaction?.cardOf(FilterPanel);
+  const region = panel?.choices.find(({ title }) => title === "Region");
+  if (!panel || !region) throw new Error("There is no filter for regions.");
+  panel.open(region);
+  region.picker.tap({ hostCode: "R-5", name: "France" });
+  await panel.panel.apply();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+}
+
+function link({ dashboards }: App): void {
+  for (const widget of dashboards.current?.widgets ?? []) {
+    widget.dashboardLinks = [{ name: "Sales Overview", url: "&id=1" }];
+  }
+}
+
+/** The part of a box that nothing around it cuts off. */
+function seenPartOf(box: DOMRect, element: Element | null): DOMRect {
+  if (!element) return box;
+  const isOpen = getComputedStyle(element).overflowY === "visible";
+  const rim = isOpen ? box : element.getBoundingClientRect();
+  const [left, top] = [Math.max(box.left, rim.left), Math.max(box.top, rim.top)];
+  const [right, bottom] = [Math.min(box.right, rim.right), Math.min(box.bottom, rim.bottom)];
+  const part = new DOMRect(left, top, Math.max(right - left, 0), Math.max(bottom - top, 0));
+  return seenPartOf(part, element.matches(".widget-placeholder") ? null : element.parentElement);
+}
+
+const doMeet = (one: DOMRect, other: DOMRect) =>
+  one.left < other.right &&
+  other.left < one.right &&
+  one.top < other.bottom &&
+  other.top < one.bottom;
+
+/** The lines of text in an element, each as high as its digits. */
+function textsIn(element: Element) {
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const texts: { text: string; parent: Element; box: DOMRect }[] = [];
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const range = document.createRange();
+    range.selectNodeContents(node);
+    const { x, y, width, height } = range.getBoundingClientRect();
+    const parent = node.parentElement as Element;
+    if (!parent.closest(".unseen") && width > 0) {
+      const box = new DOMRect(x, y + height / 5, width, (height * 3) / 5);
+      texts.push({ text: node.textContent ?? "", parent, box });
+    }
+  }
+  return texts;
+}
+
+/** A thumb next to the middle of a button still hits it. */
+const THUMB_PX = 34;
+
+function isHit(button: Element): boolean {
+  const { left, top, width, height } = button.getBoundingClientRect();
+  return [-1, 0, 1].every((side) => {
+    const [x, y] = [left + width / 2, top + height / 2 + (side * THUMB_PX) / 2];
+    return button.contains(document.elementFromPoint(x, y));
+  });
+}
+
+/** What is wrong with the small cells of a dashboard: figures that can't be read, and lost ways. */
+function findLost() {
+  const cells = [...document.querySelectorAll(".widget-placeholder")].filter(
+    ({ clientHeight }) => clientHeight < 300,
+  );
+  const figures = cells.flatMap((cell) => {
+    const content = cell.querySelector(".widget-content");
+    return content ? textsIn(content).filter(({ text }) => /\d/.test(text)) : [];
+  });
+  const cut = figures.filter(({ box, parent }) => {
+    const seen = seenPartOf(box, parent);
+    const cell = parent.closest(".widget-placeholder") as Element;
+    const isCovered = textsIn(cell).some(
+      (other) => !other.parent.closest(".widget-content") && doMeet(box, other.box),
+    );
+    return isCovered || seen.width < box.width - 1 || seen.height < box.height - 1;
+  });
+  const missed = cells
+    .flatMap((cell) => [...cell.querySelectorAll("button:not(.widget-content *)")])
+    .filter((button) => {
+      button.scrollIntoView({ block: "center" });
+      return !isHit(button);
+    });
+  return {
+    figures: figures.length,
+    cut: cut.map(({ text }) => text),
+    missed: missed.map((button) => button.ariaLabel ?? button.textContent),
+  };
+}
+
+const SIZES = [
+  [390, 844, "100%"],
+  [390, 844, "150%"],
+  [1024, 768, "100%"],
+  [1024, 768, "150%"],
+] as const;
+
+test.each(
+  [PEAK_SEASON, TARGETS].flatMap((dashboard) => SIZES.map((size) => [dashboard, ...size] as const)),
+)(
+  "%s shows whole figures and all ways in small cells, at %i x %i with text at %s",
+  async (dashboard, width, height, textSize) => {
+    document.documentElement.style.fontSize = textSize;
+    onTestFinished(() => document.documentElement.removeAttribute("style"));
+    const { app } = await show(width, height, dashboard);
+    const look = () => {
+      const { figures, ...lost } = findLost();
+      return { ...lost, hasFigures: figures > 5 };
+    };
+    const whole = { cut: [], missed: [], hasFigures: true };
+    app.home.help.closeTopic();
+    link(app);
+    await expect.poll(look).toEqual(whole);
+    await filter(app);
+    link(app);
+    await expect.poll(look).toEqual(whole);
+  },
+);

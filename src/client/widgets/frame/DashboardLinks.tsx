@@ -10,17 +10,23 @@ type Props = { widget: Widget; links: readonly DashboardLink[]; host: FrameHost 
 /** Leads from a widget to other dashboards. */
 export const DashboardLinks = observer(function DashboardLinks({ widget, links, host }: Props) {
   const { contentTitle, isPinned = false } = widget.properties?.widgetContent ?? {};
+  const name = contentTitle || host.texts.DASHBOARD_LINKS;
   return (
     <section className="dashboard-links" data-item-id="widgetMsg">
       <button
         type="button"
         className="dashboard-links-title primary-header"
         data-item-id="dashboardLinksTitle"
+        aria-label={name}
         aria-expanded={isPinned}
         onClick={() => host.toggleLinks(widget)}
       >
-        <span>{contentTitle || host.texts.DASHBOARD_LINKS}</span>
-        <Icon src={isPinned ? "downarrowg.svg" : "uparrowg.svg"} />
+        <Icon src="link.svg" className="dashboard-links-sign" />
+        <span className="dashboard-links-name">{name}</span>
+        <Icon
+          src={isPinned ? "downarrowg.svg" : "uparrowg.svg"}
+          className="dashboard-links-arrow"
+        />
       </button>
       {isPinned && (
         <ul className="dashboard-links-list">
