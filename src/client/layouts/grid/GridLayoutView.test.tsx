@@ -261,3 +261,29 @@ test.each(
     await expect.poll(look).toEqual(whole);
   },
 );
+
+test("whoever turns a phone still sees the widget that was looked at, also after turning back", async () => {
+  const { app } = await show(390, 844, TARGETS);
+  app.home.help.closeTopic();
+  const container = document.querySelector(".dl-layout-container") as HTMLElement;
+  const isSeen = () => {
+    const { top, bottom } = cellOf("Sales by Department").getBoundingClientRect();
+    const { top: start, bottom: end } = container.getBoundingClientRect();
+    const middle = (top + bottom) / 2;
+    return start < middle && middle < end;
+  };
+  cellOf("Sales by Department").scrollIntoView();
+  await expect.poll(isSeen).toBe(true);
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    const widthOf = () => cellOf("Sales by Department").offsetWidth;
+    const before = widthOf();
+    // Nobody turns a phone while its page still moves.
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    await page.viewport(width, height);
+    await expect.poll(widthOf).not.toBe(before);
+    expect(isSeen()).toBe(true);
+  }
+});

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useOnceNear } from "../../../shared/ui/useOnceNear.ts";
 import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
@@ -6,14 +7,15 @@ import type { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
+import { HeldPlace } from "../HeldPlace.ts";
 import type { LayoutHost } from "../LayoutHost.ts";
+import { useWidth } from "../useWidth.ts";
 import { backgroundImageOf, groundOf } from "./background.ts";
 import { maxWidthOf } from "./breakpoints.ts";
 import type { GridLayout } from "./GridLayout.ts";
 import { TabsView } from "./TabsView.tsx";
 import { isTabWidget } from "./tabs.ts";
 import { useOverflow } from "./useOverflow.ts";
-import { useWidth } from "./useWidth.ts";
 import { WidgetCells } from "./WidgetCells.tsx";
 import "./grid-layout.css";
 
@@ -30,10 +32,14 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
     ) : (
       drawCell(widget, number)
     );
+  const [place] = useState(() => new HeldPlace(".embedded-grid-item"));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it has just moved all widgets.
+  useLayoutEffect(place.restore, [layout.width]);
   const { dashboardBackgroundColor: color, dashboardBackgroundImage } = host.preferences;
   return (
     <div
       ref={useWidth(layout.resize)}
+      onScroll={place.remember}
       className={classNames(
         "dl-layout-container",
         layout.filling.length > 0 && "dl-layout-covered",

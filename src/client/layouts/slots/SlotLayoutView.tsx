@@ -1,7 +1,9 @@
 import { observer } from "mobx-react-lite";
-import type { CSSProperties } from "react";
+import { type CSSProperties, useLayoutEffect, useState } from "react";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
+import { HeldPlace } from "../HeldPlace.ts";
 import type { LayoutHost } from "../LayoutHost.ts";
+import { useWidth } from "../useWidth.ts";
 import { areasOf } from "./layoutTypes.ts";
 import type { SlotLayout } from "./SlotLayout.ts";
 import { SlotView } from "./SlotView.tsx";
@@ -13,8 +15,16 @@ type Props = { layout: SlotLayout; host: LayoutHost; views: WidgetViews };
 export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, views }: Props) {
   const { rows, slots } = layout;
   const { areas, letters } = areasOf(rows);
+  const [place] = useState(() => new HeldPlace(".slot:not(.cell-filling)"));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has filled the page is back in its slot.
+  useLayoutEffect(place.restore, [layout.filling.length]);
   return (
-    <div className="carousel-layout" style={{ "--areas": areas } as CSSProperties}>
+    <div
+      ref={useWidth(place.restore)}
+      className="carousel-layout"
+      style={{ "--areas": areas } as CSSProperties}
+      onScroll={place.remember}
+    >
       {slots.map((slot, index) => (
         <SlotView
           // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place.

@@ -1,0 +1,63 @@
+import type { UIEvent } from "react";
+
+/** Then the page has come to rest. */
+const REST_MS = 100;
+
+/** How high on the screen the line lies that is being read, whatever its size. */
+function eyesOn(page: Element): number {
+  const { top, height } = page.getBoundingClientRect();
+  return top + height / 3;
+}
+
+interface Seen {
+  readonly page: Element;
+  readonly part: Element;
+  /** How much of the part lies above that line. */
+  readonly share: number;
+}
+
+/** Another size of a page moves all its parts. The one that was looked at stays in view. */
+export class HeldPlace {
+  readonly #parts: string;
+  /** None at the top, where a page begins in any size. */
+  #seen: Seen | undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** The selector finds the parts of the page. */
+  constructor(parts: string) {
+    this.#parts = parts;
+  }
+
+  /** The page has been scrolled, by its user or because it has got another size. */
+  readonly remember = ({ currentTarget: page }: UIEvent): void => {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.#look(page), REST_MS);
+  };
+
+  #look(page: Element): void {
+    const eyes = eyesOn(page);
+    const below = [...page.querySelectorAll(this.#parts)]
+      .map((part) => ({ part, box: part.getBoundingClientRect() }))
+      .filter(({ box }) => box.bottom > eyes);
+    const top = Math.min(...below.map(({ box }) => box.top));
+    const first = below.find(({ box }) => box.top === top);
+    const isAtTop = page.scrollTop <= 0;
+    this.#seen =
+      first && !isAtTop
+        ? { page, part: first.part, share: (eyes - top) / first.box.height }
+        : undefined;
+  }
+
+  /** The parts have moved. */
+  readonly restore = (): void => {
+    clearTimeout(this.#timer);
+    if (!this.#seen) return;
+    const { page, part, share } = this.#seen;
+    const { top, height } = part.getBoundingClientRect();
+    // It has no place in this size, or has left it to fill the page.
+    if (height === 0 || !part.matches(this.#parts)) return;
+    page.scrollTop += top + share * height - eyesOn(page);
+    // As a whole, where there is room for it.
+    part.scrollIntoView({ block: "nearest" });
+  };
+}
