@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Floating } from "./Floating.tsx";
@@ -30,4 +30,31 @@ test.each([
     ?.getBoundingClientRect();
   expect(box?.top).toBeGreaterThanOrEqual(seen.offsetTop);
   expect(box?.bottom).toBeLessThanOrEqual(seen.offsetTop + seen.height);
+});
+
+test("a card follows its button, which a grid moves once it knows its new width", async () => {
+  const button = document.createElement("button");
+  document.body.append(button);
+  const grid = new ResizeObserver(() => {
+    button.style.marginBlockStart = `${innerWidth / 2}px`;
+  });
+  grid.observe(document.body);
+  onTestFinished(() => {
+    grid.disconnect();
+    button.remove();
+  });
+  const { innerWidth: width, innerHeight: height } = window;
+  await render(
+    <Floating label="Card" target={button} onClose={() => {}}>
+      Figures
+    </Floating>,
+  );
+  const gap = () => {
+    const card = page.getByText("Figures").element().getBoundingClientRect();
+    return card.top - button.getBoundingClientRect().bottom;
+  };
+  const before = gap();
+  await page.viewport(width + 200, height);
+  await expect.poll(() => button.style.marginBlockStart).toBe(`${width / 2 + 100}px`);
+  await expect.poll(gap).toBe(before);
 });

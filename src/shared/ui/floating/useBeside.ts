@@ -50,11 +50,15 @@ export function useBeside(
 
     const observer = new ResizeObserver(update);
     observer.observe(element);
+    // After the window's own event, grids learn of their new width and move what stands on them.
+    const moves = new ResizeObserver(chooseAnew);
+    moves.observe(document.documentElement);
     addEventListener("resize", chooseAnew);
     visualViewport?.addEventListener("resize", update);
     visualViewport?.addEventListener("scroll", update);
     return () => {
       observer.disconnect();
+      moves.disconnect();
       removeEventListener("resize", chooseAnew);
       visualViewport?.removeEventListener("resize", update);
       visualViewport?.removeEventListener("scroll", update);
