@@ -33,7 +33,9 @@ export class SelectionMap {
     this.#map = new ServerMap(element, texts, { center: [0, 0], zoom: 1 });
     this.#map.onBlank = content.setBlank;
     const { engine } = this.#map;
-    content.setWide(engine.getSize().x >= WIDE_PX);
+    const takeWidth = () => content.setWide(engine.getSize().x >= WIDE_PX);
+    takeWidth();
+    engine.on("resize", takeWidth);
     this.#drawings = L.featureGroup().addTo(engine);
     const add = (icon: string, label: string, className: string, onPress: () => void) =>
       this.#map.addButton({ icon, label, className, onPress });
@@ -51,8 +53,10 @@ export class SelectionMap {
   }
 
   showLayers(layers: readonly MapLayerConfig[]): void {
-    const { isLegendShown, legend } = this.#content;
-    this.#map.showLayers(layers, isLegendShown && legend.length > 0 ? LEGEND_PX : 0);
+    this.#map.showLayers(layers, () => {
+      const { isLegendShown, legend } = this.#content;
+      return isLegendShown && legend.length > 0 ? LEGEND_PX : 0;
+    });
   }
 
   /** Shows what the user is doing with the map. */

@@ -87,3 +87,22 @@ test("a layer that names its reference system is drawn like any other", async ()
   await expect.poll(findTile).toBeTruthy();
   expect(new URL(findTile()?.src ?? "").searchParams.get("crs")).toBe("EPSG:4326");
 });
+
+test("in another size, a map shows the same places until its user has moved it", async () => {
+  const { container, engine } = await draw([{ geoInfo: { wmsUrl, bbox: [40, 0, 50, 24] } }]);
+  const box = container.firstElementChild as HTMLElement;
+  const resize = async (width: number) => {
+    box.style.inlineSize = `${width}px`;
+    await expect.poll(() => engine.getSize().x).toBe(width);
+  };
+  const isAllSeen = () =>
+    engine.getBounds().contains([
+      [40, 0],
+      [50, 24],
+    ]);
+  await resize(150);
+  await expect.poll(isAllSeen).toBe(true);
+  engine.setZoom(5, { animate: false });
+  await resize(380);
+  expect(engine.getZoom()).toBe(5);
+});

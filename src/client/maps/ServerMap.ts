@@ -9,6 +9,13 @@ const NEAREST_ZOOM = 13;
 /** What the buttons cover, at the left. */
 const BUTTONS_PX = 54;
 
+interface Fitting {
+  readonly maxZoom: number;
+  readonly marginPx?: number;
+  /** Tells how much of the map something covers at the right. */
+  readonly findRightPx?: () => number;
+}
+
 interface MapButton {
   /** An icon as markup, from our own files. */
   readonly icon: string;
@@ -29,6 +36,8 @@ export class ServerMap {
   /** Is told whether the server's pictures stay out, so that there is nothing to see. */
   onBlank: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** Shows the same area in another size, as long as nobody has moved the map. */
+  #fitAgain: (() => void) | undefined;
 
   constructor(
     element: HTMLElement,
@@ -49,17 +58,25 @@ export class ServerMap {
     this.#layers = L.layerGroup().addTo(this.engine);
     this.#resizing = new ResizeObserver(() => {
       clearTimeout(this.#timer);
-      this.#timer = setTimeout(() => this.engine.invalidateSize(), RESIZE_MS);
+      this.#timer = setTimeout(() => {
+        // Out of sight it has no size.
+        if (element.clientWidth === 0) return;
+        this.engine.invalidateSize();
+        this.#fitAgain?.();
+      }, RESIZE_MS);
+    });
+    this.engine.on("movestart", () => {
+      this.#fitAgain = undefined;
     });
     this.#resizing.observe(element);
   }
 
-  /** Shows these layers in place of those before, and all that they cover, left of what lies at the right. */
-  showLayers(configs: readonly MapLayerConfig[], rightPx = 0): void {
+  /** Shows these layers in place of those before, and all that they cover. */
+  showLayers(configs: readonly MapLayerConfig[], findRightPx?: () => number): void {
     const layers = toMapLayer(configs);
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
-    if (bounds) this.fit(bounds, { maxZoom: NEAREST_ZOOM, rightPx });
+    if (bounds) this.fit(bounds, { maxZoom: NEAREST_ZOOM, ...(findRightPx && { findRightPx }) });
     this.onBlank(false);
     let isSeen = false;
     for (const layer of layers) {
@@ -73,14 +90,9 @@ export class ServerMap {
   }
 
   /** Shows a whole area, beside the buttons unless it would have to become smaller for them. */
-  fit(
-    bounds: L.LatLngBounds,
-    {
-      maxZoom,
-      marginPx = 0,
-      rightPx = 0,
-    }: { maxZoom: number; marginPx?: number; rightPx?: number },
-  ): void {
+  fit(bounds: L.LatLngBounds, fitting: Fitting): void {
+    const { maxZoom, marginPx = 0, findRightPx } = fitting;
+    const rightPx = findRightPx?.() ?? 0;
     const { engine } = this;
     const findZoom = (leftPx: number) => {
       const covered = L.point(leftPx + marginPx + rightPx, 2 * marginPx);
@@ -93,6 +105,7 @@ export class ServerMap {
       paddingTopLeft: [marginPx + (isRoomy ? BUTTONS_PX : 0), marginPx],
       paddingBottomRight: [marginPx + rightPx, marginPx],
     });
+    this.#fitAgain = () => this.fit(bounds, fitting);
   }
 
   /** Adds a button below those for the zoom. Gives its element, for the looks of its states. */
