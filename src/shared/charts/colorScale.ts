@@ -19,6 +19,9 @@ const GAP = 4;
 /** The title stands beside the bar if that leaves it room for some words. */
 const LEAST_TITLE = 60;
 
+/** A lower chart needs all its height for the points. */
+const LEAST_HEIGHT = 140;
+
 /** Which colour stands for which value. */
 export interface ColorScale extends Range {
   readonly stops: GradientStops;
@@ -83,19 +86,19 @@ export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
   };
 }
 
-function isExplained({ legend }: ChartOptions): boolean {
-  return legend?.enabled !== false;
+function isExplained({ options, height }: ChartInput): boolean {
+  return options.legend?.enabled !== false && height >= LEAST_HEIGHT;
 }
 
 /** Pixels below the chart that its colour scale takes. */
-export function scaleRoom(options: ChartOptions, scale: ColorScale | undefined): number {
-  return scale && isExplained(options) ? BAR.height + look.textSize + GAP * 3 : 0;
+export function scaleRoom(input: ChartInput, scale: ColorScale | undefined): number {
+  return scale && isExplained(input) ? BAR.height + look.textSize + GAP * 3 : 0;
 }
 
 /** A bar with all colours below the chart, the values that they stand for, and what these are. */
 export function drawScale(input: ChartInput, scale: ColorScale | undefined): Shape[] {
   const { options, width, height, measure, locale = "en" } = input;
-  if (!scale || !isExplained(options)) return [];
+  if (!scale || !isExplained(input)) return [];
   const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.textSize);
   const { title, labels } = options.colorAxis ?? {};
   const length = Math.min(BAR.widest, width * BAR.share);
@@ -103,7 +106,7 @@ export function drawScale(input: ChartInput, scale: ColorScale | undefined): Sha
   const name = title?.text && room >= LEAST_TITLE ? shorten(title.text, room, font, measure) : "";
   const before = name ? measure(name, font) + GAP * 2 : 0;
   const left = Math.round((width - before - length) / 2 + before);
-  const top = height - scaleRoom(options, scale) + GAP;
+  const top = height - scaleRoom(input, scale) + GAP;
   const texts = formatValues(scale.ticks, locale, labels?.format);
   const ticks = scale.ticks.map((value, index) => {
     const text = texts[index] ?? "";

@@ -13,7 +13,7 @@ import { placeGrip } from "./marks/scrollbar.ts";
 /** The plot lies over whatever room the colours need that explain it. */
 function plotInput(input: ChartInput, view: MemberView | undefined): PlotInput {
   const scale = colorScaleOf(input.options);
-  const height = input.height - scaleRoom(input.options, scale);
+  const height = input.height - scaleRoom(input, scale);
   return { ...input, height, view, scale };
 }
 

@@ -7,9 +7,14 @@ import { PlotScene } from "./compose.ts";
 
 const measure = (text: string) => text.length * 6;
 
-function draw(type: string, data: readonly PointOptions[], options: ChartOptions = {}): PlotScene {
+function draw(
+  type: string,
+  data: readonly PointOptions[],
+  options: ChartOptions = {},
+  height = 300,
+): PlotScene {
   const series = [{ type, data, ...options.series?.[0] }];
-  const scene = compose({ options: { ...options, series }, width: 500, height: 300, measure });
+  const scene = compose({ options: { ...options, series }, width: 500, height, measure });
   if (!(scene instanceof PlotScene)) throw new Error("Points stand in a plot.");
   return scene;
 }
@@ -89,6 +94,11 @@ describe("points on two measures", () => {
     const { shapes } = draw("scatter", colored, { colorAxis, series: [{ color: "#ff7f00" }] });
     const fills = shapes.flatMap((shape) => (shape.kind === "path" && shape.fill) || []);
     expect(fills).toEqual(expect.arrayContaining(["#000000", "#ffffff", "#123456", "#ff7f00"]));
+    // What explains the colours takes no height where there is little.
+    const heightOf = ({ layout }: PlotScene) => layout.plot.height;
+    expect(heightOf(draw("scatter", colored, { colorAxis }, 100))).toBe(
+      heightOf(draw("scatter", colored, {}, 100)),
+    );
   });
 });
 

@@ -14,13 +14,14 @@ const HEAD_DISTANCE = 2;
 const NEGATIVE = "negativeDataPoint";
 const NEGATIVE_EDGE_PX = 2;
 
-function frameOf({ options, width, height }: ChartInput, scale: ColorScale | undefined): Box {
+function frameOf(input: ChartInput, scale: ColorScale | undefined): Box {
+  const { options, width, height } = input;
   const { top, right, bottom, left } = spacingOf(options, { width, height });
   return {
     left,
     top,
     width: width - left - right,
-    height: height - top - bottom - scaleRoom(options, scale),
+    height: height - top - bottom - scaleRoom(input, scale),
   };
 }
 
