@@ -85,7 +85,9 @@ interface Dial {
 
 function layDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Dial {
   const { from, to } = isHalf ? HALF : WHOLE;
-  const centre = isHalf ? placeHalf(area, SPACING, DISC) : placeWhole(area, SPACING.top);
+  // In a small one, the value needs the room more than the edge.
+  const edge = Math.min(SPACING.top, area.height / 20);
+  const centre = isHalf ? placeHalf(area, SPACING, DISC) : placeWhole(area, edge);
   const angleAt = (value: number) => from + shareOf(value, reading.scale) * (to - from);
   const band = Math.min(BAND_PX, centre.radius / 6);
   return { input, reading, isHalf, centre, band, angleAt };
