@@ -14,16 +14,20 @@ export interface Buttons {
   readonly ended: readonly ButtonWidget[];
 }
 
-/** Where two buttons are about the same, the one that was pressed last counts. */
+/**
+ * Where two buttons are about the same, the one that was pressed last counts. `isOver` tells whether
+ * something else has taken the place of what a button had set at this time.
+ */
 export function readButtons(
   { widgets }: Pick<DashboardContent, "widgets">,
   parameters: WidgetParameters,
+  isOver: (button: ButtonWidget, time: string) => boolean = () => false,
 ): Buttons {
   const buttons = widgets
     .filter((widget): widget is ButtonWidget => widget.type === "button")
     .map((button) => ({ button, ...readPresses(parameters.get(button.id)) }));
   const down = buttons
-    .filter(({ isDown }) => isDown)
+    .filter(({ button, isDown, time }) => isDown && !isOver(button, time))
     .toSorted((one, other) => (one.time < other.time ? -1 : 1))
     .map(({ button }) => button);
   const pressed = down.filter(

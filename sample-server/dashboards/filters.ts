@@ -39,12 +39,16 @@ export function readDashboardFilters(
   isComplete: boolean,
 ): Selections {
   const given = toFields(selections);
-  const buttons = readButtons(content, parameters);
+  const removals = listRemovals(company, parameters);
+  const buttons = readButtons(content, parameters, (button, pressedAt) => {
+    const set: readonly Dimension[] = dimensionsOf(button).map((id) => company.dimensions[id]);
+    return removals.some(({ of, time }) => time > pressedAt && of && set.includes(of));
+  });
   const dimension = renameKeys(company, content, toFields(given.dimension));
   const replaced: readonly Dimension[] = [...buttons.pressed, ...buttons.ended]
     .flatMap(dimensionsOf)
     .map((id) => company.dimensions[id]);
-  const removed = findRemoved(company, parameters);
+  const removed = removals.map(({ of }) => of);
   const chosen = readSelections(company, { ...given, dimension }).filter(
     (filter) =>
       filter.collection ||
@@ -72,11 +76,14 @@ export function readPrices(
 }
 
 /** What was removed in the path of a widget. That counts as long as the client repeats the step. */
-function findRemoved(company: Company, parameters: ReadonlyMap<number, Fields>) {
+function listRemovals(company: Company, parameters: ReadonlyMap<number, Fields>) {
   return [...parameters.values()]
     .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
     .filter(isRemoval)
-    .map(({ filterItem }) => readDimension(company, toFields(filterItem)));
+    .map(({ applyDownlevelTime, filterItem }) => ({
+      of: readDimension(company, toFields(filterItem)),
+      time: String(applyDownlevelTime),
+    }));
 }
 
 /** Whether a step of a widget has removed a filter of the whole dashboard. */
