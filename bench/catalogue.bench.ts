@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { buildClient } from "../tests/builtClient.ts";
 import { meetsAims } from "./busyTimes.ts";
+import { openHome } from "./openHome.ts";
 import { scrollSteadily } from "./scrollSteadily.ts";
 
 const DASHBOARDS = 5000;
@@ -38,11 +39,7 @@ async function openFolder(page: Page): Promise<void> {
       json: { path: "/Published/", folderName: "Published", dashboards: makeDashboards() },
     }),
   );
-  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
-  await page.locator('[data-item-id="homeTab"]').waitFor();
+  await openHome(page);
   await page.evaluate(() => {
     location.hash = "#dashboards";
   });

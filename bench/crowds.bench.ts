@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { buildClient } from "../tests/builtClient.ts";
 import { meetsAims, type Round } from "./busyTimes.ts";
+import { openHome } from "./openHome.ts";
 
 const NOTIFICATIONS = 3000;
 const WIDGETS = 300;
@@ -75,11 +76,7 @@ async function signIn(page: Page): Promise<void> {
   await page.route("**/notifications/searches/histories/*", (route) =>
     route.fulfill({ json: makeNotifications() }),
   );
-  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
-  await page.locator('[data-item-id="homeTab"]').waitFor();
+  await openHome(page);
 }
 
 /** The charts and grids of the dashboard again and again, two beside each other. */

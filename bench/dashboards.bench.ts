@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { buildClient } from "../tests/builtClient.ts";
 import { meetsAims } from "./busyTimes.ts";
+import { openHome } from "./openHome.ts";
 
 const WIDGETS = 12;
 const OPENINGS = 50;
@@ -37,11 +38,7 @@ async function signIn(page: Page): Promise<void> {
     const isOpening = route.request().postData()?.includes("action=open");
     return isOpening ? route.fulfill({ json: describe(names) }) : route.fallback();
   });
-  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
-  await page.locator('[data-item-id="homeTab"]').waitFor();
+  await openHome(page);
 }
 
 /** Nine slots, of which the first holds those widgets that find no other place. */

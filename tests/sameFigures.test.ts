@@ -4,25 +4,21 @@ import { ChartContent } from "../src/client/chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../src/client/dashboard/Dashboard.ts";
 import { openSample, settle, widgetOf } from "../src/client/dashboard/dashboardFixture.ts";
 import { Sharing } from "../src/client/dashboard/sharing/Sharing.ts";
+import { showAll } from "../src/client/dashboard/shownFixture.ts";
 import { FilterPanel } from "../src/client/filters/FilterPanel.ts";
 import { GridContent } from "../src/client/grid-widgets/GridContent.ts";
 import { readRangeGrid } from "../src/client/interaction/dates/readRangeGrid.ts";
 import { HeaderCard } from "../src/client/interaction/header/HeaderCard.ts";
 import { MemberCard } from "../src/client/interaction/member/MemberCard.ts";
-import { describeBreadcrumb } from "../src/client/interaction/path/breadcrumb.ts";
 import { WidgetCard } from "../src/client/interaction/widget/WidgetCard.ts";
 import { KnowledgePanel } from "../src/client/knowledge/KnowledgePanel.ts";
 import { DialogCard } from "../src/client/widget-dialogs/DialogCard.ts";
 import { GroupsDialog } from "../src/client/widget-dialogs/groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../src/client/widget-dialogs/measures/MeasuresDialog.ts";
-import { viewOf } from "../src/client/widgets/viewOf.ts";
-import type { Widget } from "../src/client/widgets/Widget.ts";
-import { compose } from "../src/shared/charts/compose.ts";
 
 type Opened = Awaited<ReturnType<typeof openSample>>;
 
 const AT = { x: 0, y: 0 };
-const measure = (text: string) => 6 * text.length;
 
 /** For what a step can't do without. */
 function found<T>(value: T | undefined, what: string): T {
@@ -34,44 +30,6 @@ function chartOf(dashboard: Dashboard, id: number): ChartContent {
   return dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
 }
 
-/** What a user would read in a widget, and how it is drawn. */
-function show(dashboard: Dashboard, widget: Widget) {
-  const { message, title } = widget;
-  const view = viewOf(widget);
-  const path = describeBreadcrumb(widget, dashboard).map(({ text }) => text);
-  const frame = { title, message, path, view };
-  if (typeof view === "string") return frame;
-  if (view.view === "grid") return { ...frame, ...showGrid(dashboard, widget) };
-  return widget.chart ? { ...frame, ...showChart(dashboard, widget) } : frame;
-}
-
-function showChart(dashboard: Dashboard, widget: Widget) {
-  const chart = dashboard.contentOf(widget, ChartContent);
-  chart.resize(600, 400);
-  const { drawing, legend } = chart;
-  return { legend, shapes: drawing && compose({ ...drawing, measure }).shapes };
-}
-
-function showGrid(dashboard: Dashboard, widget: Widget) {
-  const grid = dashboard.contentOf(widget, GridContent);
-  grid.measure = measure;
-  grid.resize({ width: 2000, height: 4000 });
-  const { layout, rows } = grid;
-  const columns = [...(layout.locked?.columns ?? []), ...layout.main.columns];
-  const fields = columns.map(({ dataIndex = "" }) => dataIndex);
-  const cells = [...rows.pinned, ...rows.main].map((row) => fields.map((field) => row[field]));
-  return { fields, cells };
-}
-
-async function showAll({ app }: Opened) {
-  const dashboard = found(app.dashboards.current, "open dashboard");
-  for (const widget of dashboard.widgets) if (!widget.isLoaded) await dashboard.load(widget);
-  await settle();
-  const { filterSummary, isOffline, title, widgets } = dashboard;
-  const shown = widgets.map((widget) => show(dashboard, widget));
-  return { title, isOffline, filterSummary, widgets: shown };
-}
-
 type Step = (dashboard: Dashboard, opened: Opened) => unknown;
 
 /** Does the same at two servers, of which one gives no more than it has to, and compares. */
@@ -81,7 +39,7 @@ async function compare(name: string, steps: readonly Step[] = []): Promise<void>
   const take = async (opened: Opened, step: Step) => {
     const told = await step(found(opened.app.dashboards.current, "open dashboard"), opened);
     await settle();
-    return { told, shown: await showAll(opened) };
+    return { told, shown: await showAll(opened.app) };
   };
   let before: unknown;
   for (const step of [() => undefined, ...steps]) {

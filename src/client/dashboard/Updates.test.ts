@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { writeBare } from "../../../sample-server/strict/writeBare.ts";
+import { randomFrom } from "../../../tests/randomFrom.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { decodeJson, type JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
@@ -21,15 +22,6 @@ const IDS = [1, 2, 3, 4];
 /** What can become of a request. */
 const FATES = ["refused", "lost on the way back", "done twice", "done"];
 const [REFUSED, LOST, DONE_TWICE, DONE] = [0, 1, 2, 3];
-
-/** Numbers from 0 up to the limit, the same ones for a seed. */
-function randomFrom(seed: number): (limit: number) => number {
-  let state = seed;
-  return (limit) => {
-    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
-    return Math.floor((((state ^ (state >>> 13)) >>> 0) / 2 ** 32) * limit);
-  };
-}
 
 const region = (codes: readonly string[]) => ({
   type: "filterWidget",

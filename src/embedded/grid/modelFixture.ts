@@ -376,12 +376,3 @@ export function copy<Value>(value: Value): Value {
 export async function settle(): Promise<void> {
   for (let turns = 20; turns > 0; turns--) await Promise.resolve();
 }
-
-/** Numbers from 0 up to the limit, the same ones for a seed. */
-export function randomFrom(seed: number): (limit: number) => number {
-  let state = seed;
-  return (limit) => {
-    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
-    return Math.floor((((state ^ (state >>> 13)) >>> 0) / 2 ** 32) * limit);
-  };
-}

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { randomFrom } from "../../../tests/randomFrom.ts";
 import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
 import { GridCursor } from "../../shared/grid-cells/GridCursor.ts";
 import { GridKeys } from "./drawing/GridKeys.ts";
 import type { WidgetPanes } from "./drawing/WidgetPanes.ts";
 import type { GridPlace } from "./GridActions.ts";
 import { type GridWidget, gridOf } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, randomFrom, SlowLine, settle } from "./modelFixture.ts";
+import { copy, type Fate, GridModel, SlowLine, settle } from "./modelFixture.ts";
 import { QuietRecord } from "./recordFixture.ts";
 
 const SEEDS = 75;

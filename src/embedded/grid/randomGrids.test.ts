@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { randomFrom } from "../../../tests/randomFrom.ts";
 import { toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { listColumns } from "./columns/ColumnDef.ts";
 import { type GridWidget, gridOf } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, randomFrom, SlowLine, settle } from "./modelFixture.ts";
+import { copy, type Fate, GridModel, SlowLine, settle } from "./modelFixture.ts";
 import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
 import { QuietRecord } from "./recordFixture.ts";
 import type { GridLine } from "./rows/GridLine.ts";

@@ -1,0 +1,64 @@
+import { compose } from "../../shared/charts/compose.ts";
+import type { App } from "../app/App.ts";
+import { ChartContent } from "../chart-widgets/ChartContent.ts";
+import { GridContent } from "../grid-widgets/GridContent.ts";
+import { describeBreadcrumb } from "../interaction/path/breadcrumb.ts";
+import { readTooltipData } from "../interaction/widget/tooltipData.ts";
+import { viewOf } from "../widgets/viewOf.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import { settle } from "./dashboardFixture.ts";
+
+const measure = (text: string) => 6 * text.length;
+
+/** What a user would read in the open dashboard and all its widgets, and how they are drawn. */
+export async function showAll({ dashboards }: App) {
+  const dashboard = dashboards.current;
+  if (!dashboard) throw new Error("There is no open dashboard.");
+  for (const widget of dashboard.widgets) if (!widget.isLoaded) await dashboard.load(widget);
+  await settle();
+  const { filterSummary, isOffline, title, widgets } = dashboard;
+  const shown = widgets.map((widget) => show(dashboard, widget));
+  return { title, isOffline, filterSummary, widgets: shown };
+}
+
+/** The same in words and numbers alone, apart from the title, as a copy has another name. */
+export async function showFigures(app: App) {
+  const { filterSummary, widgets } = await showAll(app);
+  return {
+    filterSummary,
+    widgets: widgets.map((widget) =>
+      // Of one without figures, servers may tell nothing else. A slice that was tapped stands out.
+      typeof widget.view === "string" ? widget.title : { ...widget, shapes: undefined },
+    ),
+  };
+}
+
+function show(dashboard: Dashboard, widget: Widget) {
+  const { message, title, tooltipData } = widget;
+  const view = viewOf(widget);
+  const path = describeBreadcrumb(widget, dashboard).map(({ text }) => text);
+  const dates = readTooltipData(tooltipData)?.dateRanges;
+  const frame = { title, message, path, dates, view };
+  if (typeof view === "string") return frame;
+  if (view.view === "grid") return { ...frame, ...showGrid(dashboard, widget) };
+  return widget.chart ? { ...frame, ...showChart(dashboard, widget) } : frame;
+}
+
+function showChart(dashboard: Dashboard, widget: Widget) {
+  const chart = dashboard.contentOf(widget, ChartContent);
+  chart.resize(600, 400);
+  const { drawing, figures, legend } = chart;
+  return { figures, legend, shapes: drawing && compose({ ...drawing, measure }).shapes };
+}
+
+function showGrid(dashboard: Dashboard, widget: Widget) {
+  const grid = dashboard.contentOf(widget, GridContent);
+  grid.measure = measure;
+  grid.resize({ width: 2000, height: 4000 });
+  const { layout, rows } = grid;
+  const columns = [...(layout.locked?.columns ?? []), ...layout.main.columns];
+  const fields = columns.map(({ dataIndex = "" }) => dataIndex);
+  const cells = [...rows.pinned, ...rows.main].map((row) => fields.map((field) => row[field]));
+  return { fields, cells };
+}

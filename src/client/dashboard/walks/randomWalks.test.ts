@@ -1,0 +1,121 @@
+import { expect, onTestFailed, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { randomFrom } from "../../../../tests/randomFrom.ts";
+import { openSample, settle } from "../dashboardFixture.ts";
+import { showFigures } from "../shownFixture.ts";
+import { currentOf, type Deed, deeds, follow, perform, type Visit } from "./deedsFixture.ts";
+import { events } from "./eventsFixture.ts";
+
+/** `WALKS=500 FIRST=1000` goes further than each run of the tests. */
+const { WALKS = "12", FIRST = "1" } = process.env;
+const MOST_STEPS = 7;
+
+const DASHBOARDS = [
+  "Linked Widgets",
+  "Sales Overview",
+  "Several Dates",
+  "Store Manager's Day",
+  "Own Choices of Members",
+  "Explore Mode",
+];
+
+/** What is about the same, and so may get in each other's way. */
+const THEMES = [
+  ["filter", "press", "path"],
+  ["dates", "ownDates", "press"],
+  ["prices", "explore", "settings"],
+  ["focus", "drillDown", "drillUp", "filter"],
+  ["group", "drillDown", "drillUp", "path", "explore"],
+  ["measure", "sort", "group", "explore"],
+  ["column", "measure", "sort"],
+];
+
+/** Somebody who does ordinary things with a dashboard, to which others happen. */
+class Walker {
+  readonly #visit: Visit;
+  readonly #random: (limit: number) => number;
+  readonly #theme: readonly string[];
+  /** What is done to one widget or filter meets more often than what is done to several. */
+  readonly #known = new Set<string>();
+  readonly log: string[] = [];
+  chosen: readonly Deed[] = [];
+
+  constructor(seed: number, visit: Visit) {
+    this.#random = randomFrom(seed);
+    this.#visit = visit;
+    this.#theme = this.#pick(THEMES) ?? [];
+  }
+
+  async walk(): Promise<void> {
+    const steps = 3 + this.#random(MOST_STEPS - 2);
+    for (let step = 0; step < steps; step++) {
+      await (step > 0 && this.#random(3) === 0 ? this.#undergo() : this.#act());
+    }
+  }
+
+  async #undergo(): Promise<void> {
+    const name = this.#pick(Object.keys(events)) ?? "";
+    this.log.push(`(${name})`);
+    await events[name]?.(this.#visit);
+    await settle();
+  }
+
+  async #act(): Promise<void> {
+    const deed = this.#choose();
+    if (!deed) return;
+    this.log.push(`${deed.kind} ${deed.of}: ${deed.choice}`);
+    await perform(this.#visit, deed);
+    this.chosen = follow(this.chosen, deed);
+  }
+
+  #choose(): Deed | undefined {
+    const kind = this.#pick(this.#random(5) > 0 ? this.#theme : Object.keys(deeds)) ?? "";
+    const aims = deeds[kind]?.offer(currentOf(this.#visit), this.#visit.app) ?? [];
+    const known = aims.filter(({ of }) => this.#known.has(of));
+    const aim = this.#pick(known.length > 0 ? known : aims);
+    if (!aim) return undefined;
+    this.#known.add(aim.of);
+    return { kind, ...aim };
+  }
+
+  #pick<T>(list: readonly T[]): T | undefined {
+    return list[this.#random(list.length)];
+  }
+}
+
+const SERVERS = { standard: DATA_SET.standard, strict: DATA_SET.strict, older: DATA_SET.older };
+const walks = Object.entries(SERVERS).flatMap(([server, dataSet]) =>
+  Array.from({ length: Number(WALKS) }, (_, index) => {
+    const seed = Number(FIRST) + index;
+    return { server, seed, dataSet, name: DASHBOARDS[seed % DASHBOARDS.length] ?? "" };
+  }),
+);
+
+test.each(walks)(
+  "whatever was done and happened, $name shows what counts of it ($server server, walk $seed)",
+  async ({ dataSet, name, seed }) => {
+    const visit = await openSample(name, { dataSet });
+    const walker = new Walker(seed, visit);
+    onTestFailed(() => {
+      // biome-ignore lint/suspicious/noConsole: it leads to the fault.
+      console.warn(walker.log.join("\n"));
+    });
+    await walker.walk();
+    const plain = await openSample(name, { dataSet });
+    for (const deed of walker.chosen) await perform(plain, deed);
+    const differences = listDifferences(await showFigures(visit.app), await showFigures(plain.app));
+    expect(differences, differences.slice(0, 5).join("\n")).toEqual([]);
+    expect(visit.server.refusals).toEqual([]);
+  },
+);
+
+function listDifferences(one: unknown, other: unknown, path = ""): readonly string[] {
+  if (one === other) return [];
+  if (!(one instanceof Object && other instanceof Object)) {
+    return [`${path}: ${JSON.stringify(one)}, not ${JSON.stringify(other)}`];
+  }
+  const names = new Set([...Object.keys(one), ...Object.keys(other)]);
+  return [...names].flatMap((name) =>
+    listDifferences(Reflect.get(one, name), Reflect.get(other, name), `${path}.${name}`),
+  );
+}
