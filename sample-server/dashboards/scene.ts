@@ -106,7 +106,7 @@ export function overruleDates(
   return { ...shown, makeContent: () => ({ ...content, overruledDates }) };
 }
 
-/** A button can be released, so clients take back nothing for it. But its press tells its time. */
+/** A button can be released, so clients take back no steps for it. But its press tells its time. */
 function listOverruled({ overruledDates = new Set() }: DashboardContent, steps: readonly Fields[]) {
   const presses = steps.filter(({ applyButtonDate }) => applyButtonDate === true).map(timeOf);
   const earlier = steps.map(timeOf).filter((time) => presses.some((press) => time < press));

@@ -21,7 +21,7 @@ export async function applyUpdate(
   const { features, filters: before, parameters } = dashboard;
   const { fields, filters = before, merge, once = {}, skipFilters } = update;
   const { selections: chosenBefore } = dashboard;
-  const withdrawn = withdrawOwn(dashboard, filters);
+  const withdrawn = withdrawOwn(dashboard, update);
   const change = widget && parameters.begin(widget.id, update);
   dashboard.filters = filters;
   const order = updates.beginChange();

@@ -94,6 +94,20 @@ test("the dates of a button reach a widget that had some of its own", async () =
   expect(dates?.[0]?.startDate).toContain("2026-11-21");
 });
 
+test("the dates of a button reach a widget whose own ones tell no time, as at an older server", async () => {
+  const options = { dataSet: DATA_SET.older };
+  const { dashboard } = await openSample("Store Manager's Day", options);
+  const widget = widgetOf(dashboard, 8);
+  const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
+  await dashboard.update(widget, { parameters: { thisDateRange: MARCH } });
+  expect(begin()).toContain("2026-03-01");
+  await new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction();
+  await dashboard.load(widget);
+  expect(begin()).toContain("2026-11-21");
+  await dashboard.update(widget, { parameters: { thisDateRange: MARCH } });
+  expect(begin()).toContain("2026-03-01");
+});
+
 test.each([
   ["the usual server", DATA_SET.standard],
   ["an older one", DATA_SET.older],

@@ -2,6 +2,7 @@ import { isObject } from "../../shared/core/json.ts";
 import { isSameFilter } from "../interaction/search/purposes.ts";
 import { canSet, isSetByButton } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
+import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import type { DownLevel, PendingChange } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 
@@ -15,14 +16,16 @@ const NO_PRICES = { appliedEquiv: undefined };
  */
 export function withdrawOwn(
   { filters: before, parameters, widgets }: Pick<Dashboard, "filters" | "parameters" | "widgets">,
-  filters: readonly Filter[],
+  { downLevel, filters = before }: WidgetUpdate,
 ): readonly PendingChange[] {
   // Each as it was, and as it is to be.
   const changed = [
     ...before.filter((filter) => !filters.includes(filter)),
     ...filters.filter((filter) => !before.includes(filter)),
   ];
-  if (changed.length === 0) return [];
+  // The press of a button has its time, as all steps have. Values have none.
+  const isPressed = [downLevel].flat().some((step) => step?.applyButtonDate === true);
+  if (changed.length === 0 && !isPressed) return [];
   const dates = datesIn(filters);
   // Without dates for all, each widget shows its own.
   const hasDates = dates !== "" && dates !== datesIn(before);
@@ -37,7 +40,7 @@ export function withdrawOwn(
     const isKnown = steps.some((step) => isOver(widget.id, step));
     return !isKnown && changed.some((filter) => canSet(widget, filter));
   });
-  const values = { ...(hasDates && NO_DATES), ...(hasPrices && NO_PRICES) };
+  const values = { ...((hasDates || isPressed) && NO_DATES), ...(hasPrices && NO_PRICES) };
   return [
     ...saved.map(({ id }) => parameters.begin(id, { parameters: { clearSavedDownlevels: true } })),
     ...parameters

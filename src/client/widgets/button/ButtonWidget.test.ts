@@ -160,9 +160,9 @@ test.each([
     settleButton(button, steps(), parameters);
     const filter = (more: object) => new Filter({ type: "filterWidget", widgetId: 7, ...more });
     const dashboard = { filters: [], parameters, widgets: [button] };
-    withdrawOwn(dashboard, [filter({ keyId: 1, dimId: 2 })]);
+    withdrawOwn(dashboard, { filters: [filter({ keyId: 1, dimId: 2 })] });
     expect(steps()).toHaveLength(1);
-    withdrawOwn(dashboard, [filter(given)]);
+    withdrawOwn(dashboard, { filters: [filter(given)] });
     expect(steps()).toEqual([]);
   },
 );
