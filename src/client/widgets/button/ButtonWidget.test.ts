@@ -144,6 +144,17 @@ test("filters can be changed that a button had set before the dashboard was shar
   expect(figures()).toBe(before);
 });
 
+test("a filter that two buttons have set is free of both once somebody changes it", () => {
+  const pressed = { applyButtonFilters: true, appliedFiltersMap: { "1 1": true } };
+  const parameters = new WidgetParameters(
+    [7, 8].map((id) => ({ id, downLevels: [{ ...pressed }] })),
+  );
+  // It names the one that was pressed last.
+  const filter = new Filter({ type: "filterWidget", widgetId: 8, keyId: 1, dimId: 1 });
+  withdrawOwn({ filters: [], parameters, widgets: [] }, { filters: [filter] });
+  expect(parameters.toList().flatMap(({ downLevels }) => downLevels)).toEqual([]);
+});
+
 test.each([
   ["by a name of its own", { identifier: "collection_1_1_null", keyId: 1, dimId: 1 }, 1],
   ["without a dimension", { keyId: 1 }, undefined],

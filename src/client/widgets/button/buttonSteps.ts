@@ -60,13 +60,18 @@ function mapFilters(filters: unknown): DownLevel | undefined {
 /** Whether this filter may be set by a button. What has not come yet does not tell whether it is pressed. */
 export function canSet({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
   if (kind !== "button" || properties.filtersAreApplied === false) return false;
-  return filter.isOfDates ? properties.actionType === "dateRange" : filter.widgetId === id;
+  if (filter.isOfDates) return properties.actionType === "dateRange";
+  const keys = mapFilters(properties.appliedFilters);
+  return filter.widgetId === id || keys?.[filter.keyDimension] === true;
 }
 
-/** Whether a step of the widget is the press of a button that has set this filter. */
+/**
+ * Whether a step of the widget is the press of a button that has set this filter. Another button may
+ * have set it since, which alone the filter names then.
+ */
 export function isSetByButton(filter: Filter, widgetId: number, step: DownLevel): boolean {
   if (filter.isOfDates) return step.applyButtonDate === true;
   const { applyButtonFilters, appliedFiltersMap: keys } = step;
-  const isOwn = filter.widgetId === widgetId && applyButtonFilters === true && isObject(keys);
-  return isOwn && keys[filter.keyDimension] === true;
+  if (applyButtonFilters !== true) return false;
+  return isObject(keys) ? keys[filter.keyDimension] === true : filter.widgetId === widgetId;
 }
