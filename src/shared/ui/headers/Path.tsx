@@ -61,7 +61,7 @@ function Item({ item, onPress }: { item: PathItem; onPress: Props["onPress"] }) 
     "aria-current": isCurrent || undefined,
     title: tooltip,
     // A name's own direction of writing changes nothing of the order of the items.
-    children: <bdi>{text}</bdi>,
+    children: <bdi>{item.canShorten ? <ShortText text={text} /> : text}</bdi>,
   };
   if (isFixed) {
     return <span className={classNames("path-item path-item-fixed", className)} {...common} />;
@@ -76,5 +76,16 @@ function Item({ item, onPress }: { item: PathItem; onPress: Props["onPress"] }) 
       onClick={(event) => onPress(item, event)}
       {...common}
     />
+  );
+}
+
+/** Only its first word stays whole. All others end where the room does. */
+function ShortText({ text }: { text: string }) {
+  const [first = ""] = text.split(" ", 1);
+  return (
+    <>
+      <span className="path-item-word">{first}</span>
+      {text.slice(first.length)}
+    </>
   );
 }
