@@ -22,6 +22,8 @@ export class HeldPlace {
   /** None at the top, where a page begins in any size. */
   #seen: Seen | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** Where the page was put for that. Until its user goes on from there, turning back undoes it. */
+  #putAt: number | undefined;
 
   /** The selector finds the parts of the page. */
   constructor(parts: string) {
@@ -35,17 +37,25 @@ export class HeldPlace {
   };
 
   #look(page: Element): void {
+    if (page.scrollTop === this.#putAt) return;
+    this.#putAt = undefined;
+    this.#seen = page.scrollTop > 0 ? this.#find(page) : undefined;
+  }
+
+  #find(page: Element): Seen | undefined {
     const eyes = eyesOn(page);
     const below = [...page.querySelectorAll(this.#parts)]
       .map((part) => ({ part, box: part.getBoundingClientRect() }))
       .filter(({ box }) => box.bottom > eyes);
+    // Who has gone to the end reads what stands there.
+    if (page.scrollTop + page.clientHeight >= page.scrollHeight - 1) {
+      const end = Math.max(...below.map(({ box }) => box.bottom));
+      const last = below.find(({ box }) => box.bottom === end);
+      return last && { page, part: last.part, share: 1 };
+    }
     const top = Math.min(...below.map(({ box }) => box.top));
     const first = below.find(({ box }) => box.top === top);
-    const isAtTop = page.scrollTop <= 0;
-    this.#seen =
-      first && !isAtTop
-        ? { page, part: first.part, share: (eyes - top) / first.box.height }
-        : undefined;
+    return first && { page, part: first.part, share: (eyes - top) / first.box.height };
   }
 
   /** The parts have moved. */
@@ -59,5 +69,6 @@ export class HeldPlace {
     page.scrollTop += top + share * height - eyesOn(page);
     // As a whole, where there is room for it.
     part.scrollIntoView({ block: "nearest" });
+    this.#putAt = page.scrollTop;
   };
 }

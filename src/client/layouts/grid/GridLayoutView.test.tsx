@@ -262,28 +262,34 @@ test.each(
   },
 );
 
-test("whoever turns a phone still sees the widget that was looked at, also after turning back", async () => {
-  const { app } = await show(390, 844, TARGETS);
-  app.home.help.closeTopic();
-  const container = document.querySelector(".dl-layout-container") as HTMLElement;
-  const isSeen = () => {
-    const { top, bottom } = cellOf("Sales by Department").getBoundingClientRect();
+test.each([
+  ["one of two side by side", TARGETS, 7],
+  ["a chart", TARGETS, 8],
+  ["the last one", PEAK_SEASON, 7],
+])(
+  "whoever turns a phone still sees %s, and all as it was after turning back",
+  async (...given) => {
+    const [, dashboard, index] = given;
+    const { app } = await show(390, 844, dashboard);
+    app.home.help.closeTopic();
+    const container = document.querySelector(".dl-layout-container") as HTMLElement;
+    const cells = container.querySelectorAll(".embedded-grid-item:not(.tab-panel *)");
+    const cell = cells[index] as HTMLElement;
+    const turn = async (width: number, height: number) => {
+      // Nobody turns a phone while its page still moves.
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      const before = cell.offsetWidth;
+      await page.viewport(width, height);
+      await expect.poll(() => cell.offsetWidth).not.toBe(before);
+    };
+    cell.scrollIntoView({ block: "center" });
+    const place = container.scrollTop;
+    await turn(844, 390);
+    const { top, bottom } = cell.getBoundingClientRect();
     const { top: start, bottom: end } = container.getBoundingClientRect();
-    const middle = (top + bottom) / 2;
-    return start < middle && middle < end;
-  };
-  cellOf("Sales by Department").scrollIntoView();
-  await expect.poll(isSeen).toBe(true);
-  for (const [width, height] of [
-    [844, 390],
-    [390, 844],
-  ] as const) {
-    const widthOf = () => cellOf("Sales by Department").offsetWidth;
-    const before = widthOf();
-    // Nobody turns a phone while its page still moves.
-    await new Promise((resolve) => setTimeout(resolve, 300));
-    await page.viewport(width, height);
-    await expect.poll(widthOf).not.toBe(before);
-    expect(isSeen()).toBe(true);
-  }
-});
+    expect(start < (top + bottom) / 2 && (top + bottom) / 2 < end).toBe(true);
+    await turn(390, 844);
+    // The page's header has another height now.
+    expect(Math.abs(container.scrollTop - place)).toBeLessThan(50);
+  },
+);

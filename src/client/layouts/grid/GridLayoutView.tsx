@@ -32,7 +32,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
     ) : (
       drawCell(widget, number)
     );
-  const [place] = useState(() => new HeldPlace(".embedded-grid-item"));
+  const [place] = useState(() => new HeldPlace(".embedded-grid-item:not(.tab-panel *)"));
   // biome-ignore lint/correctness/useExhaustiveDependencies: it has just moved all widgets.
   useLayoutEffect(place.restore, [layout.width]);
   const { dashboardBackgroundColor: color, dashboardBackgroundImage } = host.preferences;
