@@ -14,6 +14,8 @@ interface Seen {
   readonly part: Element;
   /** How much of the part lies above that line. */
   readonly share: number;
+  /** Its user has scrolled an end of it out of view, although there is room for the whole. */
+  readonly isCut: boolean;
 }
 
 /** Another size of a page moves all its parts. The one that was looked at stays in view. */
@@ -51,24 +53,27 @@ export class HeldPlace {
     if (page.scrollTop + page.clientHeight >= page.scrollHeight - 1) {
       const end = Math.max(...below.map(({ box }) => box.bottom));
       const last = below.find(({ box }) => box.bottom === end);
-      return last && { page, part: last.part, share: 1 };
+      return last && { page, part: last.part, share: 1, isCut: false };
     }
     const top = Math.min(...below.map(({ box }) => box.top));
     const first = below.find(({ box }) => box.top === top);
-    return first && { page, part: first.part, share: (eyes - top) / first.box.height };
+    if (!first) return undefined;
+    const { part, box } = first;
+    const rim = page.getBoundingClientRect();
+    const isCut = box.height <= rim.height && (top < rim.top || box.bottom > rim.bottom);
+    return { page, part, share: (eyes - top) / box.height, isCut };
   }
 
   /** The parts have moved. */
   readonly restore = (): void => {
     clearTimeout(this.#timer);
     if (!this.#seen) return;
-    const { page, part, share } = this.#seen;
+    const { page, part, share, isCut } = this.#seen;
     const { top, height } = part.getBoundingClientRect();
     // It has no place in this size, or has left it to fill the page.
     if (height === 0 || !part.matches(this.#parts)) return;
     page.scrollTop += top + share * height - eyesOn(page);
-    // As a whole, where there is room for it.
-    part.scrollIntoView({ block: "nearest" });
+    if (!isCut) part.scrollIntoView({ block: "nearest" });
     this.#putAt = page.scrollTop;
   };
 }
