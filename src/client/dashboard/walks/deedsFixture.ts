@@ -44,7 +44,7 @@ interface Kind {
 }
 
 const AT = { x: 0, y: 0 };
-/** The first ones of a widget will do. */
+/** To choose from, the first ones of a widget will do. */
 const MOST_MEMBERS = 8;
 const NOT = "all but ";
 /** Members by which dashboards are filtered here. */
@@ -124,9 +124,9 @@ const listOptions = ({ options = [] }: Filter) =>
   options.map((option) => (typeof option === "string" ? option : (option.name ?? "")));
 
 /** The cards of members that a widget shows, one after the other. */
-function* openCards(dashboard: Dashboard, widget: Widget): Generator<MemberCard> {
+function* openCards(dashboard: Dashboard, widget: Widget, most?: number): Generator<MemberCard> {
   const taps = widget.properties?.mode === "grid" ? listRows : listPoints;
-  for (const tap of taps(dashboard, widget).slice(0, MOST_MEMBERS)) {
+  for (const tap of taps(dashboard, widget).slice(0, most)) {
     tap();
     const card = dashboard.interaction.cardOf(MemberCard);
     if (!card) continue;
@@ -154,7 +154,7 @@ const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offe
       // There, a step leads into two members, and the way up only out of one.
       .filter(({ kind }) => kind !== "crosstab")
       .flatMap((widget) =>
-        [...openCards(dashboard, widget)]
+        [...openCards(dashboard, widget, MOST_MEMBERS)]
           .filter(({ actions }) => actions.some((action) => action.id === id))
           .map(({ member }) => ({ of: widget.title, choice: member.hostCode ?? "" })),
       ),
@@ -369,7 +369,6 @@ export const deeds: Readonly<Record<string, Kind>> = {
         await settle();
       }
     },
-    replaces: isAgain("sort"),
   },
 
   /** What the menu of a column shows beside it, or hides again. Only the server keeps that. */

@@ -6,8 +6,8 @@ import { showFigures } from "../shownFixture.ts";
 import { currentOf, type Deed, deeds, follow, perform, type Visit } from "./deedsFixture.ts";
 import { events } from "./eventsFixture.ts";
 
-/** `WALKS=500 FIRST=1000` goes further than each run of the tests. */
-const { WALKS = "12", FIRST = "1" } = process.env;
+/** `WALKS=500 FIRST=1000` goes further than each run of the tests, whose walks have found most so far. */
+const { WALKS = "20", FIRST = "151" } = process.env;
 const MOST_STEPS = 7;
 
 const DASHBOARDS = [
