@@ -410,6 +410,24 @@ test.each([
   },
 );
 
+test("what is written for a chat stays out of the grid, also while the chat puts its field away", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("12");
+  const chat = addPart("<div><input></div>");
+  const field = chat.querySelector("input") as HTMLInputElement;
+  field.focus();
+  await userEvent.keyboard("Hi");
+  field.disabled = true;
+  await userEvent.keyboard("7{Enter}");
+  expect(onEdited).not.toHaveBeenCalled();
+  chat.style.visibility = "hidden";
+  await userEvent.keyboard("5{Enter}");
+  expect(listEntered(onEdited)).toEqual([["r4", 125]]);
+});
+
 test("shortcuts of the page work in the middle of a figure, and no other key reaches it", async () => {
   await show();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");

@@ -31,8 +31,8 @@ export class HeldKeyboard {
   readonly #press: (event: KeyboardEvent) => void;
   /** The pointer goes elsewhere just now, and the keyboard with it. */
   #isPressed = false;
-  /** The window over the grid in which its user has pressed last. */
-  #visited: Element | undefined = undefined;
+  /** Where else its user has pressed or written last: a window over the grid, or a part of the page. */
+  #visited: Element | null | undefined = undefined;
   /** When the window came to the front last. */
   #returnedAt = Number.NEGATIVE_INFINITY;
   /** When a key was for the grid last, or something else took the keyboard. */
@@ -139,11 +139,18 @@ export class HeldKeyboard {
   };
 
   #isForGrid(event: KeyboardEvent): boolean {
-    const isInGrid = this.#grid.contains(document.activeElement);
-    // Whoever has gone into a window that stays open means that one.
-    if (!isInGrid && this.#visited && isReachable(this.#visited)) return false;
-    if (hasFreeKeyboard(this.#scroller)) return true;
-    if (!this.#isTaken) return false;
+    const { activeElement } = document;
+    const isFree = hasFreeKeyboard(this.#scroller);
+    if (!isFree && !this.#isTaken) {
+      // A chat may put its field away while it sends what was written.
+      this.#visited = this.#findWindow(activeElement) ?? activeElement?.parentElement;
+      return false;
+    }
+    if (this.#grid.contains(activeElement)) this.#visited = undefined;
+    // Whoever has gone elsewhere means that, as long as it stays open.
+    if (this.#visited?.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+      return false;
+    if (isFree) return true;
     const isEnd = event.key === "Enter" || event.key === "Tab";
     return isOfFigures(event) || (isEnd && performance.now() - this.#heldAt < SEEN_MS);
   }
