@@ -124,6 +124,19 @@ test("whoever has scrolled on reads the same rows when others come above them", 
   expect(row.element().getBoundingClientRect().top).toBe(top);
 });
 
+test("a grid shows rows where it was left, also if others came while it was hidden", async () => {
+  const { grid } = await show();
+  const around = document.querySelector<HTMLElement>(".widgetgrid-theme") as HTMLElement;
+  document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2410);
+  await expect.element(page.getByText("Store 102", { exact: true })).toBeVisible();
+  around.style.display = "none";
+  const [, line] = grid.rows.lines;
+  if (line) await grid.openRows.open(line);
+  await expect.poll(() => grid.rows.lines.length).toBe(201);
+  around.style.display = "";
+  await expect.element(page.getByText("Store 102", { exact: true })).toBeVisible();
+});
+
 test("names and styles of others are texts and colours, and run or load nothing", async () => {
   await show();
   await expect.element(page.getByText(EVIL).first()).toBeVisible();
