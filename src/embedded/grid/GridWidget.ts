@@ -30,6 +30,8 @@ import { Wishes } from "./state/Wishes.ts";
 
 /** The page sets this field to 1 when the selected member is to be scrolled to. */
 const REVEALED = "scrollWhenZero";
+/** Whoever finds a grid again that soon goes on with a figure in it. */
+const RETURN_MS = 5000;
 
 const grids = new WeakMap<WidgetRecord, GridWidget>();
 
@@ -59,6 +61,8 @@ export class GridWidget {
   readonly actions: GridActions;
   readonly menu: GridMenu;
   readonly #id = uuid();
+  /** How often it is on the page. */
+  #drawings = 0;
   /** What the user has selected in place of the member that the widget names. */
   chosen: { readonly line: GridLine | undefined } | undefined = undefined;
   /** What the server has been asked to select and has not answered yet, from the first to the last. */
@@ -83,14 +87,17 @@ export class GridWidget {
 
   /** Follows the widget until the returned function is called. */
   attach(): () => void {
+    this.#drawings += 1;
     const end = this.state.attach();
     const isOpen = watchDashboard();
     return () => {
       end();
       this.rows.end();
       this.actions.end();
-      // Keys of the page may have led to another dashboard. Who finds the grid there again goes on.
+      this.#drawings -= 1;
+      // Keys of the page may lead to another dashboard, of which it may tell only later.
       if (!isOpen()) this.entering.leave();
+      else setTimeout(() => this.#drawings > 0 || this.entering.leave(), RETURN_MS);
     };
   }
 

@@ -40,8 +40,8 @@ export async function startGrid(dashboard: string, title: string, properties: ob
     updateWidget: apply,
     invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
   });
-  grid.attach();
-  return { grid, record, server, send, sent, apply, sid, isDone: () => last };
+  const end = grid.attach();
+  return { grid, end, record, server, send, sent, apply, sid, isDone: () => last };
 }
 
 /** The same on a page that offers what menus and clicks lead to, and keeps what it was asked for. */

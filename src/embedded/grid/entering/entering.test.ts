@@ -146,3 +146,17 @@ test("a figure without its Enter is saved when keys of the page lead to another 
   end();
   await vi.waitFor(() => expect(values()).toEqual([7]));
 });
+
+test("a figure without its Enter is saved when its grid is gone, and not when that comes back", async () => {
+  const { grid, end, values } = await start();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  grid.entering.begin(placeOf(grid, 0), "7");
+  end();
+  const endAgain = grid.attach();
+  vi.runAllTimers();
+  expect(grid.entering.text).toBe("7");
+  endAgain();
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(values()).toEqual([7]));
+});
