@@ -112,6 +112,13 @@ test("headers, names and totals stay in view, and headers are as high as their t
   expect(measure()).toEqual(before);
 });
 
+test("a page that is read from right to left shows the figures too", async () => {
+  document.documentElement.dir = "rtl";
+  onTestFinished(() => document.documentElement.removeAttribute("dir"));
+  await show();
+  await expect.element(page.getByText("5", { exact: true }).first()).toBeInViewport();
+});
+
 test("whoever has scrolled on reads the same rows when others come above them", async () => {
   const { grid } = await show();
   document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2410);
