@@ -2,7 +2,7 @@ import { expect } from "vitest";
 import { settle } from "../dashboardFixture.ts";
 import { Sharing } from "../sharing/Sharing.ts";
 import { showFigures } from "../shownFixture.ts";
-import { currentOf, found, type Visit } from "./deedsFixture.ts";
+import { currentOf, found, type Visit } from "./deedFixture.ts";
 
 /** What happens to an open dashboard, and is to change nothing that it shows. */
 export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {

@@ -3,7 +3,8 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { randomFrom } from "../../../../tests/randomFrom.ts";
 import { openSample, settle } from "../dashboardFixture.ts";
 import { showFigures } from "../shownFixture.ts";
-import { currentOf, type Deed, deeds, follow, perform, type Visit } from "./deedsFixture.ts";
+import { currentOf, type Deed, type Visit } from "./deedFixture.ts";
+import { deeds, follow, perform } from "./deedsFixture.ts";
 import { events } from "./eventsFixture.ts";
 
 /** `WALKS=500 FIRST=1000` goes further than each run of the tests, whose walks have found most so far. */

@@ -1,0 +1,101 @@
+import { FilterPanel } from "../../filters/FilterPanel.ts";
+import { ButtonWidget } from "../../widgets/button/ButtonWidget.ts";
+import type { Filter } from "../../widgets/Filter.ts";
+import { settle } from "../dashboardFixture.ts";
+
+import { type Aim, currentOf, found, isAgain, type Kind, widgetOf } from "./deedFixture.ts";
+
+export const NOT = "all but ";
+/** Members by which dashboards are filtered here. */
+const MEMBERS: Readonly<Record<string, readonly string[]>> = {
+  Region: ["Ireland", "Benelux", "France", "France, Ireland", `${NOT}France`, ""],
+  Store: ["Antwerp", "Cork", "Antwerp, Cork", ""],
+  Department: ["Garden", "Kitchen", ""],
+};
+/** What the buttons of the sample dashboard set. */
+export const BUTTONS: Readonly<Record<string, Aim>> = {
+  "Last 30 Days": { of: "Dates", choice: "Last 30 days" },
+  "Only Antwerp": { of: "Store", choice: "Antwerp" },
+};
+
+const isDated = ({ title }: { readonly title: string }) => BUTTONS[title]?.of === "Dates";
+
+/** A choice in the panel, in place of what was chosen there or by a button. */
+const inFilters = (
+  isMeant: (filter: Filter) => boolean,
+  list: (filter: Filter) => readonly string[],
+): Pick<Kind, "act" | "offer"> => ({
+  offer: ({ filters }) =>
+    filters.filter(isMeant).flatMap((filter) => {
+      // To choose what holds already changes nothing.
+      const choices = list(filter).filter((choice) => choice !== nameChosen(filter));
+      return choices.map((choice) => ({ of: filter.name || filter.title, choice }));
+    }),
+  async act(visit, { of, choice }) {
+    const { interaction } = currentOf(visit);
+    interaction.openFilters();
+    const panel = found(interaction.cardOf(FilterPanel), "panel");
+    const filter = panel.choices.find(({ plainTitle }) => plainTitle === of);
+    panel.open(found(filter, of));
+    await settle();
+    const { picker } = found(filter, of);
+    const names = picker.isSingle ? [choice] : choice.replace(NOT, "").split(", ").filter(Boolean);
+    if (!picker.isSingle) picker.selection.clear();
+    if (picker.isExcluded !== undefined) picker.exclude(choice.startsWith(NOT));
+    for (const name of names) {
+      const member = picker.list.members.find((each) => each.name === name);
+      picker.tap(found(member, `${name} in ${of}`));
+    }
+    await panel.panel.apply();
+  },
+});
+
+/** In the words of a choice. */
+function nameChosen({ chosen, isExcluded, isOfMembers }: Filter): string {
+  const names = chosen.map(({ name }) => name).toSorted();
+  return (isOfMembers && isExcluded ? NOT : "") + names.join(", ");
+}
+
+const listOptions = ({ options = [] }: Filter) =>
+  options.map((option) => (typeof option === "string" ? option : (option.name ?? "")));
+
+/** What is chosen for the whole dashboard. */
+export const forAll: Readonly<Record<string, Kind>> = {
+  filter: {
+    ...inFilters(
+      ({ isOfMembers }) => isOfMembers,
+      ({ name, title }) => MEMBERS[name || title] ?? [],
+    ),
+    replaces: (earlier, { of }) => earlier.of === of || BUTTONS[earlier.of]?.of === of,
+  },
+
+  dates: {
+    ...inFilters(({ isOfDates }) => isOfDates, listOptions),
+    // Without dates for all, each widget shows its own.
+    replaces: ({ kind, of }, { choice }) =>
+      kind === "dates" ||
+      isDated({ title: of }) ||
+      (kind === "ownDates" && !choice.startsWith("As in")),
+  },
+
+  prices: {
+    ...inFilters(({ isOfPrices }) => isOfPrices, listOptions),
+    replaces: ({ kind }) => kind === "prices" || kind === "settings",
+  },
+
+  press: {
+    offer: (dashboard) =>
+      dashboard.widgets
+        .filter(({ title }) => BUTTONS[title])
+        // Who releases one with dates finds those of single widgets again, if the server knows them.
+        .filter((widget) => !isDated(widget) || !new ButtonWidget(widget, dashboard).isPressed)
+        .map(({ title }) => ({ of: title, choice: "" })),
+    act(visit, aim) {
+      const dashboard = currentOf(visit);
+      return new ButtonWidget(widgetOf(dashboard, aim), dashboard).performButtonAction();
+    },
+    replaces: (earlier, { of }) =>
+      earlier.of === BUTTONS[of]?.of || (isDated({ title: of }) && earlier.kind === "ownDates"),
+    undoes: isAgain("press"),
+  },
+};

@@ -1,0 +1,271 @@
+import { expect } from "vitest";
+import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { findHeader } from "../../data-grid/columns/findHeader.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
+import { HeaderCard } from "../../interaction/header/HeaderCard.ts";
+import { MemberCard } from "../../interaction/member/MemberCard.ts";
+import { describeBreadcrumb } from "../../interaction/path/breadcrumb.ts";
+import { DateForm } from "../../interaction/widget/DateForm.ts";
+import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
+import { GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
+import type { MeasureEntry } from "../../widget-dialogs/measures/entries.ts";
+import { MeasuresDialog } from "../../widget-dialogs/measures/MeasuresDialog.ts";
+import { SettingsDialog } from "../../widget-dialogs/settings/SettingsDialog.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Dashboard } from "../Dashboard.ts";
+import { settle } from "../dashboardFixture.ts";
+
+import { currentOf, found, isAgain, type Kind, listLoaded, widgetOf } from "./deedFixture.ts";
+import { BUTTONS, NOT } from "./forAllFixture.ts";
+
+const AT = { x: 0, y: 0 };
+/** To choose from, the first ones of a widget will do. */
+const MOST_MEMBERS = 8;
+/** The cards of members that a widget shows, one after the other. */
+function* openCards(dashboard: Dashboard, widget: Widget, most?: number): Generator<MemberCard> {
+  const taps = widget.properties?.mode === "grid" ? listRows : listPoints;
+  for (const tap of taps(dashboard, widget).slice(0, most)) {
+    tap();
+    const card = dashboard.interaction.cardOf(MemberCard);
+    if (!card) continue;
+    yield card;
+    card.panel.leave();
+  }
+}
+
+function listRows(dashboard: Dashboard, widget: Widget): readonly (() => void)[] {
+  const grid = dashboard.contentOf(widget, GridContent);
+  const members = grid.rows.main.filter(({ hostcode }) => hostcode);
+  return members.map((row) => () => grid.onTap(row, AT));
+}
+
+function listPoints(dashboard: Dashboard, widget: Widget): readonly (() => void)[] {
+  const chart = dashboard.contentOf(widget, ChartContent);
+  const points = chart.options.series?.[0]?.data ?? [];
+  return points.map((_, index) => () => chart.tap({ kind: "point", series: 0, index, ...AT }, AT));
+}
+
+/** What the card of a member offers. */
+const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offer"> => ({
+  offer: (dashboard) =>
+    listLoaded(dashboard)
+      // There, a step leads into two members, and the way up only out of one.
+      .filter(({ kind }) => kind !== "crosstab")
+      .flatMap((widget) =>
+        [...openCards(dashboard, widget, MOST_MEMBERS)]
+          .filter(({ actions }) => actions.some((action) => action.id === id))
+          .map(({ member }) => ({ of: widget.title, choice: member.hostCode ?? "" })),
+      ),
+  act(visit, aim) {
+    const dashboard = currentOf(visit);
+    for (const card of openCards(dashboard, widgetOf(dashboard, aim))) {
+      if (id !== "drillup" && card.member.hostCode !== aim.choice) continue;
+      const action = card.actions.find((each) => each.id === id);
+      return card.perform(found(action, id));
+    }
+    throw new Error(`${aim.of} does not show ${aim.choice}.`);
+  },
+});
+
+const MOVES = ["drillDown", "drillUp", "group", "explore", "path"];
+/** Whoever moves on has nothing in focus any more. */
+const endFocus = isAgain("focus");
+
+const listMeasures = ({ groups }: MeasuresDialog) => groups.flatMap(({ rows }) => rows);
+/** It is shown for each of several dates, or for none. */
+const nameMeasure = ({ exceptionType, measureId }: MeasureEntry) =>
+  String(exceptionType || measureId);
+
+/** What the menus in the path of a widget offer. */
+const listCommands = (dashboard: Dashboard, widget: Widget) =>
+  describeBreadcrumb(widget, dashboard).flatMap(({ commands, text }) =>
+    commands.flatMap(({ id, update }) => (update ? [{ choice: `${text}: ${id}`, update }] : [])),
+  );
+
+function openHeader(dashboard: Dashboard, widget: Widget, dataIndex: string) {
+  dashboard.interaction.card?.panel.leave();
+  const grid = dashboard.contentOf(widget, GridContent);
+  // Without a menu, a tap would sort.
+  if (!findHeader(dataIndex, false, grid.layout, grid.gridData)?.hasMenu) return undefined;
+  grid.onHeaderTap(dataIndex, AT);
+  return dashboard.interaction.cardOf(HeaderCard);
+}
+
+/** What is chosen in single widgets. */
+export const inWidgets: Readonly<Record<string, Kind>> = {
+  drillDown: { ...onCard("drilldown"), replaces: endFocus },
+  drillUp: {
+    ...onCard("drillup"),
+    replaces: endFocus,
+    undoes: (earlier, aim, later) =>
+      isAgain("drillDown")(earlier, aim) && !later.some(({ kind }) => MOVES.includes(kind)),
+  },
+  focus: {
+    ...onCard("focus"),
+    replaces: endFocus,
+    undoes: (earlier, aim) => endFocus(earlier, aim) && earlier.choice === aim.choice,
+  },
+
+  group: {
+    offer: (dashboard) =>
+      listLoaded(dashboard).flatMap(({ drillableBys, firstBy, title }) =>
+        drillableBys
+          .filter(({ displayText }) => displayText !== firstBy?.displayText)
+          .map(({ displayText = "" }) => ({ of: title, choice: displayText })),
+      ),
+    act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const dialog = new GroupsDialog(visit.app, dashboard, widgetOf(dashboard, aim));
+      const row = dialog.rows.find(({ displayText }) => displayText === aim.choice);
+      return dialog.selectedItemTap(found(row, aim.choice));
+    },
+    replaces: endFocus,
+  },
+
+  path: {
+    offer: (dashboard) =>
+      listLoaded(dashboard).flatMap((widget) =>
+        listCommands(dashboard, widget).map(({ choice }) => ({ of: widget.title, choice })),
+      ),
+    async act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const widget = widgetOf(dashboard, aim);
+      const command = listCommands(dashboard, widget).find(({ choice }) => choice === aim.choice);
+      const update = await found(command, aim.choice).update();
+      if (update) await dashboard.update(widget, update);
+    },
+    undoes(earlier, { choice }) {
+      const [names = "", command] = choice.replace("Excluded - ", "").split(": ");
+      const { choice: chosen } = BUTTONS[earlier.of] ?? earlier;
+      const isSame = chosen.replace(NOT, "") === names.split(", ").toSorted().join(", ");
+      return command === "remove" && isSame && ["filter", "press"].includes(earlier.kind);
+    },
+  },
+
+  ownDates: {
+    offer: (dashboard) =>
+      listLoaded(dashboard)
+        .filter(({ properties }) => properties?.showDateIcon)
+        .flatMap(({ title }) => [
+          { of: title, choice: "2026-03-01" },
+          { of: title, choice: "2026-10-05" },
+        ]),
+    async act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const widget = widgetOf(dashboard, aim);
+      if (!dashboard.features.hasFeature("newDateSetup")) {
+        const form = new DateForm(dashboard, widget);
+        form.change("date1", aim.choice);
+        form.change("date2", aim.choice);
+        return form.apply();
+      }
+      const dialog = new DateDialog(visit.app, dashboard, widget, { index: 0 });
+      await settle();
+      found(dialog.opened?.menu.thisRange, "dates").preset.open();
+      const picker = dialog.panel.page;
+      if (!(picker instanceof ListPicker)) throw new Error("There are no dates to choose from.");
+      // Such as yesterday, or the year to date.
+      picker.choose(found(picker.data.at(aim.choice === "2026-03-01" ? 1 : -2), "dates"));
+      await settle();
+      return dialog.panel.apply();
+    },
+    replaces: isAgain("ownDates"),
+  },
+
+  /** Applies them as they are, and with them the prices that they show. */
+  settings: {
+    offer: (dashboard) =>
+      dashboard.isExplored
+        ? listLoaded(dashboard).map(({ title }) => ({ of: title, choice: "" }))
+        : [],
+    act(visit, aim) {
+      const dashboard = currentOf(visit);
+      return new SettingsDialog(visit.app, dashboard, widgetOf(dashboard, aim)).apply();
+    },
+    replaces: isAgain("settings"),
+  },
+
+  /** Hides or shows one. Another one has to stay. */
+  measure: {
+    offer: (dashboard, app) =>
+      listLoaded(dashboard)
+        .filter((widget) => dashboard.isExplored || widget.allowViewerMeasureSelection)
+        .flatMap((widget) => {
+          const measures = listMeasures(new MeasuresDialog(app, dashboard, widget));
+          const shown = new Set(measures.filter(({ isHidden }) => !isHidden).map(nameMeasure));
+          return measures
+            .map(nameMeasure)
+            .filter((name) => shown.size > 1 || !shown.has(name))
+            .map((choice) => ({ of: widget.title, choice }));
+        }),
+    async act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const dialog = new MeasuresDialog(visit.app, dashboard, widgetOf(dashboard, aim));
+      const measure = listMeasures(dialog).find((each) => nameMeasure(each) === aim.choice);
+      await dialog.toggle(found(measure, aim.choice));
+      await dialog.apply();
+    },
+    undoes: (earlier, aim) => isAgain("measure")(earlier, aim) && earlier.choice === aim.choice,
+  },
+
+  sort: {
+    offer: (dashboard) =>
+      listLoaded(dashboard)
+        .filter(({ properties }) => properties?.mode === "grid")
+        .flatMap((widget) => {
+          const { main } = dashboard.contentOf(widget, GridContent).layout;
+          return main.columns.map(({ dataIndex = "" }) => ({
+            of: widget.title,
+            choice: dataIndex,
+          }));
+        }),
+    async act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const grid = dashboard.contentOf(widgetOf(dashboard, aim), GridContent);
+      // Each tap turns the order round.
+      const taps = grid.nextDirection(aim.choice) === "ASC" ? 1 : 2;
+      for (let tap = 0; tap < taps; tap++) {
+        grid.onHeaderTap(aim.choice, AT);
+        dashboard.interaction.cardOf(HeaderCard)?.sort();
+        await settle();
+      }
+    },
+  },
+
+  /** What the menu of a column shows beside it, or hides again. Only the server keeps that. */
+  column: {
+    offer: (dashboard) =>
+      listLoaded(dashboard)
+        .filter(({ properties }) => properties?.mode === "grid")
+        .flatMap((widget) => {
+          const { main } = dashboard.contentOf(widget, GridContent).layout;
+          return main.columns.flatMap(({ dataIndex = "" }) => {
+            const { switches } = openHeader(dashboard, widget, dataIndex) ?? {};
+            const names = switches?.items.map(({ name }) => name) ?? [];
+            return names.map((name) => ({ of: widget.title, choice: `${dataIndex} ${name}` }));
+          });
+        }),
+    act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const [dataIndex = "", name] = aim.choice.split(" ");
+      const card = openHeader(dashboard, widgetOf(dashboard, aim), dataIndex);
+      const item = card?.switches.items.find((each) => each.name === name);
+      card?.turn(found(item, aim.choice));
+      card?.apply();
+    },
+    undoes: (earlier, aim) => isAgain("column")(earlier, aim) && earlier.choice === aim.choice,
+  },
+
+  explore: {
+    offer: (dashboard) =>
+      dashboard.isExplored || !dashboard.features.hasFeature("exploreMode")
+        ? []
+        : listLoaded(dashboard).map(({ title }) => ({ of: title, choice: "" })),
+    async act(visit, aim) {
+      const dashboard = currentOf(visit);
+      await visit.app.dashboards.explore(widgetOf(dashboard, aim));
+      await expect.poll(() => visit.app.dashboards.current).not.toBe(dashboard);
+    },
+  },
+};
