@@ -3,7 +3,7 @@ import { resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
 import { changeForGood } from "./dashboards/changes.ts";
-import { keepState } from "./dashboards/keepState.ts";
+import { keepState, readSaved } from "./dashboards/keepState.ts";
 import { resolveMapSelection } from "./dashboards/mapSelection.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import { describeWhole } from "./dashboards/offlineSync.ts";
@@ -97,7 +97,8 @@ function findDashboard({ state, fields }: SignedInCall) {
 function spawn(call: SignedInCall): unknown {
   const source = call.state.opened.get(call.fields.sid ?? "")?.dashboard ?? findDashboard(call);
   const { widgets, ...fields } = call.fields;
-  const spawned = spawnDashboard(source, Number(fields.widgetId ?? Number.NaN), widgets);
+  const saved = readSaved(call.state.company, fields);
+  const spawned = spawnDashboard(source, Number(fields.widgetId ?? Number.NaN), widgets, saved);
   return show({ ...call, fields }, spawned);
 }
 

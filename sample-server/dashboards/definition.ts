@@ -1,3 +1,4 @@
+import type { DateChoice } from "../company/calendar.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import type { WidgetDefinition } from "../widgets/definition.ts";
 import type { FixedLayout } from "./layouts.ts";
@@ -26,8 +27,9 @@ export interface DashboardContent {
   readonly isExploring?: boolean;
   /** What had been done to the widgets when the dashboard was saved or spawned. */
   readonly parameters?: WidgetParameters;
-  /** The year at whose prices everything was shown then. */
+  /** The year at whose prices everything was shown then, and the dates. */
   readonly savedPrices?: number | undefined;
+  readonly savedDates?: DateChoice | undefined;
   /** The times of steps before which dates were chosen for the whole dashboard. */
   readonly overruledDates?: ReadonlySet<string>;
 }

@@ -75,6 +75,14 @@ export function readPrices(
   return findPrices(company, readChoice(equiv));
 }
 
+/** The dates that a request wants everything to show, whatever buttons are pressed. */
+export function readDatesForAll({
+  filterSelections,
+  workspaceFilters,
+}: ReceivedRequest["fields"]): DateChoice | undefined {
+  return readDates(toFields(parse(workspaceFilters ?? filterSelections)).date);
+}
+
 /** What was removed in the path of a widget. That counts as long as the client repeats the step. */
 function listRemovals(company: Company, parameters: ReadonlyMap<number, Fields>) {
   return [...parameters.values()]

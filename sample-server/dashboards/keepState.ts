@@ -3,7 +3,7 @@ import type { ReceivedRequest } from "../requests.ts";
 import { toFields, toList } from "../widgets/json.ts";
 import { turnIntoFilter } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
-import { isRemoval, readPrices } from "./filters.ts";
+import { isRemoval, readDatesForAll, readPrices } from "./filters.ts";
 import type { OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
@@ -26,7 +26,7 @@ export function keepState(
     makeContent: () => {
       const content = makeContent();
       const parameters = continueFrom(listSaved(company, content, fields), steps);
-      return { ...content, parameters, savedPrices: readPrices(company, fields) };
+      return { ...content, parameters, ...readSaved(company, fields) };
     },
     look: Object.fromEntries(
       Object.entries(turnIntoFilter(company, fields)).filter(([name]) => LOOK.includes(name)),
@@ -34,17 +34,44 @@ export function keepState(
   };
 }
 
+/** What was chosen for all when the widgets were given what is saved with them. */
+export function readSaved(
+  company: Company,
+  fields: ReceivedRequest["fields"],
+): Pick<DashboardContent, "savedDates" | "savedPrices"> {
+  return { savedDates: readDatesForAll(fields), savedPrices: readPrices(company, fields) };
+}
+
 /**
- * What had been done to the widgets of a saved dashboard. Other prices for all take the place of those
- * that single widgets were saved with: clients know nothing of these, and can't take them back.
+ * What had been done to the widgets of a saved dashboard. Other prices or dates for all take the place of
+ * those that single widgets were saved with: clients know nothing of these, and can't take them back.
  */
 export function listSaved(
   company: Company,
-  { parameters = new Map(), savedPrices }: DashboardContent,
+  { parameters = new Map(), savedDates, savedPrices }: DashboardContent,
   fields: ReceivedRequest["fields"],
 ): WidgetParameters {
-  if (readPrices(company, fields) === savedPrices) return parameters;
-  return new Map([...parameters].map(([id, { appliedEquiv: _, ...others }]) => [id, others]));
+  const dates = readDatesForAll(fields);
+  const hasDates = (dates !== undefined && dates !== savedDates) || pressesDates(fields);
+  const hasPrices = readPrices(company, fields) !== savedPrices;
+  const over = [
+    ...(hasDates ? ["thisDateRange", "lastDateRange"] : []),
+    ...(hasPrices ? ["appliedEquiv"] : []),
+  ];
+  const isLeft = ([name]: [string, unknown]) => !over.includes(name);
+  return new Map(
+    [...parameters].map(([id, saved]) => [
+      id,
+      Object.fromEntries(Object.entries(saved).filter(isLeft)),
+    ]),
+  );
+}
+
+/** Whoever opens a dashboard tells no more than what was done since. */
+function pressesDates({ widgets }: ReceivedRequest["fields"]): boolean {
+  return [...readParameters(widgets).values()]
+    .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
+    .some(({ applyButtonDate }) => applyButtonDate === true);
 }
 
 /** Without them, the filters stay as they are kept beside, and can be chosen again. */

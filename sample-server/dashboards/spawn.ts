@@ -11,12 +11,13 @@ const NEW_DASHBOARD = "00000000-0000-0000-0000-000000000000";
 /**
  * A dashboard for exploring that nobody has saved: with one widget of another dashboard, with all of
  * them, or new with a first widget to start from. `widgets` tells what the user had done to them,
- * which the client forgets from here on.
+ * which the client forgets from here on, and `saved` what was chosen for all by then.
  */
 export function spawnDashboard(
   source?: OpenedDashboard,
   widgetId?: number,
   widgets?: string,
+  saved?: Pick<DashboardContent, "savedDates" | "savedPrices">,
 ): OpenedDashboard {
   const content = source?.makeContent() ?? NEW_CONTENT;
   const parameters = continueFrom(content.parameters ?? new Map(), readParameters(widgets));
@@ -29,7 +30,7 @@ export function spawnDashboard(
   return {
     id: source?.id ?? NEW_DASHBOARD,
     path: source?.path ?? "",
-    makeContent: () => ({ ...content, ...alone, parameters, isExploring: true }),
+    makeContent: () => ({ ...content, ...alone, ...saved, parameters, isExploring: true }),
   };
 }
 

@@ -7,6 +7,7 @@ import { readTooltipData } from "../interaction/widget/tooltipData.ts";
 import { DateDialog } from "../widget-dialogs/dates/DateDialog.ts";
 import { ButtonWidget } from "../widgets/button/ButtonWidget.ts";
 import type { Filter } from "../widgets/Filter.ts";
+import type { Dashboard } from "./Dashboard.ts";
 import { openSample, settle, widgetOf } from "./dashboardFixture.ts";
 
 const MARCH = { item1: "2026-03-01T00:00:00", item2: "2026-03-31T00:00:00" };
@@ -96,7 +97,7 @@ test("the dates of a button reach a widget that had some of its own", async () =
 
 test("the dates of a button reach a widget whose own ones tell no time, as at an older server", async () => {
   const options = { dataSet: DATA_SET.older };
-  const { dashboard } = await openSample("Store Manager's Day", options);
+  const { app, dashboard } = await openSample("Store Manager's Day", options);
   const widget = widgetOf(dashboard, 8);
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
   await dashboard.update(widget, { parameters: { thisDateRange: MARCH } });
@@ -106,6 +107,38 @@ test("the dates of a button reach a widget whose own ones tell no time, as at an
   expect(begin()).toContain("2026-11-21");
   await dashboard.update(widget, { parameters: { thisDateRange: MARCH } });
   expect(begin()).toContain("2026-03-01");
+  app.dashboards.explore(widget);
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const [explored] = app.dashboards.current?.widgets ?? [];
+  expect(readTooltipData(explored?.tooltipData)?.dateRanges?.[0]?.startDate).toContain(
+    "2026-03-01",
+  );
+});
+
+test.each<[string, (dashboard: Dashboard) => Promise<unknown>]>([
+  [
+    "the dates for all",
+    (dashboard) => dashboard.update(undefined, { filters: chooseDates(dashboard.filters, -1) }),
+  ],
+  [
+    "a button",
+    (dashboard) => new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction(),
+  ],
+])("%s can change a widget that was shared with dates of its own", async (_, choose) => {
+  const { app, dashboard } = await openSample("Store Manager's Day", { dataSet: DATA_SET.older });
+  const begin = async () => {
+    const { current = dashboard } = app.dashboards;
+    await settle();
+    return readTooltipData(widgetOf(current, 8).tooltipData)?.dateRanges?.[0]?.startDate;
+  };
+  await dashboard.update(widgetOf(dashboard, 8), { parameters: { thisDateRange: MARCH } });
+  const kept = await dashboard.keep<{ message: string }>({ action: "share", layout: "{}" });
+  const key = (kept.ok && kept.data?.message) || "";
+  // By a tap: the history would bring back what the client had told.
+  await app.dashboards.showDashboard(key, { alreadyOpened: true });
+  expect(await begin()).toContain("2026-03-01");
+  if (app.dashboards.current) await choose(app.dashboards.current);
+  expect(await begin()).not.toContain("2026-03-01");
 });
 
 test.each([
