@@ -13,7 +13,6 @@ import {
   openDashboard,
   updateDashboard,
 } from "./dashboards/open.ts";
-import { overruleDates } from "./dashboards/scene.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filter-sets/filterSets.ts";
 import {
@@ -120,7 +119,7 @@ function update(call: SignedInCall): unknown {
     const previousFields = state.opened.get(sid)?.fields;
     const fields = resolveMapSelection(company, shown, request);
     const asked = { ...request, fields, previousFields };
-    const changed = overruleDates(company, changeForGood(shown, fields), asked);
+    const changed = changeForGood(shown, fields);
     const answer = updateDashboard(company, changed, asked);
     // What was refused has changed nothing.
     if (answer.errorMessage) return answer;

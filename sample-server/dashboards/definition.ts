@@ -30,6 +30,4 @@ export interface DashboardContent {
   /** The year at whose prices everything was shown then, and the dates. */
   readonly savedPrices?: number | undefined;
   readonly savedDates?: DateChoice | undefined;
-  /** The times of steps before which dates were chosen for the whole dashboard. */
-  readonly overruledDates?: ReadonlySet<string>;
 }

@@ -1,6 +1,6 @@
 import type { Company } from "../company/company.ts";
 import type { ReceivedRequest } from "../requests.ts";
-import { toFields, toList } from "../widgets/json.ts";
+import { type Fields, toFields, toList } from "../widgets/json.ts";
 import { turnIntoFilter } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { isRemoval, readDatesForAll, readPrices } from "./filters.ts";
@@ -52,17 +52,21 @@ export function listSaved(
   fields: ReceivedRequest["fields"],
 ): WidgetParameters {
   const dates = readDatesForAll(fields);
-  const hasDates = (dates !== undefined && dates !== savedDates) || pressesDates(fields);
+  const hasDates = dates !== undefined && dates !== savedDates;
   const hasPrices = readPrices(company, fields) !== savedPrices;
   const over = [
-    ...(hasDates ? ["thisDateRange", "lastDateRange"] : []),
+    ...(hasDates || pressesDates(fields) ? ["thisDateRange", "lastDateRange"] : []),
     ...(hasPrices ? ["appliedEquiv"] : []),
   ];
   const isLeft = ([name]: [string, unknown]) => !over.includes(name);
+  const isOver = (step: Fields) => hasDates && step.dateSetup !== undefined;
   return new Map(
-    [...parameters].map(([id, saved]) => [
+    [...parameters].map(([id, { downLevels, ...saved }]) => [
       id,
-      Object.fromEntries(Object.entries(saved).filter(isLeft)),
+      {
+        ...Object.fromEntries(Object.entries(saved).filter(isLeft)),
+        downLevels: toList(downLevels).filter((step) => !isOver(toFields(step))),
+      },
     ]),
   );
 }

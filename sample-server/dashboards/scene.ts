@@ -19,7 +19,7 @@ import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
 import { listSaved } from "./keepState.ts";
-import type { DashboardRequest, OpenedDashboard } from "./open.ts";
+import type { DashboardRequest } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
 /** A dashboard as its user sees it: with all that a request says about its state. */
@@ -43,7 +43,7 @@ export function setScene(
   // An explored widget has left the buttons behind that were pressed.
   const all = [...(content.parameters?.values() ?? []), ...parameters.values()];
   const steps = all.flatMap(listSteps);
-  const overruled = selections.dates ? listOverruled(content, steps) : undefined;
+  const overruled = selections.dates ? listOverruled(steps) : undefined;
   const widgets = content.widgets.map((widget) => {
     const parameter = parameters.get(widget.id) ?? {};
     if (!isDataWidget(widget)) return widget;
@@ -85,32 +85,10 @@ function readSelections(
   return readDashboardFilters(company, content, parse(chosen), parameters, isComplete);
 }
 
-/**
- * Of the dates of a widget and those of the whole dashboard, the ones count that were chosen later.
- * Steps tell when they were done, but nothing else does: the open dashboard has to remember.
- */
-export function overruleDates(
-  company: Company,
-  shown: OpenedDashboard,
-  request: Pick<DashboardRequest, "fields" | "features" | "previousFields">,
-): OpenedDashboard {
-  const { fields, features, previousFields = {} } = request;
-  const content = shown.makeContent();
-  const parameters = readState(company, content, fields);
-  const { dates } = readSelections(company, content, request, parameters);
-  const before = readState(company, content, previousFields);
-  const previous = { fields: previousFields, features };
-  if (!dates || dates === readSelections(company, content, previous, before).dates) return shown;
-  // What comes along for the first time was chosen after them: clients take back what was before.
-  const overruledDates = new Set([...before.values()].flatMap(listSteps).map(timeOf));
-  return { ...shown, makeContent: () => ({ ...content, overruledDates }) };
-}
-
 /** A button can be released, so clients take back no steps for it. But its press tells its time. */
-function listOverruled({ overruledDates = new Set() }: DashboardContent, steps: readonly Fields[]) {
+function listOverruled(steps: readonly Fields[]) {
   const presses = steps.filter(({ applyButtonDate }) => applyButtonDate === true).map(timeOf);
-  const earlier = steps.map(timeOf).filter((time) => presses.some((press) => time < press));
-  return new Set([...overruledDates, ...earlier]);
+  return new Set(steps.map(timeOf).filter((time) => presses.some((press) => time < press)));
 }
 
 function listSteps({ downLevels }: Fields): readonly Fields[] {
