@@ -25,12 +25,17 @@ export async function showAll({ dashboards }: App) {
 /** The same in words and numbers alone, apart from the title, as a copy has another name. */
 export async function showFigures(app: App) {
   const { filterSummary, widgets } = await showAll(app);
+  const { contentOf, widgets: present = [] } = app.dashboards.current ?? {};
   return {
     filterSummary,
-    widgets: widgets.map((widget) =>
-      // Of one without figures, servers may tell nothing else. A slice that was tapped stands out.
-      typeof widget.view === "string" ? widget.title : { ...widget, shapes: undefined },
-    ),
+    widgets: widgets.map((shown, index) => {
+      // Of one without figures, servers may tell nothing else.
+      if (typeof shown.view === "string") return shown.title;
+      const widget = present[index];
+      if (!("shapes" in shown && widget)) return shown;
+      // A slice that was tapped stands out.
+      return { ...shown, shapes: undefined, figures: contentOf?.(widget, ChartContent).figures };
+    }),
   };
 }
 
@@ -48,8 +53,8 @@ function show(dashboard: Dashboard, widget: Widget) {
 function showChart(dashboard: Dashboard, widget: Widget) {
   const chart = dashboard.contentOf(widget, ChartContent);
   chart.resize(600, 400);
-  const { drawing, figures, legend } = chart;
-  return { figures, legend, shapes: drawing && compose({ ...drawing, measure }).shapes };
+  const { drawing, legend } = chart;
+  return { legend, shapes: drawing && compose({ ...drawing, measure }).shapes };
 }
 
 function showGrid(dashboard: Dashboard, widget: Widget) {
