@@ -77,11 +77,18 @@ const listMeasures = ({ groups }: MeasuresDialog) => groups.flatMap(({ rows }) =
 const nameMeasure = ({ exceptionType, measureId }: MeasureEntry) =>
   String(exceptionType || measureId);
 
+const FOR_ALL = "for all, ";
+const EXCLUDED = "Excluded - ";
+
 /** What the menus in the path of a widget offer. */
 const listCommands = (dashboard: Dashboard, widget: Widget) =>
-  describeBreadcrumb(widget, dashboard).flatMap(({ commands, text }) =>
-    commands.flatMap(({ id, update }) => (update ? [{ choice: `${text}: ${id}`, update }] : [])),
-  );
+  describeBreadcrumb(widget, dashboard).flatMap(({ id: place, commands, text }) => {
+    // A step into a member and a filter can have the same name.
+    const name = place.startsWith("workspace") ? `${FOR_ALL}${text}` : text;
+    return commands.flatMap(({ id, update }) =>
+      update ? [{ choice: `${name}: ${id}`, update }] : [],
+    );
+  });
 
 function openHeader(dashboard: Dashboard, widget: Widget, dataIndex: string) {
   dashboard.interaction.card?.panel.leave();
@@ -136,10 +143,13 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       if (update) await dashboard.update(widget, update);
     },
     undoes(earlier, { choice }) {
-      const [names = "", command] = choice.replace("Excluded - ", "").split(": ");
+      const [name = "", command] = choice.replace(FOR_ALL, "").split(": ");
+      const isExcluded = name.startsWith(EXCLUDED);
+      const names = name.replace(EXCLUDED, "").split(", ").toSorted().join(", ");
       const { choice: chosen } = BUTTONS[earlier.of] ?? earlier;
-      const isSame = chosen.replace(NOT, "") === names.split(", ").toSorted().join(", ");
-      return command === "remove" && isSame && ["filter", "press"].includes(earlier.kind);
+      const isSame = chosen === (isExcluded ? NOT : "") + names;
+      const isFilter = choice.startsWith(FOR_ALL) && ["filter", "press"].includes(earlier.kind);
+      return command === "remove" && isSame && isFilter;
     },
   },
 
