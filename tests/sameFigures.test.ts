@@ -3,8 +3,9 @@ import { DATA_SET } from "../sample-server/dataSets.ts";
 import { ChartContent } from "../src/client/chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../src/client/dashboard/Dashboard.ts";
 import { openSample, settle, widgetOf } from "../src/client/dashboard/dashboardFixture.ts";
-import { Sharing } from "../src/client/dashboard/sharing/Sharing.ts";
 import { showAll } from "../src/client/dashboard/shownFixture.ts";
+import { found } from "../src/client/dashboard/walks/deedFixture.ts";
+import { openShared } from "../src/client/dashboard/walks/eventsFixture.ts";
 import { FilterPanel } from "../src/client/filters/FilterPanel.ts";
 import { GridContent } from "../src/client/grid-widgets/GridContent.ts";
 import { readRangeGrid } from "../src/client/interaction/dates/readRangeGrid.ts";
@@ -19,12 +20,6 @@ import { MeasuresDialog } from "../src/client/widget-dialogs/measures/MeasuresDi
 type Opened = Awaited<ReturnType<typeof openSample>>;
 
 const AT = { x: 0, y: 0 };
-
-/** For what a step can't do without. */
-function found<T>(value: T | undefined, what: string): T {
-  if (value === undefined) throw new Error(`There is no ${what}.`);
-  return value;
-}
 
 function chartOf(dashboard: Dashboard, id: number): ChartContent {
   return dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
@@ -166,14 +161,7 @@ const saveAs: Step = async (dashboard, { app }) => {
   await saving.save();
 };
 
-/** Goes on with what the link shows to others. */
-const share: Step = async (dashboard, { app, client, device }) => {
-  const copied: string[] = [];
-  device.copyText = async (text) => copied.push((await text) ?? "") > 0;
-  await new Sharing(app, dashboard).copyLink(null);
-  await client.links.openUrl(found(copied[0], "link"), { allowsWebSchemes: true });
-  await expect.poll(() => [undefined, dashboard].includes(app.dashboards.current)).toBe(false);
-};
+const share: Step = (_, opened) => openShared(opened);
 
 /** Goes on with the copy. */
 const keepOffline: Step = async (dashboard, { app }) => {

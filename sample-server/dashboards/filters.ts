@@ -66,21 +66,13 @@ export function readDashboardFilters(
   };
 }
 
-/** The year at whose prices a request wants everything shown. */
-export function readPrices(
+/** The dates and prices that a request wants for all, whatever buttons are pressed. */
+export function readSaved(
   company: Company,
   { filterSelections, workspaceFilters }: ReceivedRequest["fields"],
-): number | undefined {
-  const { equiv } = toFields(parse(workspaceFilters ?? filterSelections));
-  return findPrices(company, readChoice(equiv));
-}
-
-/** The dates that a request wants everything to show, whatever buttons are pressed. */
-export function readDatesForAll({
-  filterSelections,
-  workspaceFilters,
-}: ReceivedRequest["fields"]): DateChoice | undefined {
-  return readDates(toFields(parse(workspaceFilters ?? filterSelections)).date);
+): Pick<DashboardContent, "savedDates" | "savedPrices"> {
+  const { date, equiv } = toFields(parse(workspaceFilters ?? filterSelections));
+  return { savedDates: readDates(date), savedPrices: findPrices(company, readChoice(equiv)) };
 }
 
 /** What was removed in the path of a widget. That counts as long as the client repeats the step. */

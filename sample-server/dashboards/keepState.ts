@@ -3,7 +3,7 @@ import type { ReceivedRequest } from "../requests.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
 import { turnIntoFilter } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
-import { isRemoval, readDatesForAll, readPrices } from "./filters.ts";
+import { isRemoval, readSaved } from "./filters.ts";
 import type { OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
@@ -34,14 +34,6 @@ export function keepState(
   };
 }
 
-/** What was chosen for all when the widgets were given what is saved with them. */
-export function readSaved(
-  company: Company,
-  fields: ReceivedRequest["fields"],
-): Pick<DashboardContent, "savedDates" | "savedPrices"> {
-  return { savedDates: readDatesForAll(fields), savedPrices: readPrices(company, fields) };
-}
-
 /**
  * What had been done to the widgets of a saved dashboard. Other prices or dates for all take the place of
  * those that single widgets were saved with: clients know nothing of these, and can't take them back.
@@ -51,9 +43,9 @@ export function listSaved(
   { parameters = new Map(), savedDates, savedPrices }: DashboardContent,
   fields: ReceivedRequest["fields"],
 ): WidgetParameters {
-  const dates = readDatesForAll(fields);
-  const hasDates = dates !== undefined && dates !== savedDates;
-  const hasPrices = readPrices(company, fields) !== savedPrices;
+  const now = readSaved(company, fields);
+  const hasDates = now.savedDates !== undefined && now.savedDates !== savedDates;
+  const hasPrices = now.savedPrices !== savedPrices;
   const over = [
     ...(hasDates || pressesDates(fields) ? ["thisDateRange", "lastDateRange"] : []),
     ...(hasPrices ? ["appliedEquiv"] : []),

@@ -57,18 +57,20 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
     device.page.back();
     await expect.poll(() => app.dashboards.current?.isOffline).toBe(false);
   },
-  /** Goes on with what the link shows to others. */
-  async share(visit) {
-    const { app, client, device } = visit;
-    const dashboard = currentOf(visit);
-    if (!dashboard.features.hasFeature("canShareDashboardAsFile")) return;
-    const copied: string[] = [];
-    device.copyText = async (text) => copied.push((await text) ?? "") > 0;
-    await new Sharing(app, dashboard).copyLink(null);
-    await client.links.openUrl(found(copied[0], "link"), { allowsWebSchemes: true });
-    await expect.poll(() => [undefined, dashboard].includes(app.dashboards.current)).toBe(false);
-  },
+  share: openShared,
 };
+
+/** Goes on with what the link shows to others. */
+export async function openShared(visit: Visit): Promise<void> {
+  const { app, client, device } = visit;
+  const dashboard = currentOf(visit);
+  if (!dashboard.features.hasFeature("canShareDashboardAsFile")) return;
+  const copied: string[] = [];
+  device.copyText = async (text) => copied.push((await text) ?? "") > 0;
+  await new Sharing(app, dashboard).copyLink(null);
+  await client.links.openUrl(found(copied[0], "link"), { allowsWebSchemes: true });
+  await expect.poll(() => [undefined, dashboard].includes(app.dashboards.current)).toBe(false);
+}
 
 async function openSaving(visit: Visit) {
   const { catalogue } = visit.app;

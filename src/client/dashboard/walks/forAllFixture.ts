@@ -2,7 +2,6 @@ import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { ButtonWidget } from "../../widgets/button/ButtonWidget.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import { settle } from "../dashboardFixture.ts";
-
 import { type Aim, currentOf, found, isAgain, type Kind, widgetOf } from "./deedFixture.ts";
 
 export const NOT = "all but ";

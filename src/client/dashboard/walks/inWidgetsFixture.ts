@@ -15,13 +15,13 @@ import { SettingsDialog } from "../../widget-dialogs/settings/SettingsDialog.ts"
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { settle } from "../dashboardFixture.ts";
-
 import { currentOf, found, isAgain, type Kind, listLoaded, widgetOf } from "./deedFixture.ts";
 import { BUTTONS, NOT } from "./forAllFixture.ts";
 
 const AT = { x: 0, y: 0 };
 /** To choose from, the first ones of a widget will do. */
 const MOST_MEMBERS = 8;
+
 /** The cards of members that a widget shows, one after the other. */
 function* openCards(dashboard: Dashboard, widget: Widget, most?: number): Generator<MemberCard> {
   const taps = widget.properties?.mode === "grid" ? listRows : listPoints;
