@@ -1,3 +1,4 @@
+import { fold } from "../../shared/core/fold.ts";
 import {
   type Reader,
   readFlag,
@@ -84,5 +85,5 @@ export function matches(notification: AlertNotification, text: string): boolean 
   if (text === "") return true;
   const { subjectText = "", message = "" } = notification;
   const shown = [subjectText, message, timeOf(notification), dayOf(notification)].join("");
-  return shown.toLowerCase().includes(text.toLowerCase());
+  return fold(shown).includes(fold(text));
 }

@@ -1,3 +1,4 @@
+import { withoutUnseen } from "../../shared/core/fold.ts";
 import type { Features } from "./Features.ts";
 
 export type Scheme = "http:" | "https:";
@@ -8,7 +9,7 @@ export type Scheme = "http:" | "https:";
  */
 export function applyBaseUrl(address: unknown, scheme: Scheme): string {
   if (typeof address !== "string") return "";
-  const trimmed = address.trim().replace(/\/$/, "");
+  const trimmed = withoutUnseen(address).trim().replace(/\/$/, "");
   if (trimmed === "" || /^https?:\/\//i.test(trimmed)) return trimmed;
   return `${scheme}//${trimmed}`;
 }

@@ -1,3 +1,4 @@
+import { withoutUnseen } from "../../shared/core/fold.ts";
 import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
@@ -195,7 +196,7 @@ export class Login {
     this.refusal = "";
     await this.#wait(server.connected.then(() => this.#policy));
     if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
-    this.userName = this.userName.trim();
+    this.userName = withoutUnseen(this.userName).trim();
     const credentials = await this.#credentials();
     if (!credentials) {
       const isLocked = this.password === "" && this.#entrance.credentials.isLocked;

@@ -65,7 +65,6 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               onBlur={() => void login.serverUrlEntered()}
               autoCapitalize="none"
               autoCorrect="off"
-              spellCheck={false}
               enterKeyHint="go"
             />
             <p className="login-location-detail">

@@ -117,7 +117,6 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
           autoComplete="username"
           autoCapitalize="none"
           autoCorrect="off"
-          spellCheck={false}
           enterKeyHint="next"
         />
       </div>

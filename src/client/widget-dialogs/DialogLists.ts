@@ -1,3 +1,4 @@
+import { fold } from "../../shared/core/fold.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
@@ -222,7 +223,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     const { find = (node: Node) => node } = this.#options;
     this.found = leavesOf(this.tree)
       .flatMap((node) => find(node) ?? [])
-      .filter((node) => node.text.toLowerCase().includes(text.toLowerCase()));
+      .filter((node) => fold(node.text).includes(fold(text)));
   }
 
   readonly #endSearch = (): void => {

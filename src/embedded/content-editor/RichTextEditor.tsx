@@ -40,7 +40,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     // The bundle's own style sheet has what it needs.
     injectCSS: false,
     editorProps: {
-      attributes: { "aria-label": texts.CONTENT_TEXT },
+      attributes: { "aria-label": texts.CONTENT_TEXT, spellcheck: "true" },
       transformPastedHTML: readPasted,
     },
   });

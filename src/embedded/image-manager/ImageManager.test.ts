@@ -173,7 +173,7 @@ test("what was found is deleted where it lies, and nothing else of that name", a
   if (found) manager.browser.select(found);
   await manager.deleteNodes(manager.browser.marked);
   for (const { browser } of [manager, await reload()]) {
-    browser.search("orvane-mark");
+    browser.search("orvane-mark ");
     expect(browser.nodes.map(({ path }) => path)).toEqual([["Logos"]]);
   }
 });

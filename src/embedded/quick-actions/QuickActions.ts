@@ -1,5 +1,5 @@
+import { fold } from "../../shared/core/fold.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { fold } from "../controls/choices/fold.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";

@@ -385,6 +385,25 @@ test("who saves on the device is told where", async () => {
   expect(app.messages.toastOnShow?.message).toBe("Saved in R&amp;D");
 });
 
+test("a blank that a phone's keyboard has added makes no second name that looks the same", async () => {
+  const { app, saving } = await startSaving();
+  saving.toggleTabs("offline");
+  await saving.place?.addFolder("Trip");
+  await saving.place?.save("Mine");
+  await saving.place?.open();
+  saving.askForFolder();
+  saving.prompt?.setText("Trip ");
+  void saving.prompt?.submit();
+  const question = () => app.messages.box?.message;
+  await expect.poll(question).toBe(app.texts.OFFLINE_FOLDER_NAME_OVERWRITE);
+  app.messages.closeBox();
+
+  await saving.place?.open(saving.place.entries[0]?.path);
+  saving.setText("Mine ");
+  void saving.saveOffline();
+  await expect.poll(question).toBe(app.texts.OFFLINE_NAME_OVERWRITE);
+});
+
 test("a dashboard that was opened by its name is saved by its id", async () => {
   const { app, server } = await startFilled({ dataSet: DATA_SET.strict });
   const byName = "&dashboard=Sales Q1 2026&categoryId=1&dbType=published";

@@ -1,3 +1,4 @@
+import { asMeant } from "../../../shared/core/fold.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readWord } from "../../../shared/core/readers.ts";
@@ -171,7 +172,7 @@ export class SaveAs implements PanelPage {
   async saveOffline(): Promise<void> {
     const { folder } = this.place ?? {};
     if (!folder || !this.place) return;
-    if (await this.#waitFor(this.place.save(this.text))) this.#end(folder.folderName);
+    if (await this.#waitFor(this.place.save(asMeant(this.text)))) this.#end(folder.folderName);
   }
 
   /** A name that is taken is only replaced after the user has agreed. */
@@ -181,11 +182,12 @@ export class SaveAs implements PanelPage {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
-    if (!checkName(this.text, refusals, messages)) return;
+    const name = asMeant(this.text);
+    if (!checkName(name, refusals, messages)) return;
     const { parentName, isParentRoot = null, categoryId = null, type = null } = this.folder ?? {};
     if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
     const saveParams = {
-      name: this.text,
+      name,
       categoryId,
       oldCategoryId: categoryId,
       isOverwrite: overwriting !== undefined,

@@ -144,6 +144,8 @@ test("a search takes letters for what they are, and can be repeated after a fail
   const opened = await search();
   expect(await enter(opened, "<b>")).toEqual(["Sticker Book <b>New!</b>"]);
   expect(await enter(opened, "%")).not.toContain("Hand Towel");
+  // As phones write a word that they have offered.
+  expect(await enter(opened, "hand towel ")).toEqual(["Hand Towel"]);
   const spaced = await enter(opened, " ");
   expect(spaced).toContain("Hand Towel");
   expect(spaced.every((name) => name.includes(" "))).toBe(true);

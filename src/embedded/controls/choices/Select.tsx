@@ -16,11 +16,11 @@ import ReactSelect, {
   type MenuPosition,
   type MultiValueRemoveProps,
 } from "react-select";
+import { fold } from "../../../shared/core/fold.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { fold } from "./fold.ts";
 import { OptionLayer } from "./OptionLayer.tsx";
 import { OptionList } from "./OptionList.tsx";
 import { PackageStyles } from "./PackageStyles.tsx";

@@ -11,6 +11,7 @@ export function TextArea({ onChange, ...others }: Props) {
     <textarea
       className="embedded-text-area"
       rows={3}
+      spellCheck
       {...others}
       onChange={(event) => onChange(event.target.value)}
     />

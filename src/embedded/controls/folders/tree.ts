@@ -1,3 +1,4 @@
+import { fold } from "../../../shared/core/fold.ts";
 import { isSameList } from "../../../shared/core/isSameList.ts";
 
 /** The names of the folders down to one; none for the top folder. */
@@ -55,9 +56,9 @@ export function searchNodes<Node extends TreeNode<Node>>(
   tree: Node,
   text: string,
 ): readonly Node[] {
-  const wanted = text.toLowerCase();
+  const wanted = fold(text);
   return (tree.children ?? []).flatMap((node) => [
-    ...(node.name.toLowerCase().includes(wanted) ? [node] : []),
+    ...(fold(node.name).includes(wanted) ? [node] : []),
     ...searchNodes(node, text),
   ]);
 }

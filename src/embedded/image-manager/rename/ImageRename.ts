@@ -1,3 +1,4 @@
+import { withoutUnseen } from "../../../shared/core/fold.ts";
 import { toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
@@ -33,7 +34,11 @@ export class ImageRename {
   }
 
   get canSave(): boolean {
-    return this.name.trim() !== "" && this.name.trim() !== this.#upload.name;
+    return this.#typed !== "" && this.#typed !== this.#upload.name;
+  }
+
+  get #typed(): string {
+    return withoutUnseen(this.name).trim();
   }
 
   setName(name: string): void {
@@ -43,7 +48,7 @@ export class ImageRename {
   async rename(): Promise<boolean> {
     const { id: uploadId, path } = this.#upload;
     const isDone = await this.exchange.save(async () => {
-      const move = { uploadId, to: { path, name: this.name.trim() } };
+      const move = { uploadId, to: { path, name: this.#typed } };
       const [answer = {}] = await new ImageManagerState().moveImages([move]);
       const { success, message } = toObject(answer);
       if (success !== true) refuse(readText(message));

@@ -12,6 +12,7 @@ export function TextArea({ label, onChange, ...others }: Props) {
     <label className="text-field">
       <span className="text-field-label">{label}</span>
       <textarea
+        spellCheck
         {...others}
         className="text-field-input text-field-area"
         onChange={(event) => onChange?.(event.target.value)}

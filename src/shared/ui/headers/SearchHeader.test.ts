@@ -20,6 +20,11 @@ test("an entered search shows in the title and can be gone on with", () => {
   expect([header.phase, header.searchText]).toEqual(["searching", "north"]);
 });
 
+test("names are found as a Mac copies them, or a chat marks them", () => {
+  expect(searchFor("\u202aL'Hôpital\u202c").searchText).toBe("L'Hôpital");
+  expect(searchFor("Cafe\u0301\u00a0Noir").searchText).toBe("Café Noir");
+});
+
 test("a new search starts empty", () => {
   const header = searchFor("north");
   header.onEnableSearch();

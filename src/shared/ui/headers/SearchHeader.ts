@@ -1,4 +1,5 @@
 import { Events } from "../../core/Events.ts";
+import { asMeant } from "../../core/fold.ts";
 import { observeFields } from "../../core/observeFields.ts";
 import type { Texts } from "../../text/texts.ts";
 
@@ -49,6 +50,7 @@ export class SearchHeader {
   /** Starts a search, with the last text to go on from when asked, or enters the one under way. */
   onEnableSearch(keepTitle = false): void {
     if (this.searchActivated) {
+      this.searchText = asMeant(this.searchText);
       const isAccepted = this.events.fireEvent("searchentered", this, this.searchText);
       if (isAccepted) this.#showResults();
       return;

@@ -1,3 +1,4 @@
+import { asMeant } from "../../core/fold.ts";
 import { observeFields } from "../../core/observeFields.ts";
 import type { Messages } from "../Messages.ts";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
@@ -42,9 +43,10 @@ export class NamePrompt implements PanelPage {
 
   async submit(): Promise<void> {
     if (this.#isSending) return;
-    if (this.text === this.wording.present) return this.panel.close();
+    const name = asMeant(this.text);
+    if (name === this.wording.present) return this.panel.close();
     this.#isSending = true;
-    const isDone = await this.#submit(this.text);
+    const isDone = await this.#submit(name);
     this.#isSending = false;
     if (isDone) this.panel.close();
   }

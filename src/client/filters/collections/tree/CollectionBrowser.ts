@@ -1,3 +1,4 @@
+import { fold } from "../../../../shared/core/fold.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { SearchHeader } from "../../../../shared/ui/headers/SearchHeader.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
@@ -125,10 +126,10 @@ export class CollectionBrowser {
   }
 
   #search(text: string): true {
-    const wanted = text.toLowerCase();
+    const wanted = fold(text);
     this.selected = [];
     this.hits = this.#pages.tree.root.descendants
-      .filter((node) => node.isCollection && node.text.toLowerCase().includes(wanted))
+      .filter((node) => node.isCollection && fold(node.text).includes(wanted))
       .slice(0, MAX_HITS);
     return true;
   }

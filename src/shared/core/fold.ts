@@ -1,0 +1,21 @@
+/** Nobody sees them. Chats, address books and calculators put them around what is copied there. */
+const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff]/g;
+
+export function withoutUnseen(text: string): string {
+  return text.replace(UNSEEN, "");
+}
+
+/**
+ * A name or a search as whoever has typed or pasted it means it. Macs part accents from their letters, pages
+ * hold words together by blanks of their own, and phones put one behind each word that they offer.
+ */
+export function asMeant(typed: string): string {
+  const text = withoutUnseen(typed).replace(/\s/g, " ").normalize("NFC");
+  return text.trim() || text;
+}
+
+/** A text as lists compare it with what is typed, whatever the capitals, accents and quotes of both. */
+export function fold(text: string): string {
+  const letters = asMeant(text).normalize("NFD").replace(/\p{M}/gu, "");
+  return letters.replace(/[‘’]/g, "'").toLowerCase();
+}
