@@ -57,6 +57,17 @@ test("the first digit can be replaced where a zero follows", async () => {
   await expect.element(box).toHaveValue("20,500");
 });
 
+test("the point of the keypad parts decimals, whatever the keyboard writes with it", async () => {
+  await render(<Box start="" />);
+  const box = page.getByRole("textbox", { name: "Value" });
+  await box.click();
+  await userEvent.keyboard("1");
+  const key = { key: ",", code: "NumpadDecimal", bubbles: true, cancelable: true };
+  expect(box.element().dispatchEvent(new KeyboardEvent("keydown", key))).toBe(false);
+  await userEvent.keyboard("125");
+  await expect.element(box).toHaveValue("1.125");
+});
+
 test("a page with a decimal comma parts thousands by points", async () => {
   vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: "," });
   await render(<Box start="12.345" />);
@@ -68,3 +79,19 @@ test("a page with a decimal comma parts thousands by points", async () => {
   await expect.element(box).toBeInvalid();
   vi.unstubAllGlobals();
 });
+
+test.each(["12\r\n500\r\n", "123\t456", "1.2K"])(
+  "what is pasted and can't be told stays, and is marked: %j",
+  async (copied) => {
+    await render(<Box start="" />);
+    const box = page.getByRole("textbox", { name: "Value" });
+    await box.click();
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", copied);
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    // The browser would put this in itself, had it sent the event.
+    if (box.element().dispatchEvent(paste)) document.execCommand("insertText", false, copied);
+    await expect.element(box).toBeInvalid();
+    expect((box.element() as HTMLInputElement).value).toBe(copied.trim().replace("\r\n", "\t"));
+  },
+);

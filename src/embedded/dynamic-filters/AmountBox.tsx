@@ -1,6 +1,8 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
+import { keepLinesApart } from "../controls/fields/keepLinesApart.ts";
 import { TextBox } from "../controls/fields/TextBox.tsx";
+import { writeDecimalSign } from "../controls/fields/writeDecimalSign.ts";
 import { findMistake, groupSign, readTyped } from "./criteria/amounts.ts";
 
 type Props = {
@@ -46,7 +48,10 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
       aria-describedby={mistake ? explainedBy : undefined}
       value={value}
       isInvalid={mistake !== undefined}
-      onKeyDown={mistake === "NUMBER_UNCLEAR" ? undefined : skipGroupSign}
+      onKeyDown={(event) => {
+        writeDecimalSign(event);
+        if (mistake !== "NUMBER_UNCLEAR") skipGroupSign(event);
+      }}
       // What is taken back later moves the cursor.
       onBeforeInput={(event) => {
         const { selectionStart, selectionEnd } = event.currentTarget;
@@ -54,8 +59,10 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
         const rest = value.slice(selectionEnd ?? value.length);
         const text = value.slice(0, selectionStart ?? value.length) + (data ?? "") + rest;
         added.current = data ?? "";
-        if (readTyped(text) === undefined) event.preventDefault();
+        if (readTyped(text, value, added.current) === undefined) event.preventDefault();
       }}
+      onPaste={keepLinesApart}
+      onDrop={keepLinesApart}
       onChange={change}
     />
   );

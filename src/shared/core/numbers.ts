@@ -1,3 +1,5 @@
+import { withoutUnseen } from "./fold.ts";
+
 /** As many digits as a number keeps whatever was calculated with fractions. */
 const SAFE_DIGITS = 14;
 /** From here on, numbers may be written short. */
@@ -84,6 +86,13 @@ export function writeNumbers(values: readonly number[], locale: string): string[
   return largest >= LONG_NUMBER ? writeLong(values, locale) : writeInFull(rounded, locale);
 }
 
+/** Japanese and Chinese keyboards write digits and signs as wide as letters: "１２．５％". */
+export function narrow(text: string): string {
+  return withoutUnseen(text).replace(/[！-～]/g, (sign) =>
+    String.fromCharCode(sign.charCodeAt(0) - 0xfee0),
+  );
+}
+
 /** A number in a text that people wrote, or read. */
 export interface WrittenNumber {
   /** As programs write it: "-1234.50". */
@@ -94,15 +103,18 @@ export interface WrittenNumber {
 
 /** A point after letters belongs to them: "Rs.500". */
 const WRITTEN = /^((?:\p{L}[.,]|[^\d.,])*)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/u;
-/** No group of thousands begins with a zero, and all are parted by the same sign. */
-const GROUPED = /^[1-9]\d{0,2}([.,'’\s])\d{3}(?:\1\d{3})*$/;
+/**
+ * No group of thousands begins with a zero, and all are parted by the same sign. Tabs part the cells of a
+ * spreadsheet, and so other figures.
+ */
+const GROUPED = /^[1-9]\d{0,2}([.,'’\p{Zs}])\d{3}(?:\1\d{3})*$/u;
 /** A sign before the number, or brackets around it. */
 const ABOVE_ZERO = /^\+?_$/;
 const BELOW_ZERO = /^(?:[-−–]_|\(_\))$/;
 
 /** Undefined where it can't be told what is meant, as with "0,500" where a point parts the decimals. */
 export function readWritten(text: string, decimalSign: string): WrittenNumber | undefined {
-  const [, before = "", digits = "", after = ""] = WRITTEN.exec(text.trim()) ?? [];
+  const [, before = "", digits = "", after = ""] = WRITTEN.exec(narrow(text).trim()) ?? [];
   const signs = `${before}_${after}`.replace(/[^-−–+()_]/g, "");
   const isBelowZero = BELOW_ZERO.test(signs);
   const [whole = "", decimals = "", ...more] = digits.split(decimalSign);

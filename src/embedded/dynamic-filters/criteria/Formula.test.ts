@@ -78,10 +78,9 @@ test.each([
   ["-2500", "-2,500"],
   ["-250000", "-250,000"],
   [" 12,345 ", "12,345"],
-  ["12a", undefined],
 ])("%s is shown as %s", (text, shown) => {
   expect(readTyped(text)).toBe(shown);
-  if (shown) expect(readTyped(shown)).toBe(shown);
+  expect(readTyped(shown)).toBe(shown);
 });
 
 test.each([
@@ -124,6 +123,7 @@ test.each([
   ["1 234", "1,234", "1,234"],
   ["(12)", "-12", "-12"],
   ["−3", "-3", "-3"],
+  ["－１２３４", "-1,234", "-1,234"],
   ["12 %", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
   ["€5", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
 ])("%s in a rule is %s with a decimal point, and %s with a comma", (text, withPoint, withComma) => {

@@ -1,4 +1,4 @@
-import { groupSignFor, groupThousands, readWritten } from "../../../shared/core/numbers.ts";
+import { groupSignFor, groupThousands, narrow, readWritten } from "../../../shared/core/numbers.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 
 /** Digits and what parts them, which may become a number while it is typed. */
@@ -34,16 +34,19 @@ function regroup(text: string): string {
  */
 export function readTyped(text: string, before = "", added = text): string | undefined {
   const typed = text.trim().replace(/^[−–]/, "-");
-  if (FOREIGN.test(typed)) return undefined;
+  // A key does nothing there. What was pasted, such as "1.2K", stays to be put right.
+  if (FOREIGN.test(typed)) return added.length === 1 ? undefined : typed;
   const mistake = findMistake(typed);
-  if (!DIGITS.test(typed)) return mistake ? typed : showAmount(storeAmount(typed));
+  // The keyboard may still be at it, and would write it a second time.
+  const isWide = typed !== narrow(typed);
+  if (!DIGITS.test(typed)) return mistake || isWide ? typed : showAmount(storeAmount(typed));
   const hasOwnSigns = added.includes(groupSign()) || findMistake(before) !== undefined;
   return hasOwnSigns && mistake ? typed : regroup(typed);
 }
 
 /** Why a text is no number, as the key of its explanation. A sign or a point alone is none yet. */
 export function findMistake(text: string): "NUMBER_MISSING" | "NUMBER_UNCLEAR" | undefined {
-  if (!/\d/.test(text)) return "NUMBER_MISSING";
+  if (!/\d/.test(narrow(text))) return "NUMBER_MISSING";
   // Somebody may have taken commas for points, or the reverse, which would make another number of it.
   return readWritten(text, getDecimalSign())?.unit === "" ? undefined : "NUMBER_UNCLEAR";
 }

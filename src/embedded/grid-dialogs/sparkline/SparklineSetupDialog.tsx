@@ -161,7 +161,8 @@ const PointFields = observer(function PointFields({ state }: PartProps) {
       {state.hasPeriodTable && (
         <TextField
           label={texts.SPARKLINE_PERIOD_TABLE_ID}
-          type="number"
+          // Unlike the browser's own field for numbers, it doesn't follow the mouse wheel.
+          inputMode="numeric"
           value={String(periodTableId)}
           onChange={(text) => state.change({ periodTableId: Number.parseInt(text, 10) || 0 })}
         />
@@ -183,7 +184,7 @@ function Field({ label, children }: { label: string; children: (id: string) => R
 type TextFieldProps = {
   label: string;
   value: string;
-  type?: "text" | "number";
+  inputMode?: "numeric";
   isInvalid?: boolean;
   onChange: (text: string) => void;
 };

@@ -28,7 +28,7 @@ test("one number after the other can be typed, and leads to its page with Enter 
     </EmbeddedTextsProvider>,
   );
   const field = page.getByRole("textbox", { name: "Page" });
-  await field.dblClick();
+  await field.click();
   for (const [typed, shown] of [["3"], ["5"], ["9", "5"], ["2"]] as const) {
     await userEvent.keyboard(`${typed}{Enter}`);
     await expect.element(field).toHaveValue(shown ?? typed);

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { narrow } from "../../../shared/core/numbers.ts";
 import { useHeldFocus } from "../../../shared/ui/useHeldFocus.ts";
 import { IconButton } from "../../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -57,7 +58,8 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
       <span>
         {texts.PAGING_PAGE}{" "}
         <PageField
-          text={typed ?? String(page + 1)}
+          page={page + 1}
+          typed={typed}
           onType={setTyped}
           onEnter={(wanted) => turnTo(wanted - 1)}
         />{" "}
@@ -70,19 +72,22 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
 });
 
 type FieldProps = {
-  text: string;
+  page: number;
+  /** In its place. */
+  typed: string | undefined;
   onType: (text?: string) => void;
   onEnter: (page: number) => void;
 };
 
 /** Takes digits alone, and goes to the page with Enter. */
-function PageField({ text, onType, onEnter }: FieldProps) {
+function PageField({ page, typed, onType, onEnter }: FieldProps) {
   const texts = useEmbeddedTexts();
+  const text = typed ?? String(page);
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key !== "Enter") return;
     // It would also send a form around the view.
     event.preventDefault();
-    flushSync(() => onEnter(Number(text)));
+    flushSync(() => onEnter(Number(narrow(text))));
     // The next number is typed in place of this one.
     event.currentTarget.select();
   };
@@ -91,7 +96,9 @@ function PageField({ text, onType, onEnter }: FieldProps) {
       value={text}
       inputMode="numeric"
       aria-label={texts.PAGING_PAGE}
-      onChange={({ target }) => onType(target.value.replace(/\D/g, ""))}
+      // Whoever clicks here wants another page, not one more digit.
+      onClick={({ currentTarget }) => typed === undefined && currentTarget.select()}
+      onChange={({ target }) => onType(target.value.replace(/[^\d０-９]/g, ""))}
       onKeyDown={onKeyDown}
       // Who leaves it sees which page is on show. Who looks into another window goes on typing.
       onBlur={() => document.hasFocus() && onType()}
