@@ -3,7 +3,9 @@ import { when } from "mobx";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { log } from "../shared/core/log.ts";
-import { ignoreStraySecondHalves } from "../shared/ui/secondHalves.ts";
+import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
+import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
+import { markZoomedPage } from "../shared/ui/input/zoomedPage.ts";
 import { Client } from "./app/Client.ts";
 import { ClientView, loadAppView } from "./app/ClientView.tsx";
 import { type IntentExtras, isIntent } from "./app/links/Links.ts";
@@ -13,7 +15,9 @@ import { webDevice } from "./device/WebDevice.ts";
 /** The page as it came: loading dots, and behind them a way to try again. */
 const element = document.getElementById("client") ?? document.body;
 const beginning = [...element.children];
-ignoreStraySecondHalves("body");
+ignoreStrayTaps("body");
+ignoreStrayKeys("body");
+markZoomedPage();
 const root = createRoot(element, {
   // The root can't be taken away while it draws.
   onUncaughtError: (error) => queueMicrotask(() => giveUp(error)),

@@ -2,7 +2,8 @@ import { configure } from "mobx";
 import "./styles/base.css";
 import "../shared/ui/design.css";
 import "./styles/design.css";
-import { ignoreStraySecondHalves } from "../shared/ui/secondHalves.ts";
+import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
+import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
 import { createView } from "./host/createView.ts";
 import { mount, unmount } from "./host/mount.tsx";
 import { applyAnonymousFilter } from "./recipient-filters/anonymousFilters.ts";
@@ -11,7 +12,9 @@ import { containers, dialogs, states } from "./views.ts";
 import { makeMessageBox } from "./window/pageMessages.tsx";
 
 configure({ enforceActions: "never" });
-ignoreStraySecondHalves(".embedded-view");
+ignoreStrayTaps(".embedded-view");
+// The widgets on a dashboard's grid are the page's own, and so are the keys that are pressed there.
+ignoreStrayKeys(".embedded-view:not(.holds-page-widgets)");
 
 /** What the page finds as the global `EmbeddedViews`. */
 const embeddedViews = {

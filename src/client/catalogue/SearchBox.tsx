@@ -66,10 +66,12 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
         placeholder={texts.SEARCH}
         enterKeyHint="search"
         autoComplete="off"
+        autoCapitalize="none"
+        autoCorrect="off"
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === "Enter" && !event.nativeEvent.isComposing) search();
+          if (event.key === "Enter") search();
           if (event.key === "Escape") closeBy(close);
         }}
       />

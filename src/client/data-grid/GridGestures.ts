@@ -1,4 +1,4 @@
-import { LongPress } from "../../shared/ui/LongPress.ts";
+import { LongPress } from "../../shared/ui/input/LongPress.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
 

@@ -12,8 +12,8 @@ type Props = {
   onTurn: (position: number) => void;
 };
 
-/** Less than this is a tap. */
-const TAP_PX = 8;
+/** Less than this is a tap, however much the finger trembles. */
+const TAP_PX = 16;
 /** More of them are no longer counted at a glance. */
 const MOST_DOTS = 12;
 /** How much of a drag beyond the first or last part is followed. */
@@ -62,6 +62,7 @@ export function IndicatorBar(props: Props) {
       aria-valuetext={titles[position]}
       onKeyDown={press}
       onPointerDown={(event) => {
+        if (event.button !== 0) return;
         event.currentTarget.setPointerCapture(event.pointerId);
         start.current = { x: event.clientX, time: event.timeStamp };
       }}

@@ -2,8 +2,8 @@ import { observer } from "mobx-react-lite";
 import type { KeyboardEvent } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { IconButton } from "../../shared/ui/Icon.tsx";
+import { useHold } from "../../shared/ui/input/useHold.ts";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
-import { useHold } from "../../shared/ui/useHold.ts";
 import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
 

@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { ignoreSecondHalf } from "../../shared/ui/secondHalves.ts";
+import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
 import "./button.css";
 
 type ButtonKind =

@@ -1,6 +1,6 @@
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
-import { ignoreSecondHalf } from "../../shared/ui/secondHalves.ts";
+import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
 import "./icon-button.css";
 
 type Props = {

@@ -200,9 +200,7 @@ function focusFirst(body: HTMLElement | null): void {
 }
 
 /** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */
-function isUsed({ defaultPrevented, key, target, nativeEvent }: KeyboardEvent): boolean {
-  // Letters are still being put together, as in Japanese.
-  if (nativeEvent.isComposing) return true;
+function isUsed({ defaultPrevented, key, target }: KeyboardEvent): boolean {
   const isClosedList = target instanceof Element && target.ariaExpanded === "false";
   return defaultPrevented && !(key === "Escape" && isClosedList);
 }

@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
-import { trackPointer } from "../ui/trackPointer.ts";
+import { trackPointer } from "../ui/input/trackPointer.ts";
 import { Dropping } from "./Dropping.ts";
 import { HeldCell, type HoldCell, type LiveGrid } from "./HeldCell.ts";
 import type { Gesture } from "./layout/gestures.ts";

@@ -50,6 +50,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
 
   constructor(element: HTMLElement) {
     this.element = element;
+    // Browsers lead a finger to the nearest thing that listens: else to the header above the first row.
+    element.onclick = () => undefined;
   }
 
   /** Shows another table, or the same one changed. */

@@ -6,11 +6,11 @@ import { tap } from "../../../tests/tap.ts";
 import { loadTexts } from "../text/texts.ts";
 import { Card, Cards } from "./Cards.tsx";
 import { BackButton } from "./headers/BackButton.tsx";
-import { ignoreStraySecondHalves } from "./secondHalves.ts";
+import { ignoreStrayTaps } from "./input/taps.ts";
 import { TextsProvider } from "./TextsContext.tsx";
 
 const texts = await loadTexts("english");
-ignoreStraySecondHalves("body");
+ignoreStrayTaps("body");
 
 test("a hidden card keeps its content and scroll position, out of reach, and hands on the focus", async () => {
   const cards = (shown: string) => (

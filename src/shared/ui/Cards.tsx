@@ -7,8 +7,8 @@ import {
   useState,
 } from "react";
 import { classNames } from "./classNames.ts";
-import { ignoreEarlierTaps } from "./earlierTaps.ts";
 import { focusPage, isFocusLost } from "./focus.ts";
+import { ignoreEarlierTaps } from "./input/taps.ts";
 import "./cards.css";
 
 type Direction = "left" | "right";

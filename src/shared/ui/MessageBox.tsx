@@ -4,6 +4,7 @@ import { Button } from "./Button.tsx";
 import { classNames } from "./classNames.ts";
 import { CheckBox } from "./fields/CheckBox.tsx";
 import { Modal } from "./floating/Modal.tsx";
+import { ignoreFurtherTaps } from "./input/taps.ts";
 import { Markup } from "./Markup.tsx";
 import type { MessageOption, Messages } from "./Messages.ts";
 import "./message-box.css";
@@ -43,7 +44,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
               data-item-id={button.id}
               kind={button.className === "applyBtn" ? "primary" : "quiet"}
               className={button.className}
-              onPress={() => messages.closeBox(button.id)}
+              onPress={ignoreFurtherTaps(() => messages.closeBox(button.id))}
             >
               {button.text}
             </Button>

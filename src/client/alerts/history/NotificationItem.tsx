@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { useHold } from "../../../shared/ui/input/useHold.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { useHold } from "../../../shared/ui/useHold.ts";
 import { type AlertNotification, timeOf } from "../notifications.ts";
 import "./notification-item.css";
 

@@ -4,14 +4,14 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { tap, tapLater } from "../../../../tests/tap.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { ignoreStraySecondHalves } from "../../../shared/ui/secondHalves.ts";
+import { ignoreStrayTaps } from "../../../shared/ui/input/taps.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { EntryList } from "./EntryList.tsx";
 import type { Entry } from "./entries.ts";
 import "../../../shared/ui/design.css";
 
 const texts = await loadTexts("english");
-ignoreStraySecondHalves("body");
+ignoreStrayTaps("body");
 
 const entries = Array.from({ length: 5000 }, (_, index): Entry => {
   const isFolder = index < 3;

@@ -8,8 +8,8 @@ import {
   useRef,
   useState,
 } from "react";
-import { ignoreEarlierTaps } from "../../../shared/ui/earlierTaps.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
+import { ignoreEarlierTaps } from "../../../shared/ui/input/taps.ts";
 import { readRemPx } from "../../../shared/ui/textScale.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryTile } from "./EntryTile.tsx";
@@ -73,7 +73,8 @@ export function EntryList(props: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: others lie under the finger now.
   useLayoutEffect(() => {
     // Lists of other pages come too, such as after a renewed session. Nobody taps there.
-    if (scroller.current?.checkVisibility({ visibilityProperty: true })) ignoreEarlierTaps();
+    if (scroller.current?.checkVisibility({ visibilityProperty: true }))
+      ignoreEarlierTaps({ wasAwaited: true });
   }, [entries]);
   useLayoutEffect(() => {
     // The page around the list may have caught it already.

@@ -1,8 +1,8 @@
 import { memo, useEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { useHold } from "../../../shared/ui/input/useHold.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { useHold } from "../../../shared/ui/useHold.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryName } from "./EntryName.tsx";
 import type { Entry } from "./entries.ts";

@@ -73,7 +73,7 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
         value={tab.newName}
         onChange={({ target }) => tab.edit(target.value)}
         onKeyDown={(event) => {
-          if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+          if (event.key !== "Escape") return;
           // Only the name is given up, not the panel.
           event.preventDefault();
           tab.edit(undefined);

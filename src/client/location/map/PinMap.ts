@@ -1,6 +1,6 @@
 import L from "leaflet";
 import type { Texts } from "../../../shared/text/texts.ts";
-import { LongPress } from "../../../shared/ui/LongPress.ts";
+import { LongPress } from "../../../shared/ui/input/LongPress.ts";
 import type { Position } from "../../device/Device.ts";
 import { ServerMap } from "../../maps/ServerMap.ts";
 import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";

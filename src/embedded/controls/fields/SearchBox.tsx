@@ -24,8 +24,6 @@ export function SearchBox({ label, placeHolder, value, searchHandler }: Props) {
   };
   // In a dialog, these keys would confirm or close it.
   const onKeyDown = (event: KeyboardEvent) => {
-    // Letters are still being put together, as in Japanese.
-    if (event.nativeEvent.isComposing) return;
     const isClearing = event.key === "Escape" && text !== "";
     if (!isClearing && event.key !== "Enter") return;
     event.preventDefault();

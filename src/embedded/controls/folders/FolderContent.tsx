@@ -8,9 +8,9 @@ import {
   useState,
 } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { ignoreEarlierTaps } from "../../../shared/ui/earlierTaps.ts";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { ignoreEarlierTaps } from "../../../shared/ui/input/taps.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Breadcrumbs } from "../lists/Breadcrumbs.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";

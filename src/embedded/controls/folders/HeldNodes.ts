@@ -1,4 +1,4 @@
-import type { Held } from "../../../shared/ui/trackPointer.ts";
+import type { Held } from "../../../shared/ui/input/trackPointer.ts";
 import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 
 const SCROLL_EVERY_MS = 30;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { ignoreStraySecondHalves } from "../../../shared/ui/secondHalves.ts";
+import { ignoreStrayTaps } from "../../../shared/ui/input/taps.ts";
 import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { FolderBrowser } from "./FolderBrowser.ts";
@@ -10,7 +10,7 @@ import type { TreeNode } from "./tree.ts";
 
 interface Node extends TreeNode<Node> {}
 
-ignoreStraySecondHalves("body");
+ignoreStrayTaps("body");
 
 const texts = await loadEmbeddedTexts("english");
 const folders: readonly Node[] = [

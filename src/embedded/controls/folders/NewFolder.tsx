@@ -35,7 +35,6 @@ export function NewFolder({ place, onSubmit, onClose }: Props) {
   };
   // A dialog around it would take these keys for itself.
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
     if (event.key !== "Enter" && event.key !== "Escape") return;
     event.preventDefault();
     if (event.key === "Escape") onClose();

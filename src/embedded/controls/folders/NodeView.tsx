@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { PointerEvent, ReactNode } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { trackPointer } from "../../../shared/ui/trackPointer.ts";
+import { trackPointer } from "../../../shared/ui/input/trackPointer.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { CheckMark } from "../choices/Checkbox.tsx";
 import { IconButton } from "../IconButton.tsx";

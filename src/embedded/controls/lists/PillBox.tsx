@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { ignoreSecondHalf } from "../../../shared/ui/secondHalves.ts";
+import { ignoreSecondHalf } from "../../../shared/ui/input/taps.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import "./pill-box.css";
 

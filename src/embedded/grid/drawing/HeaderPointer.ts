@@ -1,12 +1,13 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
+import { TREMBLE_PX } from "../../../shared/ui/input/taps.ts";
 import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { watchDashboard } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
-/** A pointer that moves less than this has clicked. */
-const TOLERANCE_PX = 4;
+/** Edges are moved by little. */
+const EDGE_TREMBLE_PX = 4;
 
 type Pointer = Pick<PointerEvent, "pointerId">;
 
@@ -68,7 +69,8 @@ export class HeaderPointer {
     if (!this.#grip || !this.#isHeldBy(event)) return;
     const { def, start, width, places, locate } = this.#grip;
     const x = locate(event.clientX);
-    if (!this.#hasMoved && Math.abs(x - start) < TOLERANCE_PX) return;
+    const tolerance = this.#isOnEdge ? EDGE_TREMBLE_PX : TREMBLE_PX;
+    if (!this.#hasMoved && Math.abs(x - start) < tolerance) return;
     this.#hasMoved = true;
     if (width !== undefined) {
       this.#grid.columns.resize(def.colId, width + x - start);

@@ -13,10 +13,10 @@ import { Floating, FloatingLayersProvider } from "./Floating.tsx";
 import { FloatingLayers } from "./FloatingLayers.ts";
 import { Modal } from "./Modal.tsx";
 import "../design.css";
-import { ignoreStraySecondHalves } from "../secondHalves.ts";
+import { ignoreStrayTaps } from "../input/taps.ts";
 
 const texts = await loadTexts("english");
-ignoreStraySecondHalves("body");
+ignoreStrayTaps("body");
 
 test("a tap beside a message box closes it and does not reach what lies beneath", async () => {
   const messages = new Messages(() => texts);

@@ -6,8 +6,8 @@ import {
   useRef,
 } from "react";
 import { classNames } from "../classNames.ts";
-import { ignoreEarlierTaps } from "../earlierTaps.ts";
 import { focusPage, isFocusLost, passFocus, STOPS } from "../focus.ts";
+import { ignoreEarlierTaps } from "../input/taps.ts";
 import { useSeenPart } from "./seenPart.ts";
 import "./modal.css";
 
@@ -108,6 +108,8 @@ function open(dialog: HTMLDialogElement, starts: readonly string[]): void {
   dialog.showModal();
   start?.removeAttribute("autofocus");
   const { activeElement: first } = document;
+  // Who comes back to a text goes on writing it.
+  if (first instanceof HTMLTextAreaElement) first.selectionStart = first.value.length;
   // It begins with a part that scrolls, although something in it can be used.
   if (!start && first !== dialog && !first?.matches(STOPS)) {
     first?.querySelector<HTMLElement>(STOPS)?.focus();

@@ -1,5 +1,5 @@
 import { IconButton } from "../Icon.tsx";
-import { ignoreSecondHalf } from "../secondHalves.ts";
+import { ignoreSecondHalf } from "../input/taps.ts";
 import { useTexts } from "../TextsContext.tsx";
 
 type Props = { itemId: string; onPress: () => void };

@@ -86,6 +86,9 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
     <input
       type="text"
       enterKeyHint="search"
+      autoComplete="off"
+      autoCapitalize="none"
+      autoCorrect="off"
       className="header-title header-text-input"
       data-item-id="title"
       aria-label={header.placeholder || texts.SEARCH}
@@ -97,7 +100,6 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
         header.searchText = event.target.value;
       }}
       onKeyDown={(event) => {
-        if (event.nativeEvent.isComposing) return;
         if (event.key === "Enter") {
           // The title takes the focus, and would be pressed by the same key.
           event.preventDefault();

@@ -1,7 +1,8 @@
 import { observer } from "mobx-react-lite";
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect } from "react";
 import { Button } from "../Button.tsx";
 import { classNames } from "../classNames.ts";
+import { ignoreEarlierTaps } from "../input/taps.ts";
 import { LoadingDots } from "../LoadingDots.tsx";
 import { useTexts } from "../TextsContext.tsx";
 import { usePanelPage } from "./panelPage.ts";
@@ -18,6 +19,11 @@ type ContentProps = {
 /** The part of a page that scrolls. While it loads it keeps its height. */
 export function PanelContent(props: ContentProps) {
   const { isLoading = false, isToRead = false, className, children } = props;
+  // Once it has loaded.
+  useLayoutEffect(
+    () => (isLoading ? () => ignoreEarlierTaps({ wasAwaited: true }) : undefined),
+    [isLoading],
+  );
   return (
     <div
       className={classNames("panel-content", className)}

@@ -1,5 +1,4 @@
-/** A finger that only taps still moves this much, in pixels. */
-const TAP_SLACK = 3;
+import { ignoreRelease, TREMBLE_PX } from "./taps.ts";
 
 /** Something in somebody's hand. */
 export interface Held {
@@ -23,7 +22,7 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   const move = (event: PointerEvent) => {
     if (isOther(event)) return;
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
-    if (!hasMoved && distance <= TAP_SLACK) return;
+    if (!hasMoved && distance <= TREMBLE_PX) return;
     // Not earlier, or taps in the content would miss their buttons.
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
     hasMoved = true;
@@ -35,7 +34,7 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   };
   const release = (event: PointerEvent) => {
     if (isOther(event)) return;
-    if (hasMoved) swallowClick();
+    if (hasMoved) ignoreRelease();
     held.release(event);
   };
   const cancel = (event: PointerEvent) => {
@@ -49,14 +48,4 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   for (const type of ["selectstart", "dragstart", "contextmenu"]) {
     window.addEventListener(type, (event) => event.preventDefault(), { signal });
   }
-}
-
-/** The release of a dragged thing is followed by a click that nobody meant. */
-function swallowClick(): void {
-  const stop = (event: Event) => {
-    event.stopPropagation();
-    event.preventDefault();
-  };
-  window.addEventListener("click", stop, { capture: true, once: true });
-  setTimeout(() => window.removeEventListener("click", stop, { capture: true }));
 }

@@ -1,8 +1,18 @@
+import { ignoreRelease, TREMBLE_PX } from "./taps.ts";
+
 const LONG_PRESS_MS = 350;
 /** The last part of the wait. By then, a page that was busy has heard that the finger has left. */
 const HEARING_MS = 100;
-/** A finger that moves further wants to scroll. */
-const TOLERANCE_PX = 10;
+/** What rolls goes on within this time. */
+const ROLLING_MS = 150;
+
+/** The last two steps of scrolling. A finger that comes down just then stops it, and stays there to read. */
+let steps = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY] as const;
+const noteStep = ({ timeStamp }: Event) => {
+  steps = [steps[1], timeStamp];
+};
+// State is also tested without a page.
+globalThis.addEventListener?.("scroll", noteStep, { capture: true, passive: true });
 
 interface Press {
   readonly x: number;
@@ -17,6 +27,7 @@ interface PointerEventLike {
   readonly clientY: number;
   readonly isPrimary: boolean;
   readonly timeStamp: number;
+  readonly pointerType?: string;
 }
 
 /** Notices a finger that stays on a thing. The release then is no tap, whatever lies beneath it. */
@@ -24,12 +35,14 @@ export class LongPress {
   #press: Press | undefined;
 
   /** Begins to wait. The action tells whether it was one, so that the release counts for nothing. */
-  start({ clientX, clientY, isPrimary, timeStamp }: PointerEventLike, act: () => boolean): void {
+  start(event: PointerEventLike, act: () => boolean): void {
+    const { clientX, clientY, isPrimary, timeStamp, pointerType } = event;
     this.cancel();
     if (!isPrimary) return;
     const hold = () => {
       this.cancel();
-      if (act()) ignoreRelease();
+      const isStop = pointerType !== "mouse" && timeStamp - steps[0] < ROLLING_MS;
+      if (!isStop && act()) ignoreRelease();
     };
     const timer = setTimeout(() => {
       press.timer = setTimeout(hold, HEARING_MS);
@@ -46,29 +59,12 @@ export class LongPress {
 
   readonly move = ({ clientX, clientY }: PointerEventLike): void => {
     const { x, y } = this.#press ?? { x: clientX, y: clientY };
-    if (Math.hypot(clientX - x, clientY - y) > TOLERANCE_PX) this.cancel();
+    // It wants to scroll.
+    if (Math.hypot(clientX - x, clientY - y) > TREMBLE_PX) this.cancel();
   };
 
   readonly cancel = (): void => {
     clearTimeout(this.#press?.timer);
     this.#press = undefined;
   };
-}
-
-/** Keeps the click away that the browser may make of the release. The next touch counts again. */
-function ignoreRelease(): void {
-  const ended = new AbortController();
-  const options = { capture: true, signal: ended.signal };
-  const end = () => ended.abort();
-  addEventListener(
-    "click",
-    (event) => {
-      event.stopPropagation();
-      event.preventDefault();
-      end();
-    },
-    options,
-  );
-  addEventListener("pointerdown", end, options);
-  addEventListener("keydown", end, options);
 }

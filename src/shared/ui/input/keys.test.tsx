@@ -1,0 +1,56 @@
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ignoreStrayKeys } from "./keys.ts";
+
+ignoreStrayKeys(".own");
+
+/** Has the focus, also once it has become another one. */
+function Button({ next, onPress }: { next: string; onPress: (name: string) => void }) {
+  const [name, setName] = useState("Delete");
+  const press = () => {
+    onPress(name);
+    setName(next);
+  };
+  return (
+    <div className="own">
+      <button key={name} type="button" ref={(button) => button?.focus()} onClick={press}>
+        {name}
+      </button>
+    </div>
+  );
+}
+
+test.each(["Yes", "Delete"])(
+  "a held key presses once, though %s has the focus then",
+  async (next) => {
+    const onPress = vi.fn();
+    await render(<Button next={next} onPress={onPress} />);
+    await userEvent.keyboard("{Enter>5/}");
+    expect(onPress.mock.calls).toEqual([["Delete"]]);
+    await userEvent.keyboard("{Enter}");
+    expect(onPress.mock.calls).toEqual([["Delete"], [next]]);
+  },
+);
+
+test.each([
+  ["takes a word is for the field alone", { keyCode: 229, isComposing: true }, 0],
+  ["has just taken one, as Safari tells it, is so, too", { keyCode: 229 }, 0],
+  [
+    "comes from a screen's keyboard, which keeps the word open, is not",
+    { keyCode: 13, isComposing: true },
+    1,
+  ],
+])("an Enter that %s", async (_, about, times) => {
+  const [onKeyDown, onFieldKey] = [vi.fn(), vi.fn()];
+  await render(
+    <div className="own">
+      <input aria-label="Name" onKeyDown={onKeyDown} />
+    </div>,
+  );
+  const field = page.getByRole("textbox", { name: "Name" }).element();
+  field.addEventListener("keydown", onFieldKey);
+  field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, ...about }));
+  expect([onFieldKey.mock.calls.length, onKeyDown.mock.calls.length]).toEqual([1, times]);
+});

@@ -1,0 +1,40 @@
+const PRESSING = new Set(["Enter", " ", "Escape"]);
+/** Browsers press these for each repeat of Enter, so that a switch would end up either way. */
+const PRESSED_ONCE = "button, a";
+/** Browsers give this code to a key that the keyboard has used itself. */
+const USED_CODE = 229;
+
+/**
+ * A key that is held down a little long is pressed again and again, wherever the focus is by then. In
+ * these parts of the page, which a selector names, it presses only what it was meant for, and that once.
+ * And only the field itself hears a key that was for its word.
+ */
+export function ignoreStrayKeys(parts: string): void {
+  let meant: EventTarget | undefined;
+  const check = (event: KeyboardEvent) => {
+    const [target] = event.composedPath();
+    if (!event.repeat) meant = target;
+    if (!(target instanceof HTMLElement) || !target.closest(parts)) return;
+    // Editors listen there. It is added once, however often.
+    if (isForWord(event)) target.addEventListener("keydown", keep);
+    if (!event.repeat || !PRESSING.has(event.key)) return;
+    const isAgain = event.key === "Enter" && target.matches(PRESSED_ONCE);
+    if (target === meant && !isAgain) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+  };
+  addEventListener("keydown", check, true);
+}
+
+function keep(event: KeyboardEvent): void {
+  if (isForWord(event)) event.stopPropagation();
+}
+
+/**
+ * Whether a key was for the word that is being written, as in Japanese: Enter takes it, Escape gives it
+ * up, arrows choose. Safari tells of such an Enter when the word has ended. `isComposing` says something
+ * else: keyboards on the screen keep each word open, and their Enter is for the page.
+ */
+export function isForWord({ keyCode }: Pick<KeyboardEvent, "keyCode">): boolean {
+  return keyCode === USED_CODE;
+}

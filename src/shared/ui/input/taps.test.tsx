@@ -1,0 +1,169 @@
+import { useState } from "react";
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { tap, tapLater } from "../../../../tests/tap.ts";
+import { ignoreEarlierTaps, ignoreStrayTaps } from "./taps.ts";
+
+const BUSY_MS = 1000;
+
+/** On iPhones, each click says that it is the first one and was made just now. */
+let isPhone = false;
+afterEach(async () => {
+  isPhone = false;
+  await endRow();
+});
+for (const type of ["mousedown", "click"] as const) {
+  const forget = (event: MouseEvent) => {
+    if (!isPhone) return;
+    const now = { detail: 1, timeStamp: performance.now() };
+    for (const [name, value] of Object.entries(now))
+      Object.defineProperty(event, name, { value, configurable: true });
+  };
+  addEventListener(type, forget, true);
+}
+ignoreStrayTaps(".own");
+
+/** Or the browser would go on counting. */
+const endRow = () => tap(20, 600);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+type Change = "stays" | "is drawn anew inside" | "moves away" | "is covered" | "goes";
+
+/** Two buttons, of which the first changes once it is tapped. The second lies beside and beneath it. */
+function Pair({ change, onTap }: { change: Change; onTap: (name: string) => void }) {
+  const [isTapped, setTapped] = useState(false);
+  const press = () => {
+    setTapped(true);
+    onTap("first");
+  };
+  const becomes = (name: Change) => isTapped && change === name;
+  const place = { position: "fixed", left: 100, top: 100, width: 100, height: 50 } as const;
+  return (
+    <>
+      <button type="button" style={{ ...place, width: 200 }} onClick={() => onTap("second")}>
+        Second
+      </button>
+      {!becomes("goes") && (
+        <button
+          type="button"
+          style={{ ...place, top: becomes("moves away") ? 300 : 100 }}
+          onClick={press}
+        >
+          <span key={String(becomes("is drawn anew inside"))}>First</span>
+        </button>
+      )}
+      {becomes("is covered") && (
+        <button type="button" style={{ ...place, width: 200 }} onClick={() => onTap("cover")}>
+          Cover
+        </button>
+      )}
+    </>
+  );
+}
+
+test.each<[Change, onSame: string[], beside: string[]]>([
+  ["stays", ["first", "first"], ["first", "second"]],
+  ["is drawn anew inside", ["first", "first"], ["first", "second"]],
+  ["moves away", ["first"], ["first"]],
+  ["is covered", ["first"], ["first"]],
+  ["goes", ["first"], ["first"]],
+])(
+  "the second half of a double tap, after the first on a control that %s",
+  async (change, same, beside) => {
+    for (const [x, heard] of [
+      [190, same],
+      [210, beside],
+    ] as const) {
+      const onTap = vi.fn();
+      const { unmount } = await render(
+        <div className="own">
+          <Pair change={change} onTap={onTap} />
+        </div>,
+      );
+      await tap(190, 120);
+      await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce());
+      await tap(x, 120);
+      await pause(100);
+      expect(onTap.mock.calls.flat()).toEqual(heard);
+      await unmount();
+      await endRow();
+    }
+  },
+);
+
+test("what is not ours hears all taps as they are", async () => {
+  const onTap = vi.fn();
+  await render(<Pair change="goes" onTap={onTap} />);
+  await tap(150, 120);
+  await expect.element(page.getByText("First")).not.toBeInTheDocument();
+  await tap(150, 120);
+  await vi.waitFor(() => expect(onTap.mock.calls.flat()).toEqual(["first", "second"]));
+});
+
+/** Is drawn anew for each name. */
+function Screen({ name, onTap }: { name: string; onTap: (name: string) => void }) {
+  return (
+    <button
+      key={name}
+      type="button"
+      className="own"
+      style={{ position: "fixed", inset: 0 }}
+      onClick={() => onTap(name)}
+    >
+      {name}
+    </button>
+  );
+}
+
+test("an iPhone's double tap has a second half, and goes on with a third", async () => {
+  isPhone = true;
+  const onTap = vi.fn();
+  const { rerender } = await render(<Screen name="First" onTap={onTap} />);
+  for (const timeStamp of [1000, 1200, 1400]) {
+    const button = page.getByRole("button").element();
+    for (const type of ["pointerdown", "pointerup"]) {
+      const event = new PointerEvent(type, {
+        isPrimary: true,
+        pointerType: "touch",
+        bubbles: true,
+      });
+      Object.defineProperty(event, "timeStamp", { value: timeStamp });
+      button.dispatchEvent(event);
+    }
+    button.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+    await rerender(<Screen name="Second" onTap={onTap} />);
+  }
+  expect(onTap.mock.calls.flat()).toEqual(["First", "Second"]);
+});
+
+test("a tap on an iPhone's busy page was made when the finger left", async () => {
+  isPhone = true;
+  const onTap = vi.fn();
+  await render(<Screen name="First" onTap={onTap} />);
+  await tapLater(200, 600, BUSY_MS / 3);
+  ignoreEarlierTaps();
+  const end = performance.now() + BUSY_MS;
+  while (performance.now() < end);
+  await pause(BUSY_MS / 2);
+  expect(onTap).not.toHaveBeenCalled();
+  await tap(40, 100);
+  await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce());
+});
+
+test.each([
+  ["Folder", "Content", ["Folder", "Content"]],
+  ["Back", "Back", ["Back", "Back", "Back"]],
+])("who taps on %s again as %s comes at last", async (before, after, heard) => {
+  const onTap = vi.fn();
+  const { rerender } = await render(<Screen name={before} onTap={onTap} />);
+  await tap(100, 100);
+  await pause(500);
+  await rerender(<Screen name={after} onTap={onTap} />);
+  ignoreEarlierTaps({ wasAwaited: true });
+  await new Promise(requestAnimationFrame);
+  await tap(100, 100);
+  await pause(400);
+  await tap(100, 100);
+  await expect.poll(() => onTap.mock.calls.flat()).toEqual(heard);
+});

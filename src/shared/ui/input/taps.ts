@@ -1,0 +1,159 @@
+/** As long as systems wait for the second half of a double tap. */
+const DOUBLE_TAP_MS = 350;
+/** By then a page has heard all that was tapped before, and a device whose clocks disagree does no harm. */
+const HEARD_MS = 500;
+/** Until a hand heeds what the eyes have seen. */
+const REACTION_MS = 300;
+/** A finger comes down again about here. */
+const REACH_PX = 30;
+/** A hand that only taps, clicks or stays somewhere still moves this much. */
+export const TREMBLE_PX = 10;
+/** The first click of two counts as 1. Whoever goes on clicking means what is there each time. */
+const SECOND_HALF = 2;
+/** What can be tapped twice although what it shows is drawn anew after the first time. */
+const CONTROLS = "button, a, input, label, li, [role]";
+
+/** A finger or a mouse that came down. */
+interface Press {
+  readonly event: PointerEvent;
+  /** How many have followed each other at this place. */
+  readonly count: number;
+  liftedAt: number;
+  /** Its click has come. */
+  isOver: boolean;
+}
+
+/** The last one. None once it has become a scroll. */
+let press: Press | undefined;
+
+interface Hit {
+  readonly element: Element;
+  readonly x: number;
+  readonly y: number;
+}
+
+/**
+ * The second half of a double tap is for what the first half has hit. Where something else lies there
+ * by now, it does nothing in these parts of the page, which a selector names.
+ */
+export function ignoreStrayTaps(parts: string): void {
+  let first: Hit | undefined;
+  const check = (event: MouseEvent) => {
+    const { type, target } = event;
+    if (!(target instanceof Element)) return;
+    const isOurs = target.closest(parts) !== null;
+    if (isOurs) describe(event);
+    if (press && type === "click") press.isOver = true;
+    if (event.detail === 1) first = findHit(event, target);
+    const isSecondHalf = event.detail === SECOND_HALF && type !== "mousedown";
+    if (isOurs && isSecondHalf && first && !isMeant(first, target)) stop(event);
+  };
+  addEventListener("pointerdown", begin, true);
+  addEventListener("pointerup", lift, true);
+  addEventListener("pointercancel", drop, true);
+  for (const type of ["mousedown", "click", "dblclick"] as const) {
+    addEventListener(type, check, true);
+  }
+}
+
+function begin(event: PointerEvent): void {
+  if (!event.isPrimary) return;
+  const count = press && follows(press.event, event) ? press.count + 1 : 1;
+  press = { event, count, liftedAt: event.timeStamp, isOver: false };
+}
+
+function lift({ isPrimary, timeStamp }: PointerEvent): void {
+  if (press && isPrimary) press.liftedAt = timeStamp;
+}
+
+function drop(): void {
+  press = undefined;
+}
+
+function follows(last: PointerEvent, event: PointerEvent): boolean {
+  return event.timeStamp - last.timeStamp < DOUBLE_TAP_MS && isNear(last, event);
+}
+
+function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
+  return Math.hypot(clientX - last.clientX, clientY - last.clientY) < REACH_PX;
+}
+
+/**
+ * On iPhones and iPads, each click of a finger says that it is the first one and was made just now,
+ * however quickly it followed and however long it had to wait for a busy page. Its press knows better.
+ */
+function describe(event: MouseEvent): void {
+  // Screen readers click without a finger on the page.
+  if (press?.event.pointerType !== "touch" || press.isOver || event.detail !== 1) return;
+  const { count, liftedAt } = press;
+  Object.defineProperties(event, { detail: { value: count }, timeStamp: { value: liftedAt } });
+}
+
+/** A mask that goes while somebody taps on it was never meant. */
+function findHit({ clientX: x, clientY: y }: MouseEvent, target: Element): Hit | undefined {
+  if (target.closest(".load-mask")) return undefined;
+  return { element: target.closest(CONTROLS) ?? target, x, y };
+}
+
+function isMeant({ element, x, y }: Hit, target: Element): boolean {
+  return [target, document.elementFromPoint(x, y)].some((each) => element.contains(each));
+}
+
+function stop(event: Event): void {
+  event.stopPropagation();
+  event.preventDefault();
+}
+
+/**
+ * Something else lies under the finger now. While a page is busy, taps have to wait: those that were
+ * made before this could be seen were meant for what was there, and count for nothing. If it has been
+ * awaited, neither does one that was on its way to the place of the last: nothing had happened there yet.
+ */
+export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
+  const before = wasAwaited ? press?.event : undefined;
+  const heard = new AbortController();
+  let seenAt = Number.POSITIVE_INFINITY;
+  const ignore = (event: MouseEvent) => {
+    // Keys and scripts click without a place on the screen.
+    const isTap = event.isTrusted && event.detail > 0;
+    const heededAt = before && isAgain(before, event) ? seenAt + REACTION_MS : seenAt;
+    if (isTap && event.timeStamp < heededAt) stop(event);
+  };
+  addEventListener("click", ignore, { capture: true, signal: heard.signal });
+  // It is drawn right after this. Timers would have to wait for a page that goes on to be busy.
+  requestAnimationFrame(() => {
+    seenAt = performance.now();
+    setTimeout(() => heard.abort(), HEARD_MS);
+  });
+}
+
+/** At the same place, where something else lies by now: "Back" may well be meant twice. */
+function isAgain(last: PointerEvent, event: MouseEvent): boolean {
+  const control = last.target instanceof Element ? last.target.closest("button") : null;
+  return !(control && event.composedPath().includes(control)) && isNear(last, event);
+}
+
+/** The release of what was held or dragged is no tap, whatever lies beneath it. The next press counts again. */
+export function ignoreRelease(): void {
+  const ended = new AbortController();
+  const options = { capture: true, signal: ended.signal };
+  const end = () => ended.abort();
+  addEventListener("click", stop, options);
+  for (const type of ["click", "pointerdown", "keydown"]) addEventListener(type, end, options);
+}
+
+/** For a control of which a double click means one: what it does, without the second half of two. */
+export function ignoreSecondHalf<Click extends Pick<MouseEvent, "detail">>(
+  act: ((click: Click) => void) | undefined,
+) {
+  return (click: Click): void => {
+    if (click.detail !== SECOND_HALF) act?.(click);
+  };
+}
+
+/** For answers to questions: whoever goes on tapping where one has appeared has not read it. */
+export function ignoreFurtherTaps(act: () => void) {
+  return ({ detail }: Pick<MouseEvent, "detail">): void => {
+    if (detail <= 1) act();
+  };
+}
