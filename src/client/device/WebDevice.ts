@@ -4,6 +4,7 @@ import { isObject, parseJson } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { log } from "../../shared/core/log.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
+import { seenPart } from "../../shared/ui/floating/seenPart.ts";
 import { saveFile } from "../../shared/ui/saveFile.ts";
 import type { Device, Letter, ManagedSettings, Page, Position, Shared } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
@@ -32,7 +33,7 @@ export function webDevice(): Device {
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
     get pageWidth() {
-      return innerWidth;
+      return seenPart().width;
     },
     app: {
       version: __APP_VERSION__,

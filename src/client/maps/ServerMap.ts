@@ -44,6 +44,10 @@ export class ServerMap {
     texts: Texts,
     options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">,
   ) {
+    // On a page that was zoomed into, a map can be all there is to see. Fingers then move the page, or
+    // there would be no way back.
+    const spare = (event: Event) => element.closest(".is-zoomed") && event.stopPropagation();
+    element.addEventListener("touchstart", spare, { capture: true, passive: true });
     this.engine = L.map(element, {
       crs: L.CRS.EPSG4326,
       worldCopyJump: true,

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react";
+import { seenPart } from "../../shared/ui/floating/seenPart.ts";
 import { readRemPx } from "../../shared/ui/textScale.ts";
 
 /** Below this width a page's tools do not fit beside its title. Larger text needs more room. */
@@ -15,5 +16,5 @@ function watch(onChange: () => void): () => void {
 }
 
 function isNarrow(): boolean {
-  return innerWidth < NARROW_REM * readRemPx();
+  return seenPart().width < NARROW_REM * readRemPx();
 }

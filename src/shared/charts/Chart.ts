@@ -46,7 +46,7 @@ export class Chart {
     // Out of the flow, so that a chart never holds open the room that it is measured by. One finger
     // works on it, unless a style lets it scroll the page; two may enlarge it.
     this.element.style.cssText =
-      "position:absolute;touch-action:var(--chart-touch, pinch-zoom);pointer-events:var(--chart-pointers, auto)";
+      "position:absolute;touch-action:var(--zoomed-touch, var(--chart-touch, pinch-zoom));pointer-events:var(--chart-pointers, auto)";
     this.#svg.style.display = "block";
     this.element.addEventListener("pointerdown", (event) => this.#press(event));
     container.append(this.element);

@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { AllPills } from "../../../shared/ui/choices/Pills.tsx";
+import { seenPart } from "../../../shared/ui/floating/seenPart.ts";
 import type { Target } from "../../../shared/ui/floating/useBeside.ts";
 import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
@@ -56,7 +57,8 @@ export const SelectionPromptView = observer(function SelectionPromptView({
 
 /** The prompt's corner lies on the place, or as near as the window allows. */
 function restOfWindow({ x, y }: MarkedPlace): Target {
-  return { x, y, width: Math.max(innerWidth - x, 0), height: Math.max(innerHeight - y, 0) };
+  const { width, height } = seenPart();
+  return { x, y, width: Math.max(width - x, 0), height: Math.max(height - y, 0) };
 }
 
 const Row = observer(function Row({

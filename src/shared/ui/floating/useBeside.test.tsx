@@ -7,14 +7,20 @@ import "../design.css";
 afterEach(() => void vi.unstubAllGlobals());
 
 test.each([
-  ["card", { x: 200, y: 600 }],
-  ["dialog", undefined],
-])("a %s stays in view when a phone's keyboard pushes the page up", async (_, target) => {
+  ["card", { target: { x: 200, y: 600 } }],
+  ["dialog", {}],
+  ["panel", { edge: "right" as const }],
+])("a %s stays in view when a phone's keyboard pushes the page up", async (_, place) => {
   const keyboard = 336;
-  const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
+  const seen = Object.assign(new EventTarget(), {
+    width: innerWidth,
+    height: innerHeight,
+    offsetTop: 0,
+    scale: 1,
+  });
   vi.stubGlobal("visualViewport", seen);
   await render(
-    <Floating label="Card" target={target} onClose={() => {}}>
+    <Floating label="Card" {...place} onClose={() => {}}>
       <input aria-label="Name" style={{ display: "block", marginBlock: innerHeight / 2 }} />
     </Floating>,
   );
@@ -30,6 +36,42 @@ test.each([
     ?.getBoundingClientRect();
   expect(box?.top).toBeGreaterThanOrEqual(seen.offsetTop);
   expect(box?.bottom).toBeLessThanOrEqual(seen.offsetTop + seen.height);
+});
+
+test("a menu stands below its button on a page that somebody has zoomed into in Safari", async () => {
+  const { innerWidth: width, innerHeight: height } = window;
+  const seen = { width: width / 3, height: height / 3, offsetTop: 0, scale: 3 };
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), seen));
+  vi.stubGlobal("innerWidth", seen.width);
+  vi.stubGlobal("innerHeight", seen.height);
+  const button = { x: width - 60, y: 10, width: 44, height: 44 };
+  await render(
+    <Floating label="Menu" target={button} alignment="tr-br" onClose={() => {}}>
+      Filters
+    </Floating>,
+  );
+  const menu = page.getByText("Filters").element().getBoundingClientRect();
+  expect(Math.round(menu.right)).toBe(width - 16);
+});
+
+test("a list stays where it was scrolled to when a phone is turned", async () => {
+  const { innerWidth: width, innerHeight: height } = window;
+  onTestFinished(() => page.viewport(width, height));
+  await page.viewport(390, 844);
+  await render(
+    <Floating label="Stores" edge="right" onClose={() => {}}>
+      <input type="checkbox" aria-label="Ghent" />
+      <div style={{ blockSize: 3000 }} />
+    </Floating>,
+  );
+  const ghent = page.getByLabelText("Ghent").element() as HTMLElement;
+  ghent.focus();
+  const list = ghent.parentElement as HTMLElement;
+  list.scrollTop = 1000;
+  const turned = new Promise((resolve) => visualViewport?.addEventListener("resize", resolve));
+  await page.viewport(844, 390);
+  await turned;
+  expect(list.scrollTop).toBe(1000);
 });
 
 test("a card follows its button, which a grid moves once it knows its new width", async () => {

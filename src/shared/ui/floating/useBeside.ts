@@ -32,12 +32,15 @@ export function useBeside(
       const screen = seenPart();
       const { x, y, width, height } = box;
       const seenBox = { x, y: y - screen.top, width, height };
+      const isNew = !side;
       side ??= chooseSide(size, seenBox, screen, alignment);
       const { left, top, room } = place(size, seenBox, screen, side);
       const zoom = zoomOf(element);
       element.style.left = `${left / zoom}px`;
       element.style.top = `${(screen.top + top) / zoom}px`;
       element.style.setProperty("--room", `${room / zoom}px`);
+      // On a zoomed page, the browser has gone to where it stood when it got the focus.
+      if (isNew) element.scrollIntoView({ block: "nearest", inline: "nearest" });
     };
     // Only where the window changes can the target lie elsewhere: nothing beneath can be reached.
     const chooseAnew = () => {
