@@ -43,6 +43,8 @@ type PanelProps = Omit<MenuProps, "onClose"> & {
   hasFocus: boolean;
   /** Leads back to the menu before. */
   onLeave?: () => void;
+  /** The pointer has come to it. */
+  onReach?: () => void;
 };
 
 interface Opened {
@@ -55,20 +57,33 @@ interface Opened {
 const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 /** Letters that follow each other as quickly belong to one word. */
 const TYPING_MS = 1000;
+/** On its way to further items, the pointer crosses others. Whoever means one of these rests there. */
+const REST_MS = 300;
 
 function MenuPanel(props: PanelProps) {
-  const { label, entries, beside, alignment, hasFocus, onChoose, onLeave } = props;
+  const { label, entries, beside, alignment, hasFocus, onChoose, onLeave, onReach } = props;
   const panel = useRef<HTMLDivElement>(null);
   const typed = useRef({ text: "", time: 0 });
   const [opened, setOpened] = useState<Opened>();
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
   useBeside(panel, beside, alignment);
   useEffect(() => {
     if (hasFocus) passFocus(() => listButtons(panel.current)[0]?.focus());
   }, [hasFocus]);
 
+  const stay = () => clearTimeout(rest.current);
+  const open = (next: Opened | undefined) => {
+    stay();
+    setOpened(next);
+  };
+  const aim = (next: Opened | undefined) => {
+    if (!opened) return open(next);
+    stay();
+    rest.current = setTimeout(() => setOpened(next), REST_MS);
+  };
   const leave = () => {
     opened?.element.focus();
-    setOpened(undefined);
+    open(undefined);
   };
   /** What was typed of a name up to now. A space begins none: it presses the item. */
   const type = ({ key, timeStamp }: KeyboardEvent) => {
@@ -99,6 +114,7 @@ function MenuPanel(props: PanelProps) {
         aria-label={label}
         className="context-menu"
         onKeyDown={onKeyDown}
+        onPointerEnter={onReach}
       >
         {entries.map((entry, index) =>
           entry === "line" ? (
@@ -109,9 +125,10 @@ function MenuPanel(props: PanelProps) {
               key={entry.text}
               item={entry}
               isOpen={entry.text === opened?.item.text}
-              onOpen={(element, isEntered) =>
-                setOpened(entry.items && { item: entry, element, isEntered })
-              }
+              onOpen={(element, isEntered) => {
+                const next = entry.items && { item: entry, element, isEntered };
+                return isEntered ? open(next) : aim(next);
+              }}
               onChoose={() => onChoose(entry)}
             />
           ),
@@ -127,6 +144,7 @@ function MenuPanel(props: PanelProps) {
           hasFocus={opened.isEntered}
           onChoose={onChoose}
           onLeave={leave}
+          onReach={stay}
         />
       )}
     </>
@@ -159,11 +177,12 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
         passFocus(() => currentTarget.focus());
         onOpen(currentTarget, false);
       }}
+      onPointerMove={({ currentTarget }) => onOpen(currentTarget, false)}
       onKeyDown={({ key, currentTarget }) => key === "ArrowRight" && onOpen(currentTarget, true)}
       onClick={({ currentTarget, nativeEvent }) => {
-        // A finger has no other way to what else there is.
-        const isTouch = (nativeEvent as PointerEvent).pointerType === "touch";
-        if (items && (!act || isTouch)) onOpen(currentTarget, true);
+        // A finger or a pen has no other way to what else there is.
+        const isTap = /touch|pen/.test((nativeEvent as PointerEvent).pointerType);
+        if (items && (!act || isTap)) onOpen(currentTarget, true);
         else onChoose();
       }}
     >
