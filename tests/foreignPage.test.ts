@@ -5,6 +5,7 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { holdBack } from "./holdBack.ts";
+import { translate } from "./translate.ts";
 
 const LARGE = { viewport: { width: 1200, height: 800 }, hasTouch: false };
 
@@ -80,6 +81,7 @@ test.each([
 
     const firstRow = page.getByRole("rowheader").first();
     await expect.poll(() => firstRow.textContent()).toContain("Dining Table Alder");
+    await translate(page);
     const units = page.getByRole("columnheader", { name: "Units" }).first();
     await units.getByText("Units").click();
     await expect.poll(() => firstRow.textContent()).toContain("Side Table");

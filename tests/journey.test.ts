@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../sample-server/dataSets.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { signIn } from "./signIn.ts";
+import { translate } from "./translate.ts";
 
 let built: BuiltClient;
 
@@ -31,6 +32,7 @@ test.each([
     await signIn(page);
     await closeHelp(page);
     await isShown(page, "Home");
+    await translate(page);
 
     await page.getByRole("button", { name: "Sales Overview" }).tap();
     await page.frameLocator(".help-document").getByText("All topics").tap();

@@ -5,6 +5,7 @@ import { fingerOn, touch } from "../../../tests/tap.ts";
 import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { WidgetGrid } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { AppState } from "../host/AppState.tsx";
+import { mount, unmount } from "../host/mount.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { DynamicLayout } from "./DynamicLayout.tsx";
@@ -243,4 +244,20 @@ test("one stream reports of a dashboard, however many grids it has in tabs", asy
   await render(levels);
   expect(opened.mock.calls).toEqual([["/api/dashboards/7/stream"]]);
   vi.unstubAllGlobals();
+});
+
+test("widgets of the page are translated and checked as the rest of it", async () => {
+  const own = document.createElement("textarea");
+  const target = document.body.appendChild(document.createElement("div"));
+  const widget = { key: "Notes", layouts: [place("mobile", 0, 0, 2, 2)], renderable: own };
+  mount(
+    <AppState hostApi={{}}>
+      <DynamicLayout breakpointConfigs={configs} widgets={[widget]} />
+    </AppState>,
+    target,
+  );
+  await expect.poll(() => own.isConnected).toBe(true);
+  expect([own.translate, own.spellcheck]).toEqual([true, true]);
+  unmount(target);
+  target.remove();
 });

@@ -75,6 +75,9 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
     // For the styles. If they looked for the grid themselves, each change in any view would cost them.
     const view = room.current?.parentElement;
     view?.classList.add("holds-page-widgets");
+    // The page's widgets are translated and checked as it says itself.
+    view?.classList.remove("notranslate");
+    for (const name of ["translate", "spellcheck"]) view?.removeAttribute(name);
     return () => view?.classList.remove("holds-page-widgets");
   }, []);
 

@@ -37,9 +37,20 @@ export function unmount(target: Element): void {
 }
 
 function begin(target: Element, missed: Partial<HostEvents>): Mounted {
-  const place = document.createElement("div");
-  place.className = "embedded-view";
+  const place = makePlace();
   const made = { root: createRoot(place), place, missed };
   mounted.set(target, made);
   return made;
+}
+
+/** The element around a view, wherever it stands in the page. */
+export function makePlace(): HTMLElement {
+  const place = document.createElement("div");
+  // Browsers that translate the page would put texts of their own in place of those that are drawn
+  // here, and old figures would stay. Some know the class alone.
+  place.className = "embedded-view notranslate";
+  place.translate = false;
+  // In what is checked, iPads write curly quotes, and no name is found by these.
+  place.spellcheck = false;
+  return place;
 }

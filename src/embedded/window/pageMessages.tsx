@@ -1,6 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
 import type { PageMessages } from "../host/failures.ts";
+import { makePlace } from "../host/mount.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { loadPageTexts } from "../text/pageTexts.ts";
@@ -19,8 +20,7 @@ export function makeMessageBox(): PageMessages {
 
 function showMessages(texts: EmbeddedTexts): Messages {
   const messages = new Messages(() => texts);
-  const place = document.createElement("div");
-  place.className = "embedded-view";
+  const place = makePlace();
   // The page keeps its room.
   place.style.display = "contents";
   document.body.append(place);

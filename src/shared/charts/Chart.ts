@@ -57,10 +57,7 @@ export class Chart {
   draw(drawing: Drawing): void {
     // What a finger drags is no longer there.
     this.#gestures.abandonDrag();
-    const { width, height } = drawing;
-    // Even the same size, given again, would have the browser lay out every text.
-    if (width !== this.#drawing?.width) this.#svg.setAttribute("width", String(width));
-    if (height !== this.#drawing?.height) this.#svg.setAttribute("height", String(height));
+    this.#resize(drawing);
     this.#drawing = drawing;
     const before = this.#scene;
     // Nothing lies anywhere on a chart that cannot be drawn.
@@ -71,6 +68,15 @@ export class Chart {
   destroy(): void {
     this.#destroyed.abort();
     this.element.remove();
+  }
+
+  #resize({ width, height }: Drawing): void {
+    // Even the same size, given again, would have the browser lay out every text.
+    if (width === this.#drawing?.width && height === this.#drawing.height) return;
+    this.#svg.setAttribute("width", String(width));
+    this.#svg.setAttribute("height", String(height));
+    // Paper may show it in another size.
+    this.#svg.setAttribute("viewBox", `0 0 ${width} ${height}`);
   }
 
   #show(scene: Scene): void {

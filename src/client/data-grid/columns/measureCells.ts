@@ -9,16 +9,27 @@ const UNKNOWN = -1;
 /** Measures texts in the fonts in which grids draw them, as far as the browser has loaded these. */
 export function measureCells(): MeasureText {
   const page = getComputedStyle(document.documentElement);
+  const size = findFontSize();
   const measureIn = (weight: string) => {
     // One for each font: to change it takes longer than to measure with it.
     const context = document.createElement("canvas").getContext("2d");
-    if (!context) return ({ length }: string) => length * FONT_SIZE;
-    context.font = `${page.getPropertyValue(weight)} ${FONT_SIZE}px ${page.fontFamily}`;
+    if (!context) return ({ length }: string) => length * size;
+    context.font = `${page.getPropertyValue(weight)} ${size}px ${page.fontFamily}`;
     return measureByCharacter((text) => context.measureText(text).width);
   };
   const normal = measureIn("--weight-normal");
   const strong = measureIn("--weight-strong");
   return (text, weight) => (weight === "strong" ? strong(text) : normal(text));
+}
+
+/** Browsers may have been told to show no text smaller than their user can read. */
+function findFontSize(): number {
+  const probe = document.createElement("span");
+  probe.style.fontSize = `${FONT_SIZE}px`;
+  document.documentElement.append(probe);
+  const size = Number.parseFloat(getComputedStyle(probe).fontSize);
+  probe.remove();
+  return size;
 }
 
 /**

@@ -9,6 +9,7 @@ import "./panes.css";
  * it. Browsers follow none to a script here, so the page runs it.
  */
 const PREAMBLE = `<base target="_blank"><style>
+:root { color-scheme: only light; }
 body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
 img { max-width: 100%; }
 .orvane-panned { --chart-pointers: none; }

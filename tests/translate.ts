@@ -1,0 +1,23 @@
+import type { Page } from "playwright";
+
+/** As browsers do it: their own elements take the place of each text, now and whenever one comes. */
+export function translate(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const replace = (text: Node) => {
+      const { parentElement: parent, textContent } = text;
+      if (!textContent?.trim() || parent?.closest("font, script, style, svg, [translate=no]"))
+        return;
+      const translated = document.createElement("font");
+      translated.textContent = textContent;
+      parent?.replaceChild(translated, text);
+    };
+    const replaceAll = () => {
+      const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+      const found: Node[] = [];
+      while (texts.nextNode()) found.push(texts.currentNode);
+      for (const text of found) replace(text);
+    };
+    replaceAll();
+    new MutationObserver(replaceAll).observe(document.body, { childList: true, subtree: true });
+  });
+}
