@@ -101,6 +101,13 @@ function failWith(cause: unknown): never {
   throw failure;
 }
 
+/** No word of the server has come, and it may answer in a moment: the line is lost, or a proxy has spoken. */
+export function isPassing(failure: unknown): boolean {
+  if (failure instanceof Error) return false;
+  const { isRefusal, response }: RequestFailure = Object(failure);
+  return !isRefusal && (!response || response.status === 200 || response.status > 500);
+}
+
 /** Null for an empty answer; undefined for what is no JSON, such as the page of a hotspot. */
 export function readAnswer(text: string): unknown {
   return text === "" ? null : parseJson(text);

@@ -3,11 +3,13 @@ import { tellPage } from "../../host/events.ts";
 import { reportFailure } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { forOpenDashboard, getSid, watchDashboard } from "../../host/page.ts";
-import { addressOf, requestFields } from "../../host/request.ts";
+import { addressOf, isPassing, type RequestFailure, requestFields } from "../../host/request.ts";
 import { hearApplied } from "../../host/widgets.ts";
+import { getDecimalSign } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { describeFigure } from "./describeFigure.ts";
+import { describeFigure, describeUnsaved } from "./describeFigure.ts";
+import { writeAs } from "./numericEdit.ts";
 
 interface Sent {
   readonly value: number;
@@ -33,6 +35,11 @@ export class SentFigures {
     this.#grid = grid;
   }
 
+  /** The server has not got all of them, as far as is known. */
+  get isWaiting(): boolean {
+    return this.#waiting.size > 0;
+  }
+
   /** What a cell is to hold, while it still shows the figure before. */
   find(place: GridPlace): number | undefined {
     return this.#waiting.get(cellOf(place))?.value;
@@ -52,7 +59,7 @@ export class SentFigures {
   }
 
   async #send(
-    body: { readonly dashboardSid: string | undefined },
+    body: { readonly dashboardSid: string | undefined; readonly value: number },
     place: GridPlace,
     before: Sent | undefined,
   ): Promise<void> {
@@ -72,7 +79,13 @@ export class SentFigures {
       const isMissing = row !== undefined && row === readRow();
       this.#isBehind ||= isOutdated || isMissing;
     } catch (failure) {
-      reportFailure(failure);
+      if (!isPassing(failure)) return reportFailure(failure);
+      // The answer alone may have been lost.
+      this.#isBehind = true;
+      const told = place.line.row?.[place.def.colId];
+      const text = writeAs(told, body.value, getDecimalSign());
+      const { isOutdated }: RequestFailure = Object(failure);
+      reportFailure({ message: describeUnsaved(place, text), isOutdated });
     } finally {
       change.end();
     }

@@ -1,3 +1,5 @@
+import { format } from "../../../shared/text/texts.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import {
@@ -22,6 +24,11 @@ export function describeFigure(grid: GridWidget, place: GridPlace): object {
     ...(focusPath ? {} : nameWithoutPath(grid, member)),
     measureName: findMeasure(grid, place, side),
   };
+}
+
+/** Tells the user which figure is lost. */
+export function describeUnsaved({ line }: GridPlace, text: string): string {
+  return format(getResourceText("FIGURE_NOT_SAVED"), String(line.row?.member ?? ""), text);
 }
 
 /** The variable that the figure belongs to. */

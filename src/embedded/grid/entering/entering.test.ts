@@ -93,6 +93,27 @@ test("a figure that was refused can be entered again", async () => {
   await vi.waitFor(() => expect(values()).toEqual([-1, -1]));
 });
 
+test("a figure whose answer was lost shows what the server has of it, and its user is told", async () => {
+  const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
+  const { fetch } = globalThis;
+  const failures = [
+    async (...asked: Parameters<typeof fetch>) => {
+      await fetch(...asked);
+      throw new TypeError("Failed to fetch");
+    },
+    async () => new Response("<html>", { status: 504 }),
+  ];
+  vi.stubGlobal("fetch", (...asked: Parameters<typeof fetch>) =>
+    (failures.shift() ?? fetch)(...asked),
+  );
+  await grid.sentFigures.save(placeOf(grid, 0), 70);
+  expect(placeOf(grid, 0).line.row?.own_figure).toBe("70");
+  expect(page.fireEvent).toHaveBeenCalledWith("error", { msg: "70 was not saved for Benelux." });
+  await grid.sentFigures.save(placeOf(grid, 3), 80);
+  expect(page.fireEvent).toHaveBeenLastCalledWith("error", { msg: "80 was not saved for France." });
+  expect(placeOf(grid, 3).line.row?.own_figure).not.toBe("80");
+});
+
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
   const { grid, page, record, values } = await start();
   const { line, def } = placeOf(grid, 3);
@@ -150,13 +171,16 @@ test("a figure without its Enter is saved when keys of the page lead to another 
 test("a figure without its Enter is saved when its grid is gone, and not when that comes back", async () => {
   const { grid, end, values } = await start();
   vi.useFakeTimers({ toFake: ["setTimeout"] });
-  grid.entering.begin(placeOf(grid, 0), "7");
   end();
+  // By now, the page names its dashboard.
+  const endDrawing = grid.attach();
+  grid.entering.begin(placeOf(grid, 0), "7");
+  endDrawing();
   const endAgain = grid.attach();
   vi.runAllTimers();
-  expect(grid.entering.text).toBe("7");
+  expect(grid.entering.entry).toBeDefined();
   endAgain();
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();
   await vi.waitFor(() => expect(values()).toEqual([7]));
 });
