@@ -2,7 +2,8 @@ import { expect, type Mock, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
-import { ignoreStraySecondHalves } from "../../shared/ui/secondHalves.ts";
+import { randomFrom } from "../../../tests/randomFrom.ts";
+import { ignoreStrayTaps } from "../../shared/ui/input/taps.ts";
 import "../../shared/ui/design.css";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
@@ -14,7 +15,7 @@ import { GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
 
 const EVIL = '<img src="x" onerror="globalThis.wasRun = true">';
-ignoreStraySecondHalves("body");
+ignoreStrayTaps("body");
 
 const texts = await loadEmbeddedTexts("english");
 
@@ -361,6 +362,92 @@ test("who types on through messages that take the keyboard enters each figure wh
     button.click();
 });
 
+test("a key that leads on from a figure ends it, and what follows is for the next cell", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("57{ArrowDown}12{Tab}33{ArrowUp}8{Shift>}{Tab}{/Shift}90{ArrowRight}4");
+  // Nothing can be entered at the right. In a figure that is put right, the key leads through its digits.
+  await userEvent.keyboard("{ArrowLeft}{Backspace}7{ArrowRight}1{Enter}");
+  expect(listEntered(onEdited)).toEqual([
+    ["r4", 57],
+    ["r5", 12],
+    ["r6", 33],
+    ["r5", 8],
+    ["r4", 90],
+    ["r4", 71],
+  ]);
+});
+
+test("who types a list by Tab passes over cells, and enters nothing behind the last one", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited }, { records: makeSwapGrid().records.slice(0, 4) });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[0] as Element);
+  await userEvent.keyboard(
+    "57{Tab}{Tab}33{Tab}{Shift>}{Tab}{/Shift}34{Tab}12{Tab}90{Enter}91{Tab}",
+  );
+  expect(listEntered(onEdited)).toEqual([
+    ["r0", 57],
+    ["r2", 33],
+    ["r2", 34],
+    ["r3", 12],
+  ]);
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement).not.toBe(document.querySelector(".widgetgrid-scroller"));
+});
+
+/** Keys between two figures, and how many rows they lead on. */
+const LEADS: readonly (readonly [string, number])[] = [
+  ["{ArrowDown}", 1],
+  ["{ArrowUp}", -1],
+  ["{Tab}", 1],
+  ["{Shift>}{Tab}{/Shift}", -1],
+  ["{Tab}{Tab}", 2],
+  ["{Enter}", 0],
+  ["{Enter}{ArrowDown}", 1],
+  ["{Enter}{Tab}", 1],
+  ["{Enter}{Shift>}{Tab}{/Shift}", -1],
+  ["{ArrowDown}{Tab}", 2],
+  ["{ArrowRight}{Tab}", 1],
+  ["{ArrowRight}{ArrowLeft}", 0],
+  ["{Enter}88{Escape}{Tab}", 1],
+];
+
+test("whoever looks only at the paper enters each figure where the keys have led", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited }, { records: makeSwapGrid().records.slice(0, 8) });
+  const random = randomFrom(1);
+  let row = 4;
+  let keys = "";
+  const wanted: (readonly [string, number])[] = [];
+  for (let value = 100; value < 160; value++) {
+    const leads = LEADS.filter(([, step]) => row + step >= 0 && row + step < 8);
+    const [lead, step] = leads[random(leads.length)] ?? ["", 0];
+    keys += `${value}${lead}`;
+    wanted.push([`r${row}`, value]);
+    row += step;
+  }
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard(keys);
+  expect(listEntered(onEdited)).toEqual(wanted);
+});
+
+test("no figure goes with the page without a question", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("5,7");
+  expect(isPageFree()).toBe(false);
+  await userEvent.keyboard("{Backspace}{Backspace}7");
+  expect(isPageFree()).toBe(true);
+  expect(listEntered(onEdited)).toEqual([["r4", 57]]);
+});
+
 test("the next figure can begin while a mask lets nothing through", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
@@ -498,7 +585,7 @@ test.each([
   { top: 2400, left: 0 },
   { top: 0, left: 700 },
 ])(
-  "a figure scrolls with its cell while it is entered, and is saved once that is gone: %o",
+  "a figure scrolls with its cell while it is entered, and goes on when that is out of sight: %o",
   async (far) => {
     const onEdited = vi.fn<GridActions["onEdited"]>();
     await show({ onEdited });
@@ -512,13 +599,19 @@ test.each([
     scroller?.scrollTo(20, 30);
     await expect.poll(measure).toMatchObject({ top: top - 30, left: left - 20 });
     expect(onEdited).not.toHaveBeenCalled();
+    const field = page.getByRole("textbox").element();
+    const isOnTop = () => {
+      const { left, top, width, height } = field.getBoundingClientRect();
+      return document.elementFromPoint(left + width / 2, top + height / 2) === field;
+    };
     scroller?.scrollTo(far);
-    await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
-    expect(listEntered(onEdited)).toEqual([["r4", 12]]);
-    // The rest of it is for no other figure.
-    await userEvent.keyboard("3{Enter}{ArrowDown}7{Enter}");
+    await expect.poll(isOnTop).toBe(false);
+    expect(onEdited).not.toHaveBeenCalled();
+    await userEvent.keyboard("3");
+    await expect.poll(isOnTop).toBe(true);
+    await userEvent.keyboard("{Enter}{ArrowDown}7{Enter}");
     expect(listEntered(onEdited)).toEqual([
-      ["r4", 12],
+      ["r4", 123],
       ["r5", 7],
     ]);
   },

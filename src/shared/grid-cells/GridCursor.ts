@@ -19,6 +19,8 @@ export interface KeyedGrid {
   /** Below zero where no column is meant. */
   placeOf(target: Element): Place | undefined;
   reveal(place: Place): void;
+  /** The next cell that is to be filled in, or the one before, row by row. */
+  findNext?(from: Place, step: 1 | -1): Place | undefined;
   /** Tells whether the key does something to its cell, and does it. */
   press(event: KeyPress, cell: Element | undefined): boolean;
 }
@@ -79,6 +81,11 @@ export class GridCursor {
     this.#rowId = this.#grid.rowIdAt?.(this.#place.row);
   }
 
+  /** Other rows are to come. Keys begin above the first one. */
+  goToTop(): void {
+    this.goTo({ row: 1, column: this.#find().column });
+  }
+
   /** Keys go on from where the pointer was, also after a menu that it has opened. */
   readonly #point = ({ target }: PointerEvent): void => {
     this.#scroller?.removeAttribute("data-keys");
@@ -96,6 +103,15 @@ export class GridCursor {
     if (this.#grid.press(event, this.#current) || (!event.altKey && this.#move(event))) {
       event.preventDefault();
     }
+  };
+
+  /** From a cell that was filled in. Tells whether there is another one. */
+  readonly goOn = (step: 1 | -1): boolean => {
+    const next = this.#grid.findNext?.(this.#find(), step);
+    if (!next) return false;
+    this.goTo(next);
+    this.#reveal();
+    return true;
   };
 
   /** Browsers differ in what makes a focus visible or hides it once there is one. */

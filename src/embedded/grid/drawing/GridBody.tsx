@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
 import { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
+import { useUnloadQuestion } from "../../../shared/ui/useUnloadQuestion.ts";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
@@ -46,8 +47,12 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => {
     if (!scroller.current) return;
-    return new HeldKeyboard(scroller.current, entering, cursor.onKeyDown).hold();
+    return new HeldKeyboard(scroller.current, entering, cursor).hold();
   }, [entering, cursor]);
+  useUnloadQuestion(() => {
+    entering.finish();
+    return entering.entry !== undefined || grid.sentFigures.isWaiting;
+  });
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
   useLayoutEffect(() => fieldPlace.keepInView(), [fieldPlace, entry, rows.lines, bands]);
@@ -59,6 +64,10 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     grid.onRevealed();
   }, [grid, panes, rows.lines, wantedIndex]);
 
+  const turn = () => {
+    scroller.current?.scrollTo({ top: 0 });
+    cursor.goToTop();
+  };
   const { barcode } = gestures;
   const width = sum(SIDES.map((side) => bands[side].width));
   const isAtTop = state.gridView.displayTotalsAtTop;
@@ -105,7 +114,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           <Button ui="white" text={texts.IDS_BTN_REFRESH_R} handler={rows.retry} />
         </div>
       )}
-      <PagingToolbar grid={grid} onTurn={() => scroller.current?.scrollTo({ top: 0 })} />
+      <PagingToolbar grid={grid} onTurn={turn} />
     </div>
   );
 });

@@ -1,10 +1,10 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { format } from "../../../shared/text/texts.ts";
 import { tellPage } from "../../host/events.ts";
 import { getSid } from "../../host/page.ts";
-import { getDecimalSign, getResourceText } from "../../text/pageTexts.ts";
+import { getDecimalSign } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { describeUnsaved } from "./describeFigure.ts";
 import {
   type EditStart,
   isClear,
@@ -32,6 +32,8 @@ export class Entering {
   readonly #grid: GridWidget;
   /** What a figure begins with has begun nothing, as a sign never does. The rest of it doesn't either. */
   #isTypingInVain = false;
+  /** Tab was to lead on from the last cell. */
+  #isBehindLast = false;
   entry: Entry | undefined = undefined;
   /** Its user enters figures, one after the other, and has done nothing else since the first. */
   isUnderWay = false;
@@ -48,7 +50,8 @@ export class Entering {
   /** Tells whether the key is for a figure, and begins to enter one where it can. Without one, it was a click. */
   begin(at: GridPlace | undefined, key?: string): boolean {
     const isOfFigure = isFigureKey(key ?? "");
-    const isRest = this.#isTypingInVain && (isOfFigure || key === "Enter");
+    const isRest = isOfFigure ? this.#isTypingInVain || this.#isBehindLast : this.isEndedBy(key);
+    if (!isRest) this.#isBehindLast = false;
     const entry = at && !isRest ? this.#start(at, key) : undefined;
     this.#isTypingInVain = isOfFigure && !entry;
     if (!entry) return isRest;
@@ -72,6 +75,23 @@ export class Entering {
   /** Another cell was pressed. */
   goOn(): void {
     this.#isTypingInVain = false;
+    this.#isBehindLast = false;
+  }
+
+  /** Tab has led on, if there is another cell. Without one, no figure takes the place of the last. */
+  leadOn(isNext: boolean): void {
+    this.#isTypingInVain = false;
+    this.#isBehindLast = !isNext;
+  }
+
+  /** Between two figures, Tab leads on, also after Enter or an arrow. Behind the last cell, it leaves. */
+  get isTabbing(): boolean {
+    return this.#isTypingInVain || !this.#isBehindLast;
+  }
+
+  /** Enter also ends a figure that was typed in vain, and does nothing else then. */
+  isEndedBy(key: string | undefined): boolean {
+    return this.#isTypingInVain && key === "Enter";
   }
 
   type(text: string): void {
@@ -96,13 +116,7 @@ export class Entering {
     this.finish();
     this.#drop();
     this.isUnderWay = false;
-  }
-
-  /** It was scrolled out of sight. What is still typed of it is for no other one. */
-  leaveBehind(): void {
-    this.finish();
-    this.#drop();
-    this.#isTypingInVain = true;
+    this.#isBehindLast = false;
   }
 
   giveUp(): void {
@@ -122,7 +136,6 @@ export class Entering {
     const { entry, text } = this;
     if (!entry) return;
     this.giveUp();
-    const member = String(entry.at.line.row?.member ?? "");
-    tellPage("error", { msg: format(getResourceText("FIGURE_NOT_SAVED"), member, text) });
+    tellPage("error", { msg: describeUnsaved(entry.at, text) });
   }
 }

@@ -10,6 +10,8 @@ export class FieldPlace {
   readonly #panes: WidgetPanes;
   /** In pixels of the grid. */
   box = { left: 0, top: 0, width: 0 };
+  /** Its user has scrolled the cell out of sight. What is typed next leads back there. */
+  isAway = false;
 
   constructor(grid: GridWidget, panes: WidgetPanes) {
     this.#grid = grid;
@@ -20,17 +22,20 @@ export class FieldPlace {
   /** Rows or columns may stand elsewhere. Whoever is typing sees the cell wherever that is. */
   keepInView(): void {
     const { entry } = this.#grid.entering;
-    if (!entry) return;
+    if (!entry || this.isAway) return;
     this.#panes.reveal(entry.at);
     this.#cover(entry.at);
   }
 
-  /** Its user has scrolled. Whoever scrolls a figure out of sight has gone on from it. */
+  comeBack(): void {
+    this.isAway = false;
+    this.keepInView();
+  }
+
+  /** Its user has scrolled. A wheel may turn on while the next figure is typed, and must not cut that short. */
   follow(): void {
-    const { entering } = this.#grid;
-    const { entry } = entering;
-    if (!entry || this.#cover(entry.at) || !this.#grid.has(entry.at)) return;
-    entering.leaveBehind();
+    const { entry } = this.#grid.entering;
+    if (entry) this.isAway = !this.#cover(entry.at) && this.#grid.has(entry.at);
   }
 
   /** Tells whether the cell can be seen. Until it comes again, the field stays where it is. */

@@ -1,4 +1,7 @@
+import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { isReachable } from "../../../shared/ui/focus.ts";
+import { isForWord } from "../../../shared/ui/input/keys.ts";
+import { writeDecimalSign } from "../../controls/fields/writeDecimalSign.ts";
 import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
 import { isFigureKey } from "./numericEdit.ts";
@@ -12,6 +15,7 @@ const WINDOWS = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
 const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([role], input, select)`;
 /** They put a figure right, or lead from one to the next. */
 const OTHER_KEYS = /^(Arrow\w+|Backspace)$/;
+const UP_OR_DOWN = /^Arrow(Up|Down)$/;
 
 /** Nothing else on the page has the keyboard, or only the grid around this part of it. */
 export function hasFreeKeyboard(part: HTMLElement): boolean {
@@ -28,7 +32,7 @@ export class HeldKeyboard {
   readonly #scroller: HTMLElement;
   readonly #grid: HTMLElement;
   readonly #entering: Entering;
-  readonly #press: (event: KeyboardEvent) => void;
+  readonly #cursor: GridCursor;
   /** The pointer goes elsewhere just now, and the keyboard with it. */
   #isPressed = false;
   /** Where else its user has pressed or written last: a window over the grid, or a part of the page. */
@@ -38,12 +42,12 @@ export class HeldKeyboard {
   /** When a key was for the grid last, or something else took the keyboard. */
   #heldAt = Number.NEGATIVE_INFINITY;
 
-  /** `press` takes the keys that are for no field. */
-  constructor(scroller: HTMLElement, entering: Entering, press: (event: KeyboardEvent) => void) {
+  /** The cursor takes the keys that are for no field. */
+  constructor(scroller: HTMLElement, entering: Entering, cursor: GridCursor) {
     this.#scroller = scroller;
     this.#grid = gridAround(scroller);
     this.#entering = entering;
-    this.#press = press;
+    this.#cursor = cursor;
   }
 
   /** Until the returned function is called. */
@@ -58,8 +62,8 @@ export class HeldKeyboard {
     return () => end.abort();
   }
 
-  get #field(): HTMLElement | undefined {
-    return this.#grid.querySelector<HTMLElement>(".grid-cell-edit-numeric-input") ?? undefined;
+  get #field(): HTMLInputElement | undefined {
+    return this.#grid.querySelector<HTMLInputElement>(".grid-cell-edit-numeric-input") ?? undefined;
   }
 
   get #isTaken(): boolean {
@@ -128,14 +132,20 @@ export class HeldKeyboard {
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
     this.#isPressed = false;
-    if (!this.#entering.isUnderWay || event.isComposing || !this.#isForGrid(event)) return;
+    if (!this.#entering.isUnderWay || isForWord(event) || !this.#isForGrid(event)) return;
     this.#heldAt = performance.now();
     const field = this.#field;
     if (field) this.#pressInField(event, field);
+    // Another key is to follow, such as Tab or, on some keyboards, a digit.
+    else if (event.key === "Shift") event.stopPropagation();
     else if (isShortcut(event) || isLetter(event)) this.#entering.leave();
-    else if (!this.#grid.contains(document.activeElement)) this.#pressBetween(event);
+    else if (event.key === "Tab" && this.#entering.isTabbing) {
+      event.preventDefault();
+      event.stopPropagation();
+      this.#leadOn(event);
+    } else if (!this.#grid.contains(document.activeElement)) this.#pressBetween(event);
     // It may open something, or lead on to the page.
-    else if (!isOfFigures(event)) this.#entering.leave();
+    else if (!isOfFigures(event) && !this.#entering.isEndedBy(event.key)) this.#entering.leave();
   };
 
   #isForGrid(event: KeyboardEvent): boolean {
@@ -155,20 +165,40 @@ export class HeldKeyboard {
     return isOfFigures(event) || (isEnd && performance.now() - this.#heldAt < SEEN_MS);
   }
 
-  #pressInField(event: KeyboardEvent, field: HTMLElement): void {
+  #pressInField(event: KeyboardEvent, field: HTMLInputElement): void {
     const { key } = event;
-    field.focus({ preventScroll: true });
+    takeKeyboard(field);
     if (!isShortcut(event)) event.stopPropagation();
     if (key === "Escape") this.#entering.giveUp();
     else if (key === "Enter" || key === "Tab") this.#entering.finish();
     else if (isShortcut(event)) return;
+    // A single line has no use for them. They would only lead the next figure into this one.
+    else if (UP_OR_DOWN.test(key) || this.#isPastEnd(event, field)) this.#entering.finish();
     else if (!isLetter(event)) {
-      if (hasKeys(field)) return;
+      if (hasKeys(field)) {
+        writeDecimalSign(event);
+        return;
+      }
       this.#write(key);
     }
     event.preventDefault();
-    // Keys lead on from the cell.
-    if (!this.#entering.entry) this.#scroller.focus();
+    if (!this.#entering.entry) this.#leadOn(event);
+  }
+
+  /** From the cell of a figure that has ended. */
+  #leadOn(event: KeyboardEvent): void {
+    this.#scroller.focus();
+    if (event.key === "Tab") this.#entering.leadOn(this.#cursor.goOn(event.shiftKey ? -1 : 1));
+    else if (event.key.startsWith("Arrow")) this.#pressBetween(event);
+  }
+
+  /** Whoever has just written a figure goes on to the right, as in a spreadsheet. F2 is for putting it right. */
+  #isPastEnd(
+    { key, shiftKey }: KeyboardEvent,
+    { selectionStart, value }: HTMLInputElement,
+  ): boolean {
+    const isNew = this.#entering.entry?.start.isNew;
+    return key === "ArrowRight" && !shiftKey && Boolean(isNew) && selectionStart === value.length;
   }
 
   /** For a field that gets no keys of its own. */
@@ -184,8 +214,14 @@ export class HeldKeyboard {
     const isFocused = document.activeElement === this.#scroller;
     if (!isFocused) this.#scroller.dispatchEvent(new FocusEvent("focusin"));
     event.stopPropagation();
-    this.#press(event);
+    this.#cursor.onKeyDown(event);
   }
+}
+
+/** After a click in a modal window, browsers give the keyboard back to a field, but not what writes there. */
+function takeKeyboard(field: HTMLElement): void {
+  if (!document.queryCommandEnabled("insertText")) field.blur();
+  field.focus({ preventScroll: true });
 }
 
 /** Not so behind a mask. */

@@ -1,5 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useRef } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
+import { keepLinesApart } from "../../controls/fields/keepLinesApart.ts";
 import type { Entering, Entry } from "./Entering.ts";
 import type { FieldPlace } from "./FieldPlace.ts";
 import { hasFreeKeyboard } from "./HeldKeyboard.ts";
@@ -24,6 +26,8 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
     if (isNew && entry.start.selection === "all") current.select();
     else current.setSelectionRange(current.value.length, current.value.length);
   }, [entry]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they tell that somebody is typing.
+  useLayoutEffect(() => place.comeBack(), [place, entry, entering.text]);
   useEffect(() => {
     // It can be seen again.
     const observer = new ResizeObserver(place.keepInView);
@@ -33,13 +37,15 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
   return (
     <input
       ref={field}
-      className="grid-cell-edit-numeric-input"
+      className={classNames("grid-cell-edit-numeric-input", place.isAway && "is-away")}
       aria-label={entry.at.def.headerName}
       aria-invalid={entering.isUnclear || undefined}
       inputMode="decimal"
       autoComplete="off"
       style={place.box}
       value={entering.text}
+      onPaste={keepLinesApart}
+      onDrop={keepLinesApart}
       onChange={({ currentTarget }) => entering.type(currentTarget.value)}
     />
   );

@@ -4,6 +4,8 @@ import { readWritten, type WrittenNumber, writePlain } from "../../../shared/cor
 export interface EditStart {
   readonly text: string;
   readonly selection: "all" | "end";
+  /** Its first digit has taken the place of the figure before. */
+  readonly isNew?: boolean;
 }
 
 /** Whether a key writes a part of a figure. No letter does. */
@@ -21,7 +23,7 @@ export function startEdit(
   if (key === undefined || key === "Enter") return { text, selection: "all" };
   if (key === "F2") return { text, selection: "end" };
   if (key === "Backspace") return { text: "", selection: "end" };
-  return /^\d$/.test(key) ? { text: key, selection: "end" } : undefined;
+  return /^\d$/.test(key) ? { text: key, selection: "end", isNew: true } : undefined;
 }
 
 /** A figure in the way in which its cell shows another one. */
