@@ -52,6 +52,14 @@ test("a link in the preview opens beside the page, whatever its writer wanted", 
   expect(opened).toHaveBeenCalledExactlyOnceWith("https://example.com/", "_blank", "noopener");
 });
 
+test("the address of a link counts without its own button, and without signs that nobody sees", async () => {
+  const dialog = await open("<p>More</p>");
+  await dialog.type("Text", "{Control>}a{/Control}");
+  await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
+  await userEvent.keyboard("https://example.com/\u200b ");
+  expect(await dialog.confirm()).toContain('href="https://example.com/"');
+});
+
 test("a change that would lose markup is made only after a warning", async () => {
   const dialog = await open(STYLED);
   await dialog.type("Text", "{End}!");

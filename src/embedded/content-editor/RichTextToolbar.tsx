@@ -1,5 +1,6 @@
 import { type Editor, useEditorState } from "@tiptap/react";
-import { type ReactNode, useId, useState } from "react";
+import { type FocusEvent, type ReactNode, useId, useState } from "react";
+import { withoutUnseen } from "../../shared/core/fold.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Button } from "../controls/Button.tsx";
@@ -148,17 +149,26 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
 /** Where the selected text leads. An empty address takes the link away. */
 function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
   const texts = useEmbeddedTexts();
-  const [address, setAddress] = useState(String(editor.getAttributes("link").href ?? ""));
+  const [before] = useState(() => String(editor.getAttributes("link").href ?? ""));
+  const [typed, setTyped] = useState(before);
+  const address = withoutUnseen(typed).trim();
   const reasonId = useId();
   const isValid = address === "" || isSafeLink(address);
   // Whoever begins to type is not told what is missing yet.
   const isWrong = !isValid && !"https://".startsWith(address);
-  const apply = () => {
+  const apply = (chain = start(editor)) => {
     if (!isValid) return;
-    const text = start(editor).extendMarkRange("link");
+    const text = chain.extendMarkRange("link");
     if (address === "") text.unsetLink().run();
     else text.setLink({ href: address }).run();
     onDone();
+  };
+  /** Who goes on in the text or presses OK has meant what is typed here. */
+  const applyOnLeaving = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    // The address may be on its way from another window.
+    const isHere = currentTarget === document.activeElement;
+    const isNear = relatedTarget?.closest("[role=toolbar], .rich-text-link");
+    if (!isHere && !isNear && address !== before) apply(editor.chain());
   };
   return (
     <div className="rich-text-link">
@@ -167,9 +177,10 @@ function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
         aria-describedby={isWrong ? reasonId : undefined}
         placeholder="https://"
         autoFocus
-        value={address}
+        value={typed}
         isInvalid={isWrong}
-        onChange={setAddress}
+        onChange={setTyped}
+        onBlur={applyOnLeaving}
         onKeyDown={(event) => {
           if (event.key !== "Enter" && event.key !== "Escape") return;
           // These keys would confirm or close the whole dialog.
@@ -178,7 +189,12 @@ function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
           else onDone();
         }}
       />
-      <Button ui="white-border-grey" text={texts.SET_LINK} disabled={!isValid} handler={apply} />
+      <Button
+        ui="white-border-grey"
+        text={texts.SET_LINK}
+        disabled={!isValid}
+        handler={() => apply()}
+      />
       {isWrong && (
         <p id={reasonId} className="rich-text-mistake">
           {texts.LINK_ADDRESS_INCOMPLETE}
