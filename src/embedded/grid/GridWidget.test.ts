@@ -217,6 +217,19 @@ test("the selected member is marked, and scrolled to once if the page wants that
   expect([other.selected, other.wantedIndex]).toEqual([undefined, undefined]);
 });
 
+test("rows that come with another selected member are scrolled to that, once", async () => {
+  const { grid, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const rows = grid.state.heldRows;
+  const selectedMember = { index: 80, encodedHostCode: rows[80]?.encodedHostcode };
+  const tell = (title: string) =>
+    apply({ selectedMember, swapGrid: { records: rows.map((row) => ({ ...row, title })) } });
+  tell("first");
+  expect(grid.wantedIndex).toBe(80);
+  grid.onRevealed();
+  tell("second");
+  expect(grid.wantedIndex).toBeUndefined();
+});
+
 test("the total is the sum of all pages", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPaginationProxy(grid);

@@ -243,7 +243,9 @@ export class GridWidget {
         this.state.take({ records });
       }
       const isInOrder = compareStructural(gridData.sortInfo, before.gridData.sortInfo);
+      const isOther = this.#isOtherSelected(before);
       this.showHeld(isInOrder && !hasOthers);
+      if (isOther) this.#reveal();
       this.entering.dropGone();
       return;
     }
@@ -257,6 +259,13 @@ export class GridWidget {
       this.#reveal();
     }
   };
+
+  /** Not by a click here, whose member is in view. */
+  #isOtherSelected({ widgetData: { selectedMember } }: GridStateValue): boolean {
+    const code = this.state.widgetData.selectedMember?.encodedHostCode;
+    const known = [selectedMember?.encodedHostCode, this.chosen?.line?.row?.encodedHostcode];
+    return this.selecting.length === 0 && !known.includes(code);
+  }
 
   /** Has the view scroll to the selected member, if that is among these rows. */
   #reveal(): void {

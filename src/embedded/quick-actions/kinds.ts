@@ -1,3 +1,4 @@
+import { toObjects } from "../../shared/core/json.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { DispatchedAction } from "./QuickAction.ts";
 import type { Entry, Task } from "./QuickActionService.ts";
@@ -73,9 +74,11 @@ export const kinds: Readonly<Record<string, Choosing | Plain>> = {
     submit: (task, members) => service.createFilter(task, task.selectedKeyDimCreated, members),
   },
   FOCUS_WIDGET: {
-    fetch: async ({ page }) => page.availableWidgets.map(({ id, title }) => ({ id, title })),
+    fetch: async ({ page }) => toObjects(page.availableWidgets),
     label: "title",
-    submit: ({ hostApi }, [widget]) => service.focusWidget(hostApi, widget?.id as WidgetId),
+    // A page that lists them by their titles alone gets back what it has listed.
+    submit: ({ hostApi }, [widget]) =>
+      service.focusWidget(hostApi, (widget?.id ?? widget) as WidgetId),
   },
   CLEAR_WORKSPACE: { perform: service.clearWorkspace },
   CREATE_WIDGET: { perform: service.createWidget },

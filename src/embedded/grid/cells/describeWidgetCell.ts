@@ -1,7 +1,7 @@
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
-import { readLabel } from "../columns/rowHeaders.ts";
+import { readName } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
 import type { GridRecord, HeaderStructure } from "../state/swapGrid.ts";
@@ -66,7 +66,7 @@ function describeValue(
   { def }: GridColumn,
   headers: HeaderStructure,
 ): WidgetCellLook {
-  const value = def.kind === "rowHeader" ? readLabel(row, def.colId) : row[def.colId];
+  const value = readName(row, def);
   const isBarcode = def.kind === "barcode" && Boolean(value);
   const style = cellInlineStyle(row, def.colId, def, headers);
   return { text: String(value ?? ""), className: "", style, ...(isBarcode && { isBarcode }) };

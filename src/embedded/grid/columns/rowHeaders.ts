@@ -109,6 +109,11 @@ export function readLabel(row: GridRecord | undefined, colId: string, part?: Lab
   return row?.[part ? `${level}-${part}` : level];
 }
 
+/** What a cell says. */
+export function readName(row: GridRecord | undefined, { kind, colId }: ColumnDef): unknown {
+  return kind === "rowHeader" ? readLabel(row, colId) : row?.[colId];
+}
+
 function nameLevel(level: number, depth: number): string {
   return level === depth ? "member" : `header-${level}`;
 }

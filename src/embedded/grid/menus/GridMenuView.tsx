@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { ContextMenu } from "../../controls/ContextMenu.tsx";
+import { readName } from "../columns/rowHeaders.ts";
 import type { GridMenu } from "./GridMenu.ts";
 
 type Props = { menu: GridMenu };
@@ -18,7 +19,7 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
   const { def, place } = target;
   return (
     <ContextMenu
-      label={String(place?.line.row?.[def.colId] ?? def.headerName)}
+      label={String(readName(place?.line.row, def) ?? def.headerName)}
       entries={entries}
       beside={beside}
       onChoose={menu.choose}

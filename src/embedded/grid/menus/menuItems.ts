@@ -5,6 +5,7 @@ import { componentOf, positionOf, spawnWidget } from "../../host/widgets.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
+import { readName } from "../columns/rowHeaders.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";
 import type { ServerMenuItem } from "../state/swapGrid.ts";
@@ -151,7 +152,7 @@ function openSparkline({ grid: { host }, target: { field, header } }: MenuCall):
 
 /** The members at the date of a column, or of a row. */
 function spawnComparative({ grid: { host }, target: { def, place } }: MenuCall): void {
-  const startDate = place ? place.line.row?.[def.colId] : def.headerName;
+  const startDate = place ? readName(place.line.row, def) : def.headerName;
   const { widgetId, widgetRecord } = host;
   spawnWidget(widgetId, positionOf(widgetId), widgetRecord.get("tabWidgetId"), { startDate });
 }
