@@ -26,6 +26,8 @@ export class Draft {
   /** The comment, or what is said of a resource. */
   text: string;
   photo: File | undefined = undefined;
+  /** As it was sent last, and how many like it there were before. */
+  sent: { readonly content: string; readonly count: number } | undefined = undefined;
 
   /** `remember` is called after each change. */
   constructor(

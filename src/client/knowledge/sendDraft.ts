@@ -4,6 +4,9 @@ import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Draft } from "./Draft.ts";
 import { type Items, readItems } from "./items.ts";
 
+/** Hosts that stand before a server take in less than a phone's photo, unless told otherwise. */
+const TOO_LARGE = 413;
+
 /**
  * Sends what was written about a dashboard or a member, which the fields name. Gives what the server
  * says of it; undefined after a failure, of which the user then knows.
@@ -26,14 +29,47 @@ export async function sendDraft(
     : await dashboards.ask(fields, { isStatusEnough: draft.kind === "description" });
   const refusal = findRefusal(answer);
   if (refusal !== undefined) {
-    void messages.alert("", refusal || texts.UNEXPECTED_UNKNOWN_ERROR);
+    const isTooLarge = !answer.ok && answer.status === TOO_LARGE;
+    const reason = isTooLarge ? texts.FILE_SIZE_TOO_LARGE : texts.UNEXPECTED_UNKNOWN_ERROR;
+    void messages.alert("", refusal || reason);
     return undefined;
   }
   return answer.ok ? unwrap(answer.data) : undefined;
 }
 
+/**
+ * Adds a comment or a resource to the known ones, and gives them all; undefined after a failure, of which the
+ * user then knows. If the answer to it was lost before, the server may have it: `load` then tells.
+ */
+export async function addDraft(
+  app: App,
+  about: RequestFields,
+  draft: Draft,
+  known: Items,
+  load: () => Promise<Items | undefined>,
+): Promise<Items | undefined> {
+  // Phones may give all photos the same name.
+  const content = JSON.stringify([about, draft.fields, draft.photo?.size]);
+  const before = draft.sent?.content === content ? draft.sent : undefined;
+  const items = before ? await load() : known;
+  if (!items) return undefined;
+  const count = countLike(draft, items);
+  if (before && count > before.count) return items;
+  draft.sent = { content, count };
+  const answer = await sendDraft(app, about, draft);
+  return answer && addSent(items, draft, answer, app.connection.baseUrl);
+}
+
+function countLike({ kind, text, title }: Draft, { comments, resources }: Items): number {
+  if (kind === "comment") return comments.filter((each) => each.text === text).length;
+  // One without a title is called by its address.
+  return resources.filter(
+    (each) => each.description === text && (title === "" || each.title === title),
+  ).length;
+}
+
 /** Puts what was sent at the end of its list. What the server does not repeat is as it was sent. */
-export function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
+function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
   const { kind, link: name, text, title } = draft;
   const added = readItems(
     kind === "comment"

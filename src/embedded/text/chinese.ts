@@ -4,7 +4,6 @@ export const chinese: Record<TextKey, string> = {
   // Everywhere
   IDS_BTN_SEARCH_S: "搜索",
   CONFIRM_CLOSE_WIDGET: "确定要关闭此小部件吗？",
-  FILE_SIZE_TOO_LARGE: "上传的文件过大",
   IDS_BTN_EXPORT_X: "导出",
   NOT_OFFERED: "您的服务器不提供此功能。",
   OPTIONS_FOUND: "结果：{0}",

@@ -2,7 +2,6 @@ export const english = {
   // Everywhere
   IDS_BTN_SEARCH_S: "Search",
   CONFIRM_CLOSE_WIDGET: "Are you sure you want to close this widget?",
-  FILE_SIZE_TOO_LARGE: "Uploaded file is too large",
   IDS_BTN_EXPORT_X: "Export",
   NOT_OFFERED: "Your server doesn't offer this.",
   OPTIONS_FOUND: "Results: {0}",

@@ -4,7 +4,6 @@ export const french: Record<TextKey, string> = {
   // Everywhere
   IDS_BTN_SEARCH_S: "Rechercher",
   CONFIRM_CLOSE_WIDGET: "Voulez-vous vraiment fermer ce widget ?",
-  FILE_SIZE_TOO_LARGE: "Le fichier importé est trop volumineux",
   IDS_BTN_EXPORT_X: "Exporter",
   NOT_OFFERED: "Votre serveur ne propose pas cette fonction.",
   OPTIONS_FOUND: "Résultats : {0}",

@@ -4,7 +4,6 @@ export const german: Record<TextKey, string> = {
   // Everywhere
   IDS_BTN_SEARCH_S: "Suchen",
   CONFIRM_CLOSE_WIDGET: "Möchten Sie dieses Widget wirklich schließen?",
-  FILE_SIZE_TOO_LARGE: "Die hochgeladene Datei ist zu groß",
   IDS_BTN_EXPORT_X: "Exportieren",
   NOT_OFFERED: "Ihr Server bietet das nicht an.",
   OPTIONS_FOUND: "Treffer: {0}",

@@ -4,7 +4,6 @@ export const japanese: Record<TextKey, string> = {
   // Everywhere
   IDS_BTN_SEARCH_S: "検索",
   CONFIRM_CLOSE_WIDGET: "このウィジェットを閉じてもよろしいですか?",
-  FILE_SIZE_TOO_LARGE: "アップロードしたファイルが大きすぎます",
   IDS_BTN_EXPORT_X: "エクスポート",
   NOT_OFFERED: "お使いのサーバーはこの機能に対応していません。",
   OPTIONS_FOUND: "結果: {0}",

@@ -4,7 +4,6 @@ export const portuguese: Record<TextKey, string> = {
   // Everywhere
   IDS_BTN_SEARCH_S: "Pesquisar",
   CONFIRM_CLOSE_WIDGET: "Tem certeza de que deseja fechar este widget?",
-  FILE_SIZE_TOO_LARGE: "O arquivo enviado é grande demais",
   IDS_BTN_EXPORT_X: "Exportar",
   NOT_OFFERED: "O seu servidor não oferece isto.",
   OPTIONS_FOUND: "Resultados: {0}",

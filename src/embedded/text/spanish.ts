@@ -4,7 +4,6 @@ export const spanish: Record<TextKey, string> = {
   // Everywhere
   IDS_BTN_SEARCH_S: "Buscar",
   CONFIRM_CLOSE_WIDGET: "¿Seguro que desea cerrar este widget?",
-  FILE_SIZE_TOO_LARGE: "El archivo cargado es demasiado grande",
   IDS_BTN_EXPORT_X: "Exportar",
   NOT_OFFERED: "Su servidor no ofrece esto.",
   OPTIONS_FOUND: "Resultados: {0}",

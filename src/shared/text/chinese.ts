@@ -391,6 +391,7 @@ export const chinese: Record<TextKey, string> = {
   ENTER_COMMENT: "在此处输入评论",
   KMAN_ADD_MEMBER_ITEM: "添加新成员项目",
   UPLOADING_PROGRESS: "正在上传...",
+  FILE_SIZE_TOO_LARGE: "上传的文件过大",
   KMAN_ADD_RESOURCE: "添加资源",
   KMAN_TOPICS_LIST: "主题列表",
   KMAN_NO_MEMBER_TOPICS: "此成员没有主题",

@@ -406,6 +406,7 @@ export const english = {
   ENTER_COMMENT: "Enter comment here",
   KMAN_ADD_MEMBER_ITEM: "Add New Member Item",
   UPLOADING_PROGRESS: "Uploading...",
+  FILE_SIZE_TOO_LARGE: "Uploaded file is too large",
   KMAN_ADD_RESOURCE: "Add Resource",
   KMAN_TOPICS_LIST: "Topics List",
   KMAN_NO_MEMBER_TOPICS: "No Topics for this member",

@@ -409,6 +409,7 @@ export const french: Record<TextKey, string> = {
   ENTER_COMMENT: "Saisissez le commentaire ici",
   KMAN_ADD_MEMBER_ITEM: "Ajouter un élément au membre",
   UPLOADING_PROGRESS: "Importation...",
+  FILE_SIZE_TOO_LARGE: "Le fichier importé est trop volumineux",
   KMAN_ADD_RESOURCE: "Ajouter une ressource",
   KMAN_TOPICS_LIST: "Liste des sujets",
   KMAN_NO_MEMBER_TOPICS: "Aucun sujet pour ce membre",

@@ -411,6 +411,7 @@ export const german: Record<TextKey, string> = {
   ENTER_COMMENT: "Kommentar hier eingeben",
   KMAN_ADD_MEMBER_ITEM: "Neuen Eintrag zum Element hinzufügen",
   UPLOADING_PROGRESS: "Wird hochgeladen ...",
+  FILE_SIZE_TOO_LARGE: "Die hochgeladene Datei ist zu groß",
   KMAN_ADD_RESOURCE: "Ressource hinzufügen",
   KMAN_TOPICS_LIST: "Themenliste",
   KMAN_NO_MEMBER_TOPICS: "Keine Themen für dieses Element",

@@ -407,6 +407,7 @@ export const japanese: Record<TextKey, string> = {
   ENTER_COMMENT: "ここにコメントを入力",
   KMAN_ADD_MEMBER_ITEM: "新しいメンバー項目の追加",
   UPLOADING_PROGRESS: "アップロード中...",
+  FILE_SIZE_TOO_LARGE: "アップロードしたファイルが大きすぎます",
   KMAN_ADD_RESOURCE: "リソースの追加",
   KMAN_TOPICS_LIST: "トピック一覧",
   KMAN_NO_MEMBER_TOPICS: "このメンバーのトピックはありません",

@@ -403,6 +403,7 @@ export const portuguese: Record<TextKey, string> = {
   ENTER_COMMENT: "Insira o comentário aqui",
   KMAN_ADD_MEMBER_ITEM: "Adicionar novo item do membro",
   UPLOADING_PROGRESS: "Enviando...",
+  FILE_SIZE_TOO_LARGE: "O arquivo enviado é grande demais",
   KMAN_ADD_RESOURCE: "Adicionar recurso",
   KMAN_TOPICS_LIST: "Lista de tópicos",
   KMAN_NO_MEMBER_TOPICS: "Não há tópicos para este membro",

@@ -408,6 +408,7 @@ export const spanish: Record<TextKey, string> = {
   ENTER_COMMENT: "Introduzca aquí el comentario",
   KMAN_ADD_MEMBER_ITEM: "Añadir nuevo elemento del miembro",
   UPLOADING_PROGRESS: "Cargando archivo...",
+  FILE_SIZE_TOO_LARGE: "El archivo cargado es demasiado grande",
   KMAN_ADD_RESOURCE: "Añadir recurso",
   KMAN_TOPICS_LIST: "Lista de temas",
   KMAN_NO_MEMBER_TOPICS: "No hay temas para este miembro",

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { SERVER } from "../../../../tests/startClient.ts";
 import { Dashboard } from "../../dashboard/Dashboard.ts";
 import { dashboard as response, settle } from "../../dashboard/dashboardFixture.ts";
@@ -74,6 +74,9 @@ test("a photo goes in its own type, once for each choice, and again after a fail
   await panel.addPhoto();
   const { popup } = panel;
   popup?.draft.setTitle("Shelf");
+  server.fail("kman/update", { status: 413, body: "<h1>Request Entity Too Large</h1>" });
+  await popup?.save();
+  expect(app.messages.box?.message).toBe(app.texts.FILE_SIZE_TOO_LARGE);
   server.fail("kman/update", { status: 0 });
   await popup?.save();
   expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
@@ -121,6 +124,26 @@ test.each([
   expect(panel.knowledge.information.items.comments.at(-1)?.text).toBe("Long thought");
   panel.edit("comment");
   expect(panel.popup?.draft.text).toBe("");
+});
+
+test("a comment whose answer was lost is there once, however often it is saved", async () => {
+  const { device, openPanel, server } = await openDashboard();
+  const panel = await openPanel();
+  const { information } = panel.knowledge;
+  const count = () => information.items.comments.filter(({ text }) => text === "Late").length;
+  const popup = write(panel, "comment", { text: "Late" });
+  vi.spyOn(device, "fetch").mockImplementationOnce(async (request) => {
+    await server.answer(request);
+    throw new TypeError("Failed to fetch");
+  });
+  await popup.save();
+  expect(popup.panel.isOpen).toBe(true);
+  await popup.save();
+  expect([popup.panel.isOpen, count()]).toEqual([false, 1]);
+  await information.load();
+  expect(count()).toBe(1);
+  await write(panel, "comment", { text: "Late" }).save();
+  expect(count()).toBe(2);
 });
 
 test("what others write replaces a description that was only looked at, not one being written", async () => {

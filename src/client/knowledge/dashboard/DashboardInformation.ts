@@ -5,7 +5,7 @@ import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addSent, findRefusal, sendDraft } from "../sendDraft.ts";
+import { addDraft, findRefusal, sendDraft } from "../sendDraft.ts";
 
 /** What people have written about one dashboard, and may add to it. */
 export class DashboardInformation {
@@ -92,10 +92,16 @@ export class DashboardInformation {
       void messages.alert("", texts.PLEASE_ENTER_COMMENT);
       return false;
     }
-    const answer = await sendDraft(this.#app, { ...this.#reference, isDelete: false }, draft);
-    if (!answer) return false;
-    if (draft.kind === "description") this.description = draft.text;
-    else this.items = addSent(this.items, draft, answer, this.baseUrl);
+    const about = { ...this.#reference, isDelete: false };
+    if (draft.kind === "description") {
+      if (!(await sendDraft(this.#app, about, draft))) return false;
+      this.description = draft.text;
+    } else {
+      const load = async () => ((await this.load()) ? this.items : undefined);
+      const items = await addDraft(this.#app, about, draft, this.items, load);
+      if (!items) return false;
+      this.items = items;
+    }
     this.drop(draft);
     return true;
   }

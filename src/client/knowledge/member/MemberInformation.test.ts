@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
@@ -94,6 +94,33 @@ test("of several topics one is chosen, and what is added to it stays", async () 
   memberTab.back();
   chooseTopic(memberTab, 1);
   expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
+});
+
+test("what was added to a member is there once, though the answer was lost", async () => {
+  const { device, openPanel, server, tap } = await openChart();
+  tap(region);
+  await settle();
+  const { memberTab } = await openPanel("memberInfoTab");
+  const addTo = async (index: number) => {
+    chooseTopic(memberTab, index);
+    memberTab.add();
+    memberTab.member?.draft.setItemType("resource");
+    memberTab.member?.draft.setResourceKind("link");
+    memberTab.member?.draft.setLink("brindle.example");
+    await memberTab.save();
+  };
+  vi.spyOn(device, "fetch").mockImplementationOnce(async (request) => {
+    await server.answer(request);
+    throw new TypeError("Failed to fetch");
+  });
+  await addTo(0);
+  expect(memberTab.isAdding).toBe(true);
+  await memberTab.save();
+  expect([memberTab.isAdding, memberTab.items.length]).toEqual([false, 1]);
+  await memberTab.member?.load();
+  expect(memberTab.items).toHaveLength(1);
+  await addTo(0);
+  expect(memberTab.items).toHaveLength(2);
 });
 
 test("a single topic is open at once, and the newest item comes first", async () => {

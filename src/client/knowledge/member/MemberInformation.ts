@@ -8,7 +8,7 @@ import type { MemberReference } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addSent, findRefusal, sendDraft } from "../sendDraft.ts";
+import { addDraft, findRefusal } from "../sendDraft.ts";
 
 export interface Topic extends Items {
   readonly id: unknown;
@@ -55,8 +55,8 @@ export class MemberInformation {
     return JSON.stringify(this.reference) === JSON.stringify(reference);
   }
 
-  /** The user goes on meanwhile. */
-  async load(): Promise<void> {
+  /** The user goes on meanwhile. False if nothing has come. */
+  async load(): Promise<boolean> {
     if (this.state === "failed") this.state = "loading";
     const answer = await this.#app.dashboards.ask(
       { resource: "kman", infoType: "member", ...this.reference },
@@ -66,13 +66,15 @@ export class MemberInformation {
         isQuiet: true,
       },
     );
-    if (!answer.ok && answer.reason === "replaced") return;
-    if (answer.ok && findRefusal(answer) === undefined) {
+    if (!answer.ok && answer.reason === "replaced") return false;
+    const isTold = answer.ok && findRefusal(answer) === undefined;
+    if (isTold) {
       this.topics = this.#readTopics(answer.data);
       this.state = "ready";
     } else if (this.state === "loading") {
       this.state = "failed";
     }
+    return isTold;
   }
 
   dropDraft(): void {
@@ -91,15 +93,24 @@ export class MemberInformation {
       ...(isOfKey ? { isKeyListMember: true } : { dimId }),
       topicId: String(topic.id),
     };
-    const { draft } = this;
     // What was asked for before does not know of this yet, and would take it out of view again.
     this.#questions.end();
-    const answer = await sendDraft(this.#app, about, draft);
-    if (!answer) return false;
-    const changed = { ...topic, ...addSent(topic, draft, answer, this.#app.connection.baseUrl) };
-    this.topics = this.topics.map((each) => (each === topic ? changed : each));
+    const items = await addDraft(this.#app, about, this.draft, topic, () => this.#loadAnew(topic));
+    if (!items) return false;
+    this.topics = this.topics.map((each) => (each.id === topic.id ? { ...each, ...items } : each));
     this.dropDraft();
     return true;
+  }
+
+  /** Undefined after a failure, of which the user then knows. */
+  async #loadAnew({ id }: Topic): Promise<Topic | undefined> {
+    const { mask, messages, texts } = this.#app;
+    const release = mask.show(texts.LOADING);
+    const isLoaded = await this.load();
+    release();
+    if (isLoaded) return this.topics.find((topic) => topic.id === id);
+    void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
+    return undefined;
   }
 
   #readTopics(data: unknown): readonly Topic[] {
