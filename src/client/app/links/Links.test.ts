@@ -3,7 +3,7 @@ import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../../tests/startClient.ts";
 import { FakeDevice } from "../../device/FakeDevice.ts";
 import { isIntent, routeTo } from "./Links.ts";
-import { parseLink } from "./parseLink.ts";
+import { findLink, parseLink } from "./parseLink.ts";
 
 const ID = "6f9619ff-8b86-4011-b42d-00c04fc964ff";
 
@@ -28,6 +28,22 @@ test.each([
   ],
 ])("%s", (link, address, dashboard) => {
   expect(parseLink(link, "http:")).toMatchObject({ address, dashboard });
+});
+
+test.each([
+  ["as it should be", encodeURIComponent],
+  ["encoded twice", (link: string) => encodeURIComponent(encodeURIComponent(link))],
+  ["not encoded", (link: string) => link],
+  ["with the signs of markup", (link: string) => link.replaceAll("&", "&amp;")],
+  ["with these encoded", (link: string) => encodeURIComponent(link.replaceAll("&", "&amp;"))],
+])("a link that comes %s keeps its filters", (_, pass) => {
+  const link = "orvane://bi.test/app/viewer?dashboard=Q1%20Sales&filters=1.1&filterSelections=R-2";
+  const address = `https://apps.test/?a=1&open=${pass(link)}&fbclid=2`;
+  const found = findLink({ address, hash: "" }) ?? "";
+  expect(parseLink(found.replace("orvane://", ""), "https:")).toMatchObject({
+    address: "https://bi.test/app",
+    dashboard: { dashboard: "Q1 Sales", filters: "1.1", filteredSelections: "R-2" },
+  });
 });
 
 test("what is no address opens nothing", async () => {

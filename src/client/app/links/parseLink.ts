@@ -8,9 +8,28 @@ import type { Page } from "../../device/Device.ts";
 export const LINK = "#open/";
 
 /** The one that the page was opened with, there or as `?open=`. Empty if it can't be read. */
-export function findLink({ address, hash }: Page): string | undefined {
-  if (hash.startsWith(LINK)) return decodeUri(hash.slice(LINK.length)) ?? "";
-  return new URL(address).searchParams.get("open") ?? undefined;
+export function findLink({ address, hash }: Pick<Page, "address" | "hash">): string | undefined {
+  const link = hash.startsWith(LINK) ? decodeLink(hash.slice(LINK.length)) : findInQuery(address);
+  // Programs that pass an address on may encode it once more.
+  return link && /^orvane%/i.test(link) ? decodeLink(link) : link;
+}
+
+function decodeLink(encoded: string): string {
+  return decodeUri(encoded) ?? "";
+}
+
+function findInQuery(address: string): string | undefined {
+  const [, given] = /[?&](open=[^#]*)/.exec(withPlainSigns(address)) ?? [];
+  const query = new URLSearchParams(given);
+  const link = query.get("open") ?? undefined;
+  query.delete("open");
+  // Others write its signs in plain letters. Then it goes on in what follows.
+  return link?.includes("?") ? `${link}&${query}` : link;
+}
+
+/** Whoever takes an address out of a page's source may leave its signs as markup writes them. */
+function withPlainSigns(link: string): string {
+  return link.replaceAll("&amp;", "&");
 }
 
 /** What a link to a dashboard says. */
@@ -49,7 +68,7 @@ const NAMES = ["dashboard", "id", "sharedDashboardFile"];
  * server that the link names without one.
  */
 export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined {
-  const written = link.replace(/^(https?)\/\//i, "$1://");
+  const written = withPlainSigns(link).replace(/^(https?)\/\//i, "$1://");
   const isSecure = /[&?]secure/i.test(written);
   const hasScheme = /^https?:\/\//i.test(written);
   // Some links name no server: they are about the one that the user is at.
