@@ -185,14 +185,14 @@ test("if the session is lost as the user answers, the answer still counts", asyn
   expect(app.dashboards.current?.filterSummary).toBe("");
 });
 
-test("a failed load writes nothing and keeps no dashboard from opening", async () => {
+test("dashboards open with what is locked, also while nobody can tell what that is", async () => {
   const before = await startLocked();
   before.app.session.leave();
   const { server } = before;
   server.fail("home/globalFilters", { status: 500, times: 3 });
   const { app, kept, lock, messages, open } = await start(server);
   await settle();
-  expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "" });
+  expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "Region: Benelux" });
   // What is locked already is not known, and must not be replaced.
   await lock("Store");
   expect(messages.box?.message).toBe("Unexpected server error");

@@ -7,8 +7,9 @@ import type { App } from "../../app/App.ts";
  */
 export async function askToApply(app: App, signal: AbortSignal): Promise<boolean | undefined> {
   const { global } = app.filters;
-  // A failure keeps no dashboard from opening.
   if (global.isInUse && !global.set) await waitFor(app, signal, global.load());
+  // A failure keeps no dashboard from opening, and the server knows what is locked.
+  if (!global.set) return global.isInUse;
   if (!global.hasEffect) return false;
   if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;
 
