@@ -195,6 +195,16 @@ test("who gives up waiting for a change has the dashboard as it was, and can go 
   expect(widget.title).toBe("Below");
 });
 
+test("a change whose answer is lost while the client sleeps costs no second tap", async () => {
+  const { app, dashboard: sales, device, server } = await openSample("Sales Overview");
+  server.fail("dashboard/update", { status: 0 });
+  const change = sales.update(widgetOf(sales, 1), { parameters: { mode: "grid" } });
+  device.life.fireEvent("pause");
+  device.life.fireEvent("resume");
+  expect(await change).toBe(true);
+  expect(app.messages.box).toBeUndefined();
+});
+
 test("a widget that failed stays so until it is seen again or asked for", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open(

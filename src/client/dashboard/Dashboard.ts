@@ -10,7 +10,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
-import { LAYOUT_MODE, type User } from "../connection/User.ts";
+import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
 import { isFilterWidget, listFilters, readFilters } from "../filters/readFilters.ts";
 import { readSelections } from "../filters/selections.ts";
 import { WrittenSelections } from "../filters/WrittenSelections.ts";
@@ -90,6 +90,8 @@ export class Dashboard implements LayoutHost {
   filters: readonly Filter[];
   /** Somebody has typed it to save the dashboard under, and has not done that yet. */
   newName: string | undefined;
+  /** On which its figures were worked out. */
+  #day = today();
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
@@ -202,12 +204,15 @@ export class Dashboard implements LayoutHost {
     return this.description.name || (this.isExplored ? this.texts.EXPLORE : "");
   }
 
+  /** The places that it is about. Those of a copy are from the day on which it was saved. */
+  get places(): readonly StoredLocation[] {
+    const { locations } = this.#app;
+    return this.#copy ? (this.description.locationSelections ?? []) : locations.onDashboards;
+  }
+
   /** Whose figures show and of what time, for the line under the title. */
   get filterSummary(): string {
-    const { locations } = this.#app;
-    const places = this.#copy
-      ? locations.summarize(this.description.locationSelections ?? [])
-      : locations.summary;
+    const places = this.#app.locations.summarize(this.places);
     const summaries = [places, ...this.filters.map((filter) => filter.summarize(this.texts))];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
@@ -215,8 +220,9 @@ export class Dashboard implements LayoutHost {
   /** The line under the title. Of a copy it tells first how old the figures are. */
   get detail(): string {
     const { savedAt } = this.#copy ?? {};
-    const age = savedAt ? `${this.texts.OFFLINE}: ${formatMoment(savedAt)}` : "";
-    return [age, this.filterSummary].filter((part) => part !== "").join(" | ");
+    // On a narrow phone there is room for the first part alone.
+    const age = savedAt ? [formatMoment(savedAt), this.texts.OFFLINE] : [];
+    return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 
   /** What back does before it leaves the dashboard. */
@@ -247,7 +253,18 @@ export class Dashboard implements LayoutHost {
     this.#updates.begin();
     this.entry.begin();
     this.#loads.loadVisible();
-    if (!this.isOffline) void learnLongChoices(this.#app, this);
+    if (this.isOffline) return;
+    void learnLongChoices(this.#app, this);
+    this.#app.device.life.on("resume", () => void this.#comeBack(), this.closed);
+  }
+
+  /** Who left the client open over night takes what it shows for the figures of the new day. */
+  async #comeBack(): Promise<void> {
+    const { entrance, session } = this.#app;
+    if (this.#day === today()) return;
+    await entrance.guard.check();
+    // Without a line, old figures are better than none.
+    if (session.isLoggedIn) this.resume();
   }
 
   close(): void {
@@ -328,7 +345,11 @@ export class Dashboard implements LayoutHost {
   ): Promise<Answer<Data>> {
     const answer = await this.handle.send<Data>(
       { resource: "dashboard", action: "update", ...fields },
-      { ...options, signal: signal ? AbortSignal.any([signal, this.closed]) : this.closed },
+      {
+        isRepeatable: true,
+        ...options,
+        signal: signal ? AbortSignal.any([signal, this.closed]) : this.closed,
+      },
     );
     if (!answer.ok && answer.reason !== "server") return answer;
     const message = readText(toObject(answer.data).errorMessage) ?? "";
@@ -405,7 +426,13 @@ export class Dashboard implements LayoutHost {
   resume(): void {
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (this.entry.isSavedOver && this.interaction.openCard) return;
-    void this.handle.bringBack().then(() => this.#loads.retry());
+    void this.handle.bringBack().then((failure) => {
+      if (!failure && this.#day !== today()) {
+        this.#day = today();
+        this.#updates.outdateAll();
+      }
+      this.#loads.retry();
+    });
   }
 
   /** Whoever looks at a copy may have no server to ask for another dashboard. */
@@ -496,4 +523,9 @@ export class Dashboard implements LayoutHost {
 function pickFilters({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
   const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
   return Object.fromEntries(given.filter(([, value]) => value !== undefined));
+}
+
+/** As the device counts days. */
+function today(): string {
+  return new Date().toDateString();
 }

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import type { App } from "../app/App.ts";
 import { changeTree } from "../catalogue/changes/changeTree.ts";
@@ -316,6 +316,33 @@ test.each(["restart", "expireSessions"] as const)(
     server[end]();
     device.life.fireEvent("resume");
     await dashboard.update(widgetOf(dashboard, 1), { downLevel: { focusPath: [REGION] } });
+    await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
+  },
+);
+
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "who left a dashboard open over night finds the figures of the new day (data set %i)",
+  async (dataSet) => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { app, dashboard, device, server } = await openSample("Linked Widgets", { dataSet });
+    const figures = () => [2, 3].map((id) => widgetOf(dashboard, id).chart?.series);
+    const before = figures();
+    const comeBack = async () => {
+      device.life.fireEvent("pause");
+      device.life.fireEvent("resume");
+      await app.entrance.guard.check();
+      await settle();
+    };
+    await comeBack();
+    expect(figures().map((each, at) => each === before[at])).toEqual([true, true]);
+
+    vi.setSystemTime(Date.now() + 24 * 3_600_000);
+    server.goDark();
+    await comeBack();
+    expect(figures().map((each, at) => each === before[at])).toEqual([true, true]);
+    server.goLight();
+    await app.entrance.guard.reconnect();
     await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
   },
 );

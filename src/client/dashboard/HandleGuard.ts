@@ -2,7 +2,6 @@ import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { encodeParameters } from "./historyState.ts";
 import { retrace, type Trail, wayTo } from "./trail.ts";
 import type { Updates } from "./Updates.ts";
 
@@ -87,12 +86,10 @@ export class HandleGuard {
 
   /** The same under the handle that the server may have forgotten. */
   get #question(): Trail[number] {
-    const { complete, entry, sid } = this.#dashboard;
+    const { entry, openedId: id, sid } = this.#dashboard;
     const { fields, steps } = this.#present;
     // Its id leads to what was saved, which has the steps: the server would take them once more.
-    if (entry.isSavedOver) return { fields: { ...fields, sid }, steps };
-    // The fields are complete, and have the steps.
-    return { fields: complete({ ...fields, widgets: encodeParameters(steps) }), steps: [] };
+    return { fields: { ...fields, ...(!entry.isSavedOver && { id }), sid }, steps };
   }
 
   /** The steps of its user go on: they come with each request. */

@@ -106,6 +106,11 @@ export class Updates {
     this.#outdate((widget) => this.#order.isOld(widget.id) && !typeOf(widget).isSelfContained);
   }
 
+  /** The server has other figures by now, though nobody has changed anything. */
+  outdateAll(): void {
+    this.outdateBefore(this.#order.asked + 1);
+  }
+
   #outdate(isOver: (widget: Widget) => boolean): void {
     for (const widget of this.#dashboard.widgets.filter(isOver)) this.#loads.outdate(widget);
   }

@@ -3,6 +3,7 @@ import type { Failure } from "../connection/Connection.ts";
 import { noSelection } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
+import type { ParameterChange } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { Updated, Updates } from "./Updates.ts";
@@ -19,21 +20,25 @@ export async function applyUpdate(
   update: WidgetUpdate,
 ): Promise<Updated | Failure> {
   const { features, filters: before, parameters } = dashboard;
-  const { fields, filters = before, merge, once = {}, skipFilters } = update;
+  const { downLevel, fields, filters = before, merge, once = {}, skipFilters } = update;
+  const { parameters: values = {} } = update;
   const { selections: chosenBefore } = dashboard;
+  const begin = (change: ParameterChange) => widget && parameters.begin(widget.id, change);
+  // All steps that are left can be among them, and so some that have set the same filters.
+  const rewritten = begin({ parameters: values });
   const withdrawn = withdrawOwn(dashboard, update);
-  const change = widget && parameters.begin(widget.id, update);
+  const added = begin({ downLevel });
   dashboard.filters = filters;
   const order = updates.beginChange();
-  const passing = widget && parameters.begin(widget.id, { parameters: once });
+  const passing = begin({ parameters: once });
   const asked = updates.ask(
     { widgetId: widget?.id, ...(skipFilters && noSelection(features)), ...fields },
-    {},
+    { isRepeatable: !update.isKept },
     merge,
   );
   passing?.takeBack();
   const answer = await asked;
-  for (const each of [change, ...withdrawn]) {
+  for (const each of [rewritten, ...withdrawn, added]) {
     if (answer.ok) each?.settle();
     else each?.takeBack();
   }

@@ -310,7 +310,7 @@ export class FilterPanel implements PanelPage {
     const chosen = !this.context.widget && selectionFields(filters, features);
     return this.#app.dashboards.ask(
       { resource: "dashboard", ...fields, ...chosen },
-      { mask: false, signal: AbortSignal.any([signal, closed]) },
+      { mask: false, isRepeatable: true, signal: AbortSignal.any([signal, closed]) },
     );
   };
 }

@@ -53,12 +53,7 @@ export class Locations {
     return this.applied.length === 1 ? nameOf(first) : `${this.applied.length} locations`;
   }
 
-  /** What the line of filters under a dashboard's title says of them. */
-  get summary(): string {
-    return this.summarize(this.onDashboards);
-  }
-
-  /** The same of places that a dashboard was kept with. */
+  /** What the line of filters under a dashboard's title says of its places. */
   summarize(places: readonly StoredLocation[]): string {
     const [first] = places;
     if (!first) return "";

@@ -49,7 +49,7 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
 
   const copy = await comeBackWithoutLine(started);
   expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, title: "Mine" });
-  expect(copy.detail).toMatch(/^Offline: \d+ \w{3} \d{4} \d+:\d\d$/);
+  expect(copy.detail).toMatch(/^\d+ \w{3} \d{4} \d+:\d\d \| Offline$/);
   expect([copy.features.apiVersion, copy.features.flags]).toEqual([apiVersion, flags]);
   expect(describeWidgets(copy)).toEqual(lines);
   expect(copy.parameters.toList()[0]).toMatchObject({ gridPageSize: 77 });
@@ -67,10 +67,16 @@ test("a copy says to which places it was narrowed, also to who has not signed in
   ];
   started.app.locations.save(places);
   await started.save(await started.open(), "Cellar", "Mine");
-  const { filterSummary, interaction } = await comeBackWithoutLine(started);
-  interaction.openFilters({});
-  const listed = interaction.cardOf(FilterPanel)?.places;
-  expect([filterSummary, listed?.places]).toEqual(["Locations (2)", places]);
+  started.app.locations.save([]);
+  const copy = await comeBackWithoutLine(started);
+  copy.interaction.openFilters({});
+  const listed = copy.interaction.cardOf(FilterPanel)?.places;
+  // The sign on the button for filters tells of them, too.
+  expect([copy.filterSummary, listed?.places, copy.places]).toEqual([
+    "Locations (2)",
+    places,
+    places,
+  ]);
 });
 
 /** What the cards of all widgets say. */

@@ -44,11 +44,11 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
   return items.filter((item) => item !== undefined);
 }
 
-function filters({ locations, texts }: App, { interaction }: Dashboard): ToolbarItem {
+function filters({ texts }: App, { interaction, places }: Dashboard): ToolbarItem {
   return {
     itemId: "filterButton",
     icon: "filterg.svg",
-    className: locations.onDashboards.length > 0 ? "locations-applied" : undefined,
+    className: places.length > 0 ? "locations-applied" : undefined,
     text: texts.IDS_CONTEXT_FILTER,
     onPress: () => interaction.openFilters(),
   };
