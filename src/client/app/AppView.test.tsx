@@ -188,6 +188,15 @@ test("a password that has to be changed is no matter offline, and asked for afte
   await expect.poll(asked).not.toBeNull();
 });
 
+test("the back gesture closes a topic of help, and not the page beneath", async () => {
+  const { app } = await show();
+  app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
+  await expect.poll(() => app.home.help.topic).toBeDefined();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => app.home.help.topic).toBeUndefined();
+  expect(app.pages.shown).toBe("dashboardView");
+});
+
 test("the back gesture leads out of a folder, and the card around it stays open", async () => {
   const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));

@@ -4,6 +4,7 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { useFocusedPage } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
+import { useCloseRequest } from "../../../shared/ui/useCloseRequest.ts";
 import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
 import "./help-page.css";
@@ -37,14 +38,22 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
         {site}
       </main>
       <footer ref={bar} className="help-splash" data-item-id="helpSplashControlBar">
-        <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
-          <Icon src="x.svg" />
-          {texts.IDS_ST_CLOSE_C}
-        </Button>
+        <CloseButton text={texts.IDS_ST_CLOSE_C} onClose={closeTopic} />
       </footer>
     </>
   );
 });
+
+/** The topic is no page of the history: a device's back gesture would leave what lies beneath it. */
+function CloseButton({ text, onClose }: { text: string; onClose: () => void }) {
+  useCloseRequest(onClose);
+  return (
+    <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={onClose}>
+      <Icon src="x.svg" />
+      {text}
+    </Button>
+  );
+}
 
 function HelpSite({ address, title }: { address: string; title: string }) {
   const [isLoading, setIsLoading] = useState(true);
