@@ -192,6 +192,19 @@ test("who would go offline but keeps unfinished work is asked again until there 
   expect([editor?.draft.title, editor?.isUnfinished]).toEqual(["Mine", true]);
 });
 
+test("who wants to reconnect over a line that has stalled can give up", async () => {
+  const { entrance, server } = await start();
+  const { mask, messages, texts } = entrance;
+  server.delay("*", 3_600_000);
+  void entrance.guard.check();
+  await vi.advanceTimersByTimeAsync(60_000);
+  messages.closeBox("reconnect");
+  await vi.advanceTimersByTimeAsync(0);
+  mask.cancel?.();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([mask.isBlocking, messages.box?.title]).toEqual([false, texts.LOST_CONNECTION]);
+});
+
 test("a server that refuses each new session at once is not asked for ever", async () => {
   const { ask, count, entrance, server } = await start();
   server.fail("user", { status: 403, times: 100 });

@@ -117,19 +117,26 @@ export class SessionGuard {
   async reconnect(): Promise<void> {
     const { automaticSignIn, mask, session, texts } = this.#parts;
     this.#forgetTry();
-    const release = mask.show(texts.LOADING);
-    await automaticSignIn.withinTap(this.#reconnect).finally(release);
+    const waiting = new AbortController();
+    const { signal } = waiting;
+    const givenUp = new Promise((resolve) => signal.addEventListener("abort", resolve));
+    // On a line that has stalled, it takes long to learn that.
+    const release = mask.show(texts.LOADING, () => waiting.abort());
+    const tried = automaticSignIn.withinTap(() => this.#reconnect(signal));
+    await Promise.race([tried, givenUp]).finally(release);
     // Who works offline is asked too, having wanted to come back.
     if (!session.isLoggedIn) void this.#ask();
   }
 
-  readonly #reconnect = async (): Promise<void> => {
+  async #reconnect(signal: AbortSignal): Promise<void> {
     const { biometrics, server, viewport } = this.#parts;
     // Who started without a line is yet to hear what the data set asks for.
     if (server.hasFailed) await server.tryAgain();
-    if (await biometrics.pass()) await this.#follow(await this.#feelPulse());
-    else viewport.show("login");
-  };
+    if (signal.aborted) return;
+    if (!(await biometrics.pass())) return viewport.show("login");
+    const pulse = await this.#feelPulse();
+    if (pulse === "alive" || !signal.aborted) await this.#follow(pulse);
+  }
 
   async #onResume(): Promise<void> {
     this.#isSuspended = false;
