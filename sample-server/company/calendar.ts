@@ -1,4 +1,4 @@
-/** Days since 1 January 1970. Weeks begin on Monday. */
+/** Days since 1 January 1970. */
 export type Day = number;
 
 export type TimeUnit = "day" | "week" | "month" | "quarter" | "year";
@@ -53,20 +53,26 @@ function dayBefore(day: Day, months: number): Day {
 
 const MONTHS_PER_UNIT = { month: 1, quarter: 3, year: 12 } as const;
 
+const SUNDAY = 6;
+
 /** The calendar units of a range in order; the first and the last one may be cut short. */
-export function splitRange<Range extends DateRange>(range: Range, unit: TimeUnit): Range[] {
+export function splitRange<Range extends DateRange>(
+  range: Range,
+  unit: TimeUnit,
+  weekEnding = SUNDAY,
+): Range[] {
   const parts: Range[] = [];
   for (let first = range.first; first <= range.last; ) {
-    const last = Math.min(endOf(unit, first), range.last);
+    const last = Math.min(endOf(unit, first, weekEnding), range.last);
     parts.push({ ...range, first, last });
     first = last + 1;
   }
   return parts;
 }
 
-function endOf(unit: TimeUnit, day: Day): Day {
+function endOf(unit: TimeUnit, day: Day, weekEnding: number): Day {
   if (unit === "day") return day;
-  if (unit === "week") return day + 6 - weekdayOf(day);
+  if (unit === "week") return day + ((weekEnding - weekdayOf(day) + 7) % 7);
   const months = MONTHS_PER_UNIT[unit];
   return firstDayOfMonth((Math.floor(monthOf(day) / months) + 1) * months) - 1;
 }

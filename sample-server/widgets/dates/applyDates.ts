@@ -33,11 +33,16 @@ export function listSetups(widget: DataWidget, known: DateRange): readonly DateS
 }
 
 /** What a request itself changes about the dates of its widget; the client repeats it as a step. */
-export function readDateChange(dateSetup: string | undefined): Fields[] {
+export function readDateChange(
+  dateSetup: string | undefined,
+  before: readonly Fields[] = [],
+): Fields[] {
   const { appliedDateSetups, dateSetupIndex, isRemove, isSave } = toFields(parse(dateSetup));
   if (isSave !== true && isRemove !== true) return [];
   const removed = isRemove === true && { removedDates: dateSetupIndex };
-  const applyDownlevelTime = new Date().toISOString();
+  // It is the last step of all, also where the client's clock is ahead of this one.
+  const times = before.map((step) => (Date.parse(timeOf(step)) || 0) + 1);
+  const applyDownlevelTime = new Date(Math.max(Date.now(), ...times)).toISOString();
   return [{ dateSetup: appliedDateSetups, ...removed, applyDownlevelTime }];
 }
 

@@ -91,7 +91,7 @@ function lastYear({ resolution }: Weekly, { first, last }: DateRange): DateRange
 
 /** As many periods as the range has, and as much of the last one. */
 function timeBefore(division: Weekly, { first, last }: DateRange): DateRange {
-  let start = first;
+  let start = periodOf(first, division).first;
   for (let day = last; day >= first; day = periodOf(day, division).first - 1) {
     start = periodOf(start - 1, division).first;
   }

@@ -35,8 +35,13 @@ export function readUnit({ unit = "month" }: WidgetView): TimeUnit {
 }
 
 /** What has not begun yet has no figures, and is not to look like a collapse. */
-export function listParts({ company, range }: WidgetView, unit: TimeUnit): readonly Period[] {
-  return splitRange(range, unit).filter(({ first }) => first <= company.days.last);
+export function listParts(
+  { company, range, setups }: WidgetView,
+  unit: TimeUnit,
+): readonly Period[] {
+  return splitRange(range, unit, setups[0]?.weekEnding).filter(
+    ({ first }) => first <= company.days.last,
+  );
 }
 
 /**

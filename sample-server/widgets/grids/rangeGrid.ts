@@ -1,7 +1,7 @@
-import { type DateRange, formatPeriod, formatRange, splitRange } from "../../company/calendar.ts";
+import { type DateRange, formatPeriod, formatRange } from "../../company/calendar.ts";
 import { formatValue } from "../../company/measures.ts";
 import { type Row, valueIn } from "../../company/query.ts";
-import { readUnit } from "../dates/units.ts";
+import { listParts, readUnit } from "../dates/units.ts";
 import { toFields, toList } from "../json.ts";
 import { askForAll, listMembers, type WidgetView } from "../view.ts";
 
@@ -38,10 +38,10 @@ export function compareDates(view: WidgetView): object | undefined {
 }
 
 /** Clients name the first and the last date as the chart's points do. */
-function readMark({ range, ...view }: WidgetView, mark: unknown): Marked[] {
+function readMark(view: WidgetView, mark: unknown): Marked[] {
   const { id, startDate, endDate } = toFields(mark);
-  const unit = readUnit({ range, ...view });
-  const parts = splitRange(range, unit);
+  const unit = readUnit(view);
+  const parts = listParts(view, unit);
   const find = (date: unknown) => parts.find((part) => formatPeriod(part, unit) === date);
   const [start, end] = [find(startDate), find(endDate)];
   return start && end ? [{ id: String(id), first: start.first, last: end.last }] : [];

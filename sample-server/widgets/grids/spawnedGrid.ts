@@ -1,8 +1,8 @@
-import { formatPeriod, splitRange } from "../../company/calendar.ts";
+import { formatPeriod } from "../../company/calendar.ts";
 import type { Dimension, DimensionId } from "../../company/dimensions.ts";
 import { formatValue, type MeasureId } from "../../company/measures.ts";
 import { type Filter, valueIn } from "../../company/query.ts";
-import { readUnit } from "../dates/units.ts";
+import { listParts, readUnit } from "../dates/units.ts";
 import type { DataWidget } from "../definition.ts";
 import { type Fields, toFields } from "../json.ts";
 import { listMembers, lookAt, type MemberRow, type WidgetView } from "../view.ts";
@@ -95,8 +95,7 @@ function selectCounted(view: WidgetView, wanted: Fields): Selected | undefined {
   const [measure] = measures;
   const unit = readUnit(view);
   const range =
-    splitRange(view.range, unit).find((part) => formatPeriod(part, unit) === wanted.row) ??
-    view.range;
+    listParts(view, unit).find((part) => formatPeriod(part, unit) === wanted.row) ?? view.range;
   const { hostCode, column, memberDescription } = toFields(wanted);
   const own = by && typeof hostCode === "string" ? [{ dimension: by, hostCodes: [hostCode] }] : [];
   const filters = [...view.filters, ...own];

@@ -115,14 +115,12 @@ export class LogStore {
   #trim(): void {
     if (this.#unsaved.size === 0) return;
     const { days, entries } = this.#limits();
-    const oldest = new Date();
-    oldest.setDate(oldest.getDate() - days);
-    const keys = [...this.#keys].sort();
-    const excess = keys.length - entries;
-    keys.forEach((key, index) => {
-      // A time that can't be read is not young enough either.
-      if (index < excess || !(timeOf(key) >= oldest.getTime())) this.#drop(key);
-    });
+    const now = Date.now();
+    const oldest = new Date(now).setDate(new Date(now).getDate() - days);
+    // What a clock wrote that was ahead would else stay for ever, and what is new would have to go.
+    const inTime = [...this.#keys].filter((key) => timeOf(key) >= oldest && timeOf(key) <= now);
+    const kept = new Set(inTime.sort().slice(Math.max(0, inTime.length - entries)));
+    for (const key of this.#keys) if (!kept.has(key)) this.#drop(key);
   }
 
   #drop(key: string): void {

@@ -226,6 +226,18 @@ test("the long log that support has asked for outlives a logout", async () => {
   expect((await readLog(started)).match(/Entry \d+/g)).toHaveLength(300);
 });
 
+test("what is new is kept once a clock that was years ahead is right again", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.setSystemTime("2031-03-01");
+  const started = await run({ logging: "allowed" });
+  for (let index = 1; index <= 300; index++) log.error(`Entry ${index}.`);
+  started.close();
+  vi.setSystemTime("2026-03-01");
+  const again = await run({ previous: started });
+  log.error("New");
+  expect((await readLog(again)).match(/\[ERROR\] .*/g)).toEqual(["[ERROR] New"]);
+});
+
 test("entries go after a week, and a damaged one does no harm", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   vi.setSystemTime(new Date(2026, 2, 1, 12, 0, 0));

@@ -1,4 +1,5 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { readMoment } from "../../shared/core/readers.ts";
 
 /**
  * What the client knows of one widget and the server does not. Every request of the dashboard
@@ -108,6 +109,10 @@ export class WidgetParameters {
     modeOf: (widgetId: number) => string | undefined = () => undefined,
   ) {
     for (const entry of entries) this.#settled.set(entry.id, entry);
+    const steps = this.toList().flatMap(({ downLevels = [] }) => downLevels);
+    const times = steps.map((step) => readMoment(step.applyDownlevelTime)?.getTime() ?? 0);
+    // The device's clock may have been set back since.
+    this.#time = Math.max(0, ...times);
     this.#modeOf = modeOf;
   }
 

@@ -17,7 +17,9 @@ function name(
   const key = `${locale} ${part} ${width} ${place}`;
   let text = names.get(key);
   if (text === undefined) {
-    text = date.toLocaleDateString(locale, { [part]: width, timeZone: "UTC" });
+    // A page that was translated into Persian would else name the months of another calendar.
+    const options = { [part]: width, calendar: "gregory", timeZone: "UTC" };
+    text = date.toLocaleDateString(locale, options);
     names.set(key, text);
   }
   return text;

@@ -27,6 +27,10 @@ test.each([
   expect(formatDate(Date.UTC(2026, 2, 5, 7, 9), format, "en")).toBe(expected);
 });
 
+test("a date has the months of its own calendar in every language", () => {
+  expect(formatDate(Date.UTC(2026, 9, 5), "%e %b %Y", "fa")).toBe("5 اکتبر 2026");
+});
+
 test("overlaying takes lists whole, filling in completes them; neither changes what it is given", () => {
   const server = Object.freeze({ a: { b: 1 }, list: Object.freeze([{ x: 1 }]), none: null });
   const defaults = Object.freeze({

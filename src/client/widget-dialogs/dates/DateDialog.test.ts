@@ -13,7 +13,10 @@ import type { SetupField } from "./SetupMenu.ts";
 /** The widgets of the sample dashboard: the first two have the same three dates. */
 const [GRID, SHARING, TREND, DEPARTMENTS] = [1, 2, 3, 4] as const;
 
-afterEach(() => vi.unstubAllEnvs());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+});
 
 async function openDashboard(features = {}, dataSet: number = DATA_SET.standard) {
   const path = "/Published/Samples/Several+Dates";
@@ -85,6 +88,32 @@ test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
   },
 );
 
+test("the dates that were chosen last count, also if the clock was set back before", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const { app } = await openDashboard();
+  const open = async () => {
+    const { current } = app.dashboards;
+    if (!current) throw new Error("No dashboard is open.");
+    const dialog = new DateDialog(app, current, widgetOf(current, TREND));
+    current.interaction.openDialog(dialog, { x: 0, y: 0 });
+    await settle();
+    return dialog;
+  };
+  const take = async (preset: string) => {
+    const dialog = await open();
+    await choose(dialog, menuOf(dialog).thisRange?.preset, preset);
+    await dialog.apply();
+    expect(menuOf(await open()).thisRange?.preset.value).toBe(preset);
+  };
+  await take("Yesterday");
+  app.routes.go("home");
+  await settle();
+  vi.setSystemTime(Date.now() - 3 * 3_600_000);
+  app.pages.goBack();
+  await settle();
+  await take("Last 30 days");
+});
+
 test("weeks begin and end on their own days", async () => {
   const { open } = await openDashboard();
   const dialog = await open(TREND);
@@ -100,6 +129,26 @@ test("weeks begin and end on their own days", async () => {
   };
   expect(daysOf(thisRange?.end)).toEqual(["3", "10", "17", "24", "31"]);
   expect(daysOf(thisRange?.start)).toEqual(["4", "11", "18", "25"]);
+});
+
+test("a chart divides its time into weeks that end as chosen", async () => {
+  const { find, open } = await openDashboard();
+  const dialog = await open(TREND);
+  await choose(dialog, menuOf(dialog).resolution, "Week");
+  await choose(dialog, menuOf(dialog).weekEnding, "Saturday");
+  await choose(dialog, menuOf(dialog).thisRange?.preset, "Last week");
+  await dialog.apply();
+  expect(find(TREND).chart?.series).toMatchObject([{ data: [{ dateString: "13 Dec 2026" }] }]);
+});
+
+test("a year that was left can be picked again, also if the clock is years behind", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.setSystemTime("2019-06-15");
+  const { open } = await openDashboard();
+  const dialog = await open(TREND);
+  const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2018 });
+  const years = picker.slots.find(({ name }) => name === "year")?.options;
+  expect(years?.at(-1)?.value).toBe("2026");
 });
 
 test("a day that a month does not have is to be picked anew", async () => {

@@ -45,6 +45,8 @@ export class DayPicker implements SlotPicker {
   readonly name = "datePicker";
   /** Other changes may wait in the panel: they are not to be sent from here unseen. */
   readonly onDismiss = "wait";
+  /** They stay while one is picked, so that each leads back. */
+  readonly #years: readonly PickerOption[];
   year: number;
   month: number;
   /** As picked. In another month there may be no such day. */
@@ -56,6 +58,11 @@ export class DayPicker implements SlotPicker {
     const [year, month, day] = settings.value
       ? partsOf(settings.value)
       : [today.getFullYear(), today.getMonth() + 1, today.getDate()];
+    const thisYear = today.getFullYear();
+    this.#years = listYears(
+      Math.min(thisYear - YEARS_BACK, year),
+      Math.max(thisYear + YEARS_AHEAD, year),
+    );
     this.year = year;
     this.month = month;
     this.day = day;
@@ -90,10 +97,7 @@ export class DayPicker implements SlotPicker {
 
   #optionsOf(name: SlotName): readonly PickerOption[] {
     if (name === "month") return MONTHS;
-    if (name === "day") return this.#days;
-    const thisYear = new Date().getFullYear();
-    const first = Math.min(thisYear - YEARS_BACK, this.year);
-    return listYears(first, Math.max(thisYear + YEARS_AHEAD, this.year));
+    return name === "day" ? this.#days : this.#years;
   }
 
   get #days(): readonly PickerOption[] {

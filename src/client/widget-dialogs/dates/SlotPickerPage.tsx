@@ -45,7 +45,11 @@ export const SlotPickerPage = observer(function SlotPickerPage(props: { picker: 
 /** The browser knows the names of months, and the word for them, in every language. */
 function nameMonths(options: Slot["options"]): Slot["options"] {
   const { lang } = document.documentElement;
-  const names = new Intl.DateTimeFormat(lang || undefined, { month: "short", timeZone: "UTC" });
+  const names = new Intl.DateTimeFormat(lang || undefined, {
+    month: "short",
+    calendar: "gregory",
+    timeZone: "UTC",
+  });
   return options.map(({ value }) => ({
     value,
     text: names.format(Date.UTC(2000, Number(value) - 1)),
