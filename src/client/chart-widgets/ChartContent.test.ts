@@ -104,13 +104,15 @@ describe("a tap on a point", () => {
   test("in time tells its date", () => {
     const point = { x: 5, y: 2, dateString: "May", dateStringDataIndex: "5" };
     const chart = { series: [{ name: "Furniture", hostCode: "F", data: [point] }] };
-    const share = open({ type: "shareTrend", chart });
-    share.tap(0, 0);
-    expect(share.taps[0]).toMatchObject({
-      name: "Furniture",
-      hostCode: "F",
-      dataFields: [{ fieldName: "May", fieldValue: "2" }],
-    });
+    for (const type of ["shareTrend", "comparativeTimeSeries"]) {
+      const { tap, taps } = open({ type, chart });
+      tap(0, 0);
+      expect(taps[0]).toMatchObject({
+        name: "Furniture",
+        hostCode: "F",
+        dataFields: [{ fieldName: "May", fieldValue: "2" }],
+      });
+    }
     const tooltipDataMap = {
       5: [{ key: "Passed", value: "4 of 5", seriesId: "passed", canSpawn: true }],
     };

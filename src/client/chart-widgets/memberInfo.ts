@@ -1,7 +1,6 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
 import { decodeBase64 } from "../../shared/core/base64.ts";
 import type { Texts } from "../../shared/text/texts.ts";
-import { readKeyDimension } from "../widgets/keyDimension.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { xOf } from "./dateSelection.ts";
@@ -102,15 +101,22 @@ function pathOf(
 }
 
 /** The level that the member belongs to, and the way down to it. */
-export function describeDrill({ context }: Widget, path: readonly MemberStep[]) {
-  const { keyId = null, dimId = null } = readKeyDimension(context?.selectedFirstBy) ?? {};
+export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly MemberStep[]) {
+  const { keyId = null, dimId = null } = firstBy ?? {};
   const drillActions = path.map(({ hostCode, description }) => ({
     keyId,
     dimId,
     hostCode,
     memberDescription: description,
   }));
-  return { ...(keyId !== null && { keyId }), ...(dimId !== null && { dimId }), drillActions };
+  const below = path.length > 1 ? drillableBys[path.length - 1] : undefined;
+  // A key's own members have a dimension for servers, too.
+  const level = below ? { dimId: -1, ...below } : firstBy;
+  return {
+    ...(level?.keyId !== undefined && { keyId: level.keyId }),
+    ...(level?.dimId !== undefined && { dimId: level.dimId }),
+    drillActions,
+  };
 }
 
 export function describeValue(point: WidgetPointRecord): string {
@@ -204,8 +210,8 @@ export function describeBar(tapped: TappedPoint): ChartMember {
   return describeWith(tapped, pieces);
 }
 
-/** A member's share at one date. */
-export function describeShare(tapped: TappedPoint): ChartMember {
+/** What a member has at one date. */
+export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
   const { chart, series } = tapped;
   const point = pointAt(tapped);
   return {
@@ -213,6 +219,12 @@ export function describeShare(tapped: TappedPoint): ChartMember {
     dataFields: [{ fieldName: point.dateString ?? "", fieldValue: describeValue(point) }],
     ...identify(tapped),
   };
+}
+
+/** A line stands for a member, or for a measure of all of them. */
+export function describeLine(tapped: TappedPoint): ChartMember {
+  const isOfMember = identify(tapped).hostCode !== undefined;
+  return isOfMember ? describeMemberAtDate(tapped) : describePoint(tapped);
 }
 
 /** All that the chart knows of one date. */

@@ -5,9 +5,10 @@ import { prepareGauge } from "../gauge/prepareGauge.ts";
 import {
   describeBar,
   describeDate,
+  describeLine,
   describeMember,
+  describeMemberAtDate,
   describePoint,
-  describeShare,
 } from "../memberInfo.ts";
 import { describeSpot } from "../scattergram/describeSpot.ts";
 import { prepareScattergram } from "../scattergram/prepareScattergram.ts";
@@ -109,7 +110,7 @@ export const chartKinds = {
     extends: timeSeries,
     series: { type: "area", groupPadding: 0.05 },
     prepare: prepareShareTrend,
-    describePoint: describeShare,
+    describePoint: describeMemberAtDate,
   },
   exceptiontimeseries: {
     extends: timeSeries,
@@ -131,7 +132,7 @@ export const chartKinds = {
     prepare: prepareMMTrend,
   },
   trend: { extends: timeSeries, series: { type: "area" }, prepare: fillLightly },
-  comparativetimeseries: { extends: timeSeries, prepare: fillLightly },
+  comparativetimeseries: { extends: timeSeries, prepare: fillLightly, describePoint: describeLine },
   waterfall: {
     extends: base,
     options: {

@@ -38,6 +38,18 @@ test.each<[string, object, Partial<TappedMember>, string]>([
     "Store: Bremen",
   ],
   [
+    "the level of its bar",
+    {
+      tooltipData: { groupBy: region },
+      selectedBys: [
+        { drillOrder: 1, ...region },
+        { drillOrder: 2, keyName: "Store" },
+      ],
+    },
+    { name: "Bremen", drillActions: [{ hostCode: "N" }, { hostCode: "B" }] },
+    "Store: Bremen",
+  ],
+  [
     "both levels of its cell",
     { tooltipData: { groupBy: region } },
     {

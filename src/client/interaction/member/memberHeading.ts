@@ -31,7 +31,7 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
   const { dateRanges } = widget.tooltipData ?? {};
   const groupBy = readKeyDimension(widget.tooltipData?.groupBy);
   if (groupBy && !widget.isSingleMember) {
-    const level = (member.path?.length ?? 1) - 1;
+    const level = (member.path ?? member.drillActions ?? []).length - 1;
     const by = level > 0 ? (widget.drillableBys[level] ?? groupBy) : groupBy;
     return { label: labelOf(by, texts), name: member.name };
   }
