@@ -125,6 +125,8 @@ describe("value axes", () => {
   test.each([
     [[962_917.88667], ["963K"]],
     [[37.7234], ["37.72"]],
+    // The same price everywhere, as servers find it that add up what was sold.
+    [[19.99, 19.989999999999952], ["19.99"]],
   ])("show an only value of %j as %j", (data, expected) => {
     const { layout } = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
     expect(layout.values[0]?.texts).toEqual(expected);

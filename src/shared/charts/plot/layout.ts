@@ -32,6 +32,8 @@ import type { Series } from "./series.ts";
 import { stackSeries } from "./stacks.ts";
 
 const WIDEST_TITLE = 70;
+/** The axes of a lower chart have no titles: its points need all the height. */
+const LEAST_TITLED = 80;
 /** From this one on, only what could cost a value its place still counts. */
 const MOST_PASSES = 4;
 /** The value axes' labels take a little of each column that was not known at first. */
@@ -256,8 +258,10 @@ export function layOut(input: PlotInput): Layout {
   const isInverted = options.chart?.inverted === true;
   const family = options.chart?.style?.fontFamily ?? look.family;
   const font = fontOf(family, look.textSize);
-  const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
-  const mainOptions = options.xAxis?.[0] ?? {};
+  const isTitled = height >= LEAST_TITLED;
+  const give = <Axis extends AxisOptions>(axis: Axis) => (isTitled ? axis : { ...axis, title: {} });
+  const valueOptions = (options.yAxis?.length ? options.yAxis : [{}]).map(give);
+  const mainOptions = give(options.xAxis?.[0] ?? {});
   const series = stackSeries(readSeries(options, hidden, scale), options);
   const settings = { family, size: look.textSize, measure, locale };
   const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));

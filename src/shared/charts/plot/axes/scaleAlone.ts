@@ -71,10 +71,14 @@ function positionsOf({ min, max, step, origin }: Division, length: number): read
   return [min, ...between, max];
 }
 
+/** Values that differ by less than this share are one: only the noise of a calculation parts them. */
+const NOISE = 1e-9;
+
 /** An axis that holds a single value shows it in its middle, and zero where series stand on it. */
-function scaleForOne({ reach: { min: value }, isFromZero }: ValueAxis): Scale {
+function scaleForOne({ reach, isFromZero }: ValueAxis): Scale {
+  const value = exact(reach.min);
   if (isFromZero && value === 0) return { min: 0, max: 1, positions: [0] };
-  const half = Math.max(Math.abs(value) / 1e9, 0.5);
+  const half = Math.max(Math.abs(value) * NOISE, 0.5);
   return { min: value - half, max: value + half, positions: [value] };
 }
 
@@ -82,7 +86,7 @@ function scaleForOne({ reach: { min: value }, isFromZero }: ValueAxis): Scale {
 export function scaleAlone(axis: ValueAxis): Scale {
   const { reach, length } = axis;
   const span = reach.max - reach.min;
-  if (!(span > 0)) return scaleForOne(axis);
+  if (!(span > Math.abs(reach.min) * NOISE)) return scaleForOne(axis);
   const interval = givenInterval(axis);
   // Chosen for few data, it may be far too small for many.
   if (interval && span / interval >= length) return { ...reach, positions: [reach.min, reach.max] };
