@@ -3,7 +3,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
-import { displayTextOf, type MeasureEntry } from "./entries.ts";
+import { displayTextOf, type MeasureEntry, readEntries } from "./entries.ts";
 import { MeasuresDialog } from "./MeasuresDialog.ts";
 
 /** The measures of a widget, opened from its card: Sales, Plan and Plan reached by region. */
@@ -228,15 +228,28 @@ test("older servers are told what shows, with the first or last shown measure at
   expect(updates()).toHaveLength(2);
 });
 
-test("older servers are never told to hide all that has a row", async () => {
-  const path = "/Published/Samples/Charts";
+test("older servers are told of nothing but measures, and never to hide them all", async () => {
   const features = { mobileSupportsSettingMeasures: false };
-  const { app, dialog, find, names, updates } = await openMeasures({ path, id: 15, features });
+  const { app, find, names, open, updates, widget } = await openMeasures({ features });
+  const address = { type: "description", keyId: 1, keyDescriptionIndex: 2, description: "Address" };
+  const parameterResponses = [address, ...(readEntries(widget.context?.parameters) ?? [])];
+  widget.merge({ context: { ...widget.context, parameters: { parameterResponses } } });
+  const dialog = open();
   for (const name of names(dialog)) await dialog.toggle(find(dialog, name));
-  expect(names(dialog)).toEqual(["-Passed", "-Failed"]);
+  expect(names(dialog)).toEqual(["Address", "-Sales", "-Plan", "-Plan reached"]);
   await dialog.panel.apply();
   expect(app.messages.box?.message).toBe("At least one data field must be selected");
   expect([dialog.panel.isOpen, updates()]).toEqual([true, []]);
+  await dialog.toggle(find(dialog, "Plan"));
+  await dialog.panel.apply();
+  const told = toList(parameterOf(updates()[0]).viewerMeasures);
+  expect(told.map(({ id }) => id)).toEqual([1, 4, 2]);
+
+  // How many pass and fail is no measure.
+  const path = "/Published/Samples/Charts";
+  const counts = await openMeasures({ path, id: 15, features });
+  await counts.dialog.toggle(counts.find(counts.dialog, "Passed"));
+  expect(counts.dialog.isChanged).toBe(false);
 });
 
 test("a waterfall shows one measure, whose place another one takes", async () => {

@@ -63,6 +63,12 @@ export class MeasuresDialog implements WidgetDialog {
     return this.widget.kind === "waterfall";
   }
 
+  /** Without the feature, servers know the rows by the ids of their measures, which not all have. */
+  canHide({ measureId }: MeasureEntry): boolean {
+    const isKnown = this.#canSetMeasures || (measureId ?? null) !== null;
+    return isKnown && !this.isSingleMeasureSelectionMode;
+  }
+
   get canEditFilters(): boolean {
     return canEditFilters(this.#dashboard);
   }
@@ -78,7 +84,7 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   async toggle(row: MeasureEntry): Promise<void> {
-    if (this.isSingleMeasureSelectionMode) return;
+    if (!this.canHide(row)) return;
     const isHidden = row.isHidden !== true;
     const entries = this.entries.map((entry) =>
       // Without the feature, servers hide a measure for all dates at once.
@@ -109,12 +115,12 @@ export class MeasuresDialog implements WidgetDialog {
 
   async apply(): Promise<boolean> {
     const { messages, parameters, texts, update } = this.#dashboard;
-    const rows = this.groups.flatMap((group) => group.rows);
-    // Without the feature, servers are told of the rows alone.
+    const rows = this.groups.flatMap((group) => group.rows.filter(this.canHide));
+    // Without the feature, servers are told of these rows alone.
     const listed = this.#canSetMeasures
       ? this.entries.filter(({ type }) => type !== "group")
       : rows;
-    if (listed.every(({ isHidden }) => isHidden)) {
+    if (listed.length > 0 && listed.every(({ isHidden }) => isHidden)) {
       void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);
       return false;
     }

@@ -77,7 +77,7 @@ const SimpleRow = observer(function SimpleRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);
   const isHidden = row.isHidden === true;
-  if (dialog.isSingleMeasureSelectionMode) {
+  if (!dialog.canHide(row)) {
     return <Chosen text={text} isFaint={isHidden} start={isHidden && <HiddenMark />} />;
   }
   return (
@@ -94,7 +94,7 @@ const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);
   const isHidden = row.isHidden === true;
-  const canHide = !dialog.isSingleMeasureSelectionMode;
+  const canHide = dialog.canHide(row);
   return (
     <Chosen
       text={text}

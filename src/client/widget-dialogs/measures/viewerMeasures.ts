@@ -33,10 +33,10 @@ export function chooseViewerMeasures(
   const isSame =
     visible.length === shown.length &&
     shown.every(({ id }) => visible.some((each) => each.id === id));
-  if (isSame) return undefined;
   const wasHidden = ({ id }: ViewerMeasure) =>
     before.find((each) => each.id === id)?.isVisible === false;
   const last = visible.find(wasHidden) ?? visible[0];
-  const index = list.findIndex(({ id }) => id === last?.id);
+  if (isSame || !last) return undefined;
+  const index = list.findIndex(({ id }) => id === last.id);
   return [...list.slice(0, index), ...list.slice(index + 1), ...list.slice(index, index + 1)];
 }
