@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { type ComponentType, useEffect, useState } from "react";
+import { languageTags } from "../../shared/text/texts.ts";
 import { Button } from "../../shared/ui/Button.tsx";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
 import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
@@ -43,7 +44,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   }, [app, isSignInNext, startAnew]);
 
   useEffect(() => {
-    document.documentElement.lang = LANGUAGE_TAGS[language] ?? "en";
+    document.documentElement.lang = languageTags[language];
   }, [language]);
 
   const isHomeReady = app !== undefined && AppView !== undefined;
@@ -91,16 +92,6 @@ function Starting({ reload }: { reload: () => void }) {
     </div>
   );
 }
-
-const LANGUAGE_TAGS: { readonly [language: string]: string } = {
-  english: "en",
-  german: "de",
-  spanish: "es",
-  portuguese: "pt",
-  japanese: "ja",
-  chinese: "zh",
-  french: "fr",
-};
 
 /** The server's style sheet stands outside of the client's layers, and so wins over them. */
 function ServerStyles({ css, theme }: { css: string; theme: string }) {

@@ -1,4 +1,5 @@
 import { withoutNulls } from "../../shared/core/json.ts";
+import { languageTags } from "../../shared/text/texts.ts";
 import { type EmbeddedTexts, loadEmbeddedTexts } from "./embeddedTexts.ts";
 
 declare global {
@@ -6,19 +7,10 @@ declare global {
   var RESOURCES: Readonly<Record<string, string>> | undefined;
 }
 
-const LANGUAGES: Readonly<Record<string, string>> = {
-  de: "german",
-  es: "spanish",
-  fr: "french",
-  ja: "japanese",
-  pt: "portuguese",
-  zh: "chinese",
-};
-
 /** The language that the page says it is in. */
 export function readPageLanguage(): string {
-  const [language = ""] = document.documentElement.lang.toLowerCase().split("-");
-  return LANGUAGES[language] ?? "english";
+  const [tag = ""] = document.documentElement.lang.toLowerCase().split("-");
+  return Object.entries(languageTags).find(([, known]) => known === tag)?.[0] ?? "english";
 }
 
 let loading: Promise<EmbeddedTexts> | undefined;

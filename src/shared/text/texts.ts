@@ -17,6 +17,17 @@ export const languageOptions = [
 
 export type Language = (typeof languageOptions)[number]["value"];
 
+/** By which pages say what language they are in. */
+export const languageTags: Readonly<Record<Language, string>> = {
+  english: "en",
+  german: "de",
+  spanish: "es",
+  portuguese: "pt",
+  japanese: "ja",
+  chinese: "zh",
+  french: "fr",
+};
+
 const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
   // Most begin with it, and one thing less to fetch brings their first page sooner.
   english: async () => english,
