@@ -1,4 +1,8 @@
-import { nameDimensions, readStoredSelections } from "./filter-sets/storedSelections.ts";
+import {
+  NOTHING_SENT,
+  nameDimensions,
+  readStoredSelections,
+} from "./filter-sets/storedSelections.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
 
 export const home: SignedInRoutes = {
@@ -7,7 +11,7 @@ export const home: SignedInRoutes = {
 
 /** The filters that a user has locked for all dashboards. */
 function describeGlobalFilters({ session, state }: SignedInCall): unknown {
-  const { globalFilter = readStoredSelections({}) } = session.user;
+  const { globalFilter = readStoredSelections(NOTHING_SENT) } = session.user;
   const keyDimIdToGlobalFilterInfoMap = nameDimensions(state, globalFilter);
   return { globalFilter, keyDimIdToGlobalFilterInfoMap };
 }

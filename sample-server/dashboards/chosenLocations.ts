@@ -29,7 +29,10 @@ export function turnIntoFilter(
   const given = toFields(selections.dimension);
   const own = toKeyText(chosen.dimension);
   const isExcluded = toFields(selections.isExcluded)[own] === true;
-  const isTaken = isExcluded || readHostCodes(given[own]).length > 0;
+  const before = readHostCodes(given[own]);
+  // Whoever saves once more has them there already.
+  if (!isExcluded && before.join() === chosen.hostCodes.join()) return fields;
+  const isTaken = isExcluded || before.length > 0;
   const key = isTaken ? writeIndex({ keyId, dimId, mark: crypto.randomUUID().slice(0, 8) }) : own;
   const dimension = { ...given, [key]: chosen.hostCodes };
   return { ...fields, workspaceFilters: JSON.stringify({ ...selections, dimension }) };

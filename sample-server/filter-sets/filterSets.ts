@@ -5,6 +5,7 @@ import { readHostCodes } from "../widgets/drills/selections.ts";
 import { parse, toFields } from "../widgets/json.ts";
 import {
   keepGlobalFilter,
+  NOTHING_SENT,
   readStoredSelections,
   type StoredSelections,
 } from "./storedSelections.ts";
@@ -117,6 +118,6 @@ export function makeFilterSets(sets: Readonly<Record<string, object>>): FilterSe
   return Object.entries(sets).map(([name, dimensions], index) => ({
     id: index + 1,
     name,
-    selections: readStoredSelections({ dimensions: JSON.stringify(dimensions) }),
+    selections: readStoredSelections({ ...NOTHING_SENT, dimensions: JSON.stringify(dimensions) }),
   }));
 }

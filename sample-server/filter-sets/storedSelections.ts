@@ -14,12 +14,20 @@ export interface StoredSelections {
   readonly equivSelection: string;
 }
 
+/** Whoever reads a request names each part, so that none is forgotten. */
 interface Sent {
-  readonly dimensions?: string | undefined;
-  readonly excluded?: string | undefined;
-  readonly date?: string | undefined;
-  readonly equiv?: string | undefined;
+  readonly dimensions: string | undefined;
+  readonly excluded: string | undefined;
+  readonly date: string | undefined;
+  readonly equiv: string | undefined;
 }
+
+export const NOTHING_SENT: Sent = {
+  dimensions: undefined,
+  excluded: undefined,
+  date: undefined,
+  equiv: undefined,
+};
 
 /** Each member comes as a JSON text within the JSON text for all. */
 export function readStoredSelections(sent: Sent): StoredSelections {

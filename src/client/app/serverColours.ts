@@ -95,7 +95,7 @@ function describeGround(surface: Rgb, wantedText: Rgb | undefined) {
   const text = chooseText(wantedText, sunken);
   const danger = makeReadable(own("danger"), sunken);
   return {
-    "color-scheme": isDark(surface) ? "dark" : "light",
+    "color-scheme": isDark(surface) ? "only dark" : "only light",
     "--color-text": text,
     "--color-text-soft": makeReadable(mix(text, surface, 0.25), sunken),
     "--color-text-faint": makeReadable(mix(text, surface, 0.35), sunken),

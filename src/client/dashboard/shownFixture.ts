@@ -1,6 +1,7 @@
 import { compose } from "../../shared/charts/compose.ts";
 import type { App } from "../app/App.ts";
 import { ChartContent } from "../chart-widgets/ChartContent.ts";
+import { chartKinds } from "../chart-widgets/preparation/chartKinds.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { describeBreadcrumb } from "../interaction/path/breadcrumb.ts";
 import { readTooltipData } from "../interaction/widget/tooltipData.ts";
@@ -33,8 +34,10 @@ export async function showFigures(app: App) {
       if (typeof shown.view === "string") return shown.title;
       const widget = present[index];
       if (!("shapes" in shown && widget)) return shown;
+      const { figures, kind } = contentOf?.(widget, ChartContent) ?? {};
       // A slice that was tapped stands out.
-      return { ...shown, shapes: undefined, figures: contentOf?.(widget, ChartContent).figures };
+      const shapes = kind === chartKinds.mix ? undefined : shown.shapes;
+      return { ...shown, shapes, figures };
     }),
   };
 }

@@ -21,6 +21,17 @@ function chooseDates(filters: readonly Filter[], place: number): readonly Filter
   });
 }
 
+const LATER_DATES: readonly [string, (dashboard: Dashboard) => Promise<unknown>][] = [
+  [
+    "a choice for all",
+    (dashboard) => dashboard.update(undefined, { filters: chooseDates(dashboard.filters, -1) }),
+  ],
+  [
+    "a button",
+    (dashboard) => new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction(),
+  ],
+];
+
 test.each([
   ["an older server", DATA_SET.older],
   ["a strict one", DATA_SET.strict],
@@ -72,7 +83,7 @@ test.each([
   expect(figures()).toBe(before);
 });
 
-test("the dates of a button reach a widget that had some of its own", async () => {
+test.each(LATER_DATES)("%s reaches a widget that had some of its own", async (_, choose) => {
   const { app, dashboard } = await openSample("Store Manager's Day");
   const widget = widgetOf(dashboard, 8);
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
@@ -85,14 +96,15 @@ test("the dates of a button reach a widget that had some of its own", async () =
   await settle();
   await dialog.panel.apply();
   expect(begin()).toContain("2026-12-19");
-  await new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction();
+  await choose(dashboard);
   await dashboard.load(widget);
-  expect(begin()).toContain("2026-11-21");
+  const later = begin();
+  expect(later).not.toContain("2026-12-19");
   app.dashboards.explore(widget);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const [explored] = app.dashboards.current?.widgets ?? [];
   const dates = readTooltipData(explored?.tooltipData)?.dateRanges;
-  expect(dates?.[0]?.startDate).toContain("2026-11-21");
+  expect(dates?.[0]?.startDate).toBe(later);
 });
 
 test("the dates of a button reach a widget whose own ones tell no time, as at an older server", async () => {
@@ -115,16 +127,7 @@ test("the dates of a button reach a widget whose own ones tell no time, as at an
   );
 });
 
-test.each<[string, (dashboard: Dashboard) => Promise<unknown>]>([
-  [
-    "the dates for all",
-    (dashboard) => dashboard.update(undefined, { filters: chooseDates(dashboard.filters, -1) }),
-  ],
-  [
-    "a button",
-    (dashboard) => new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction(),
-  ],
-])("%s can change a widget that was shared with dates of its own", async (_, choose) => {
+test.each(LATER_DATES)("%s reaches one that was shared with its own dates", async (_, choose) => {
   const { app, dashboard } = await openSample("Store Manager's Day", { dataSet: DATA_SET.older });
   const begin = async () => {
     const { current = dashboard } = app.dashboards;

@@ -35,11 +35,7 @@ export function withdrawOwn(
       ? changed.some((filter) => isSetByButton(filter, id, step) || isAbout(filter, step))
       : hasDates;
   // Of a button that was pressed when the dashboard was saved or shared, only the server knows the step.
-  const saved = widgets.filter((widget) => {
-    const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
-    const isKnown = steps.some((step) => isOver(widget.id, step));
-    return !isKnown && changed.some((filter) => canSet(widget, filter));
-  });
+  const saved = widgets.filter((widget) => changed.some((filter) => canSet(widget, filter)));
   const values = { ...((hasDates || isPressed) && NO_DATES), ...(hasPrices && NO_PRICES) };
   return [
     ...saved.map(({ id }) => parameters.begin(id, { parameters: { clearSavedDownlevels: true } })),

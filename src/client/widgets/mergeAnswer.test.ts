@@ -85,6 +85,16 @@ test("the context is mixed, but what it is grouped by comes whole", () => {
   });
 });
 
+test("rows that were opened take nothing from the context that is not told beside them", () => {
+  const context = { parameters: { measures: 2 } };
+  const { widget } = merge(
+    { context },
+    { context: { parameters: null } },
+    { keepExpansions: true },
+  );
+  expect(widget.context).toEqual(context);
+});
+
 test("the page of a chart is forgotten, unless the answer goes to a member", () => {
   const chart = { widgetInfo: { paging: { selectedIndex: 4, pageSize: 9 } } };
   const forgotten = { widgetInfo: { paging: { selectedIndex: -1, pageSize: 9 } } };

@@ -64,7 +64,7 @@ class Walker {
   async #act(): Promise<void> {
     const deed = this.#choose();
     if (!deed) return;
-    this.log.push(`${deed.kind} ${deed.of}: ${deed.choice}`);
+    this.log.push(nameDeed(deed));
     await perform(this.#visit, deed);
     this.chosen = follow(this.chosen, deed);
   }
@@ -84,6 +84,8 @@ class Walker {
   }
 }
 
+const nameDeed = ({ kind, of, choice }: Deed) => `${kind} ${of}: ${choice}`;
+
 const SERVERS = { standard: DATA_SET.standard, strict: DATA_SET.strict, older: DATA_SET.older };
 const walks = Object.entries(SERVERS).flatMap(([server, dataSet]) =>
   Array.from({ length: Number(WALKS) }, (_, index) => {
@@ -99,7 +101,9 @@ test.each(walks)(
     const walker = new Walker(seed, visit);
     onTestFailed(() => {
       // biome-ignore lint/suspicious/noConsole: it leads to the fault.
-      console.warn(walker.log.join("\n"));
+      console.warn(
+        [...walker.log, "It is to show no more than:", ...walker.chosen.map(nameDeed)].join("\n"),
+      );
     });
     await walker.walk();
     const plain = await openSample(name, { dataSet });
