@@ -398,6 +398,36 @@ test("who types a list by Tab passes over cells, and enters nothing behind the l
   expect(document.activeElement).not.toBe(document.querySelector(".widgetgrid-scroller"));
 });
 
+test.each([
+  ["{ArrowDown}", "{ArrowUp}"],
+  ["{ArrowRight}", "{ArrowLeft}"],
+  ["{Tab}", "{Shift>}{Tab}{/Shift}"],
+])("behind the last cell, where %s has led, figures are for nobody until %s", async (on, back) => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  const { columns, records } = makeSwapGrid();
+  const headerTrees = [{ id: "member" }, { id: "own" }];
+  const few = { columns: { ...columns, headerTrees }, records: records.slice(0, 3), rowTotals: [] };
+  await show({ onEdited }, few);
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :first-child");
+  await userEvent.click(cells[0] as Element);
+  // Whoever holds an arrow down wants the last cell, and stays there.
+  await userEvent.keyboard(`7{ArrowDown>5/}12${on}90{Enter}91${back}34{Enter}`);
+  expect(listEntered(onEdited)).toEqual([
+    ["r0", 7],
+    ["r2", 12],
+    ["r2", 34],
+  ]);
+});
+
+test("a figure that begins with a sign is for nobody, also where digits are written with Shift", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("-{Shift>}12{/Shift}{Enter}{NumLock}7{Enter}");
+  expect(listEntered(onEdited)).toEqual([["r4", 7]]);
+});
+
 /** Keys between two figures, and how many rows they lead on. */
 const LEADS: readonly (readonly [string, number])[] = [
   ["{ArrowDown}", 1],

@@ -113,7 +113,8 @@ function takeKeys(grid: GridWidget) {
   cursor.attach(scroller as unknown as HTMLElement);
   scroller.dispatchEvent(new Event("focusin"));
   const press = (key: string) => {
-    const event = { key, ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
+    const modifiers = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
+    const event = { key, repeat: false, ...modifiers };
     cursor.onKeyDown({ ...event, preventDefault: () => undefined });
   };
   return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };

@@ -3,7 +3,7 @@ import { clampPlace, moveByKey, type Place } from "./moveByKey.ts";
 
 export type KeyPress = Pick<
   KeyboardEvent,
-  "key" | "ctrlKey" | "altKey" | "metaKey" | "shiftKey" | "preventDefault"
+  "key" | "ctrlKey" | "altKey" | "metaKey" | "shiftKey" | "repeat" | "preventDefault"
 >;
 
 /** What the keys of a grid can lead to. */
@@ -19,7 +19,9 @@ export interface KeyedGrid {
   /** Below zero where no column is meant. */
   placeOf(target: Element): Place | undefined;
   reveal(place: Place): void;
-  /** The next cell that is to be filled in, or the one before, row by row. */
+  /** Its cells are being filled in. Whoever goes on from the last one is at none then. */
+  readonly isBeingFilled?: boolean;
+  /** The next cell that can be filled in, or the one before, row by row. */
   findNext?(from: Place, step: 1 | -1): Place | undefined;
   /** Tells whether the key does something to its cell, and does it. */
   press(event: KeyPress, cell: Element | undefined): boolean;
@@ -37,6 +39,8 @@ export class GridCursor {
   readonly #cells: Drawn;
   #scroller: HTMLElement | undefined;
   #place: Place = { row: 1, column: 0 };
+  /** It lies behind the last row or column, so that no cell is marked. */
+  #isOutside = false;
   #columnId: string | undefined;
   #rowId: string | undefined;
   #current: Element | undefined;
@@ -74,11 +78,18 @@ export class GridCursor {
   }
 
   /** Keys go on from here. */
-  goTo(place: Place): void {
+  goTo(place: Place, canLeave = false): void {
     const { columnIds, rowCount } = this.#grid;
-    this.#place = clampPlace(place, { row: rowCount, column: columnIds.length - 1 });
+    this.#isOutside = canLeave && (place.row > rowCount || place.column >= columnIds.length);
+    this.#place = this.#clamp(place);
     this.#columnId = columnIds[this.#place.column];
     this.#rowId = this.#grid.rowIdAt?.(this.#place.row);
+  }
+
+  #clamp(place: Place): Place {
+    const { columnIds, rowCount } = this.#grid;
+    const room = this.#isOutside ? 1 : 0;
+    return clampPlace(place, { row: rowCount + room, column: columnIds.length - 1 + room });
   }
 
   /** Other rows are to come. Keys begin above the first one. */
@@ -105,14 +116,14 @@ export class GridCursor {
     }
   };
 
-  /** From a cell that was filled in. Tells whether there is another one. */
-  readonly goOn = (step: 1 | -1): boolean => {
-    const next = this.#grid.findNext?.(this.#find(), step);
-    if (!next) return false;
-    this.goTo(next);
+  /** To the next cell that can be filled in, or behind the last one. False if it was there already. */
+  goOn(step: 1 | -1): boolean {
+    const from = this.#find();
+    const end = { row: step > 0 ? Number.MAX_SAFE_INTEGER : 0, column: from.column };
+    this.goTo(this.#grid.findNext?.(from, step) ?? end, true);
     this.#reveal();
-    return true;
-  };
+    return this.#place.row !== from.row || this.#place.column !== from.column;
+  }
 
   /** Browsers differ in what makes a focus visible or hides it once there is one. */
   #showKeys(): void {
@@ -126,7 +137,10 @@ export class GridCursor {
     const from = { row: isNext ? row - 1 : row, column };
     const place = moveByKey(from, event, this.#cells.rowsInView);
     if (!place) return false;
-    this.goTo(place);
+    const { isBeingFilled = false } = this.#grid;
+    // Whoever holds a key down wants the last cell.
+    const canLeave = event.key.startsWith("Arrow") && (!event.repeat || this.#isOutside);
+    this.goTo(place, isBeingFilled && canLeave);
     this.#reveal();
     return true;
   }
@@ -138,12 +152,11 @@ export class GridCursor {
 
   /** Its row and column may stand elsewhere by now. Where one has gone, keys lead on from its place. */
   #find(): Place {
-    const { columnIds, rowCount } = this.#grid;
+    const { columnIds } = this.#grid;
     const { row, column } = this.#place;
     const isThere = this.#columnId === undefined || columnIds[column] === this.#columnId;
     const known = isThere ? column : columnIds.indexOf(this.#columnId ?? "");
-    const last = { row: rowCount, column: columnIds.length - 1 };
-    return clampPlace({ row: this.#findRow() ?? row, column: known < 0 ? column : known }, last);
+    return this.#clamp({ row: this.#findRow() ?? row, column: known < 0 ? column : known });
   }
 
   /** Where the row stands by now; nothing if it has gone. */

@@ -56,10 +56,14 @@ export class GridKeys implements KeyedGrid {
     this.#panes.cells.reveal(row - 1, isScrolled ? known : undefined);
   }
 
+  get isBeingFilled(): boolean {
+    return this.#grid.entering.isUnderWay;
+  }
+
   findNext({ row, column }: Place, step: 1 | -1): Place | undefined {
     const { columns, rows } = this.#grid;
     const width = columns.shown.length;
-    // Headers stand before the first cell, and totals behind the last one.
+    // Headers stand before the first row, and totals behind the last one.
     const from = Math.max(-1, Math.min((row - 1) * width + column, rows.lines.length * width));
     for (let at = from + step; at >= 0; at += step) {
       const line = rows.lines[Math.floor(at / width)];

@@ -5,6 +5,7 @@ import { getDecimalSign } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { describeUnsaved } from "./describeFigure.ts";
+import { isModifier } from "./figureKeys.ts";
 import {
   type EditStart,
   isClear,
@@ -31,9 +32,7 @@ export interface Entry {
 export class Entering {
   readonly #grid: GridWidget;
   /** What a figure begins with has begun nothing, as a sign never does. The rest of it doesn't either. */
-  #isTypingInVain = false;
-  /** Tab was to lead on from the last cell. */
-  #isBehindLast = false;
+  isTypingInVain = false;
   entry: Entry | undefined = undefined;
   /** Its user enters figures, one after the other, and has done nothing else since the first. */
   isUnderWay = false;
@@ -49,11 +48,12 @@ export class Entering {
 
   /** Tells whether the key is for a figure, and begins to enter one where it can. Without one, it was a click. */
   begin(at: GridPlace | undefined, key?: string): boolean {
+    if (key !== undefined && isModifier(key)) return false;
     const isOfFigure = isFigureKey(key ?? "");
-    const isRest = isOfFigure ? this.#isTypingInVain || this.#isBehindLast : this.isEndedBy(key);
-    if (!isRest) this.#isBehindLast = false;
+    // Enter ends it, and does nothing else then.
+    const isRest = this.isTypingInVain && (isOfFigure || key === "Enter");
     const entry = at && !isRest ? this.#start(at, key) : undefined;
-    this.#isTypingInVain = isOfFigure && !entry;
+    this.isTypingInVain = isOfFigure && !entry;
     if (!entry) return isRest;
     this.finish();
     this.entry = entry;
@@ -72,26 +72,9 @@ export class Entering {
     return start && { at, sid: getSid(), shown, start };
   }
 
-  /** Another cell was pressed. */
+  /** Another cell is meant now. */
   goOn(): void {
-    this.#isTypingInVain = false;
-    this.#isBehindLast = false;
-  }
-
-  /** Tab has led on, if there is another cell. Without one, no figure takes the place of the last. */
-  leadOn(isNext: boolean): void {
-    this.#isTypingInVain = false;
-    this.#isBehindLast = !isNext;
-  }
-
-  /** Between two figures, Tab leads on, also after Enter or an arrow. Behind the last cell, it leaves. */
-  get isTabbing(): boolean {
-    return this.#isTypingInVain || !this.#isBehindLast;
-  }
-
-  /** Enter also ends a figure that was typed in vain, and does nothing else then. */
-  isEndedBy(key: string | undefined): boolean {
-    return this.#isTypingInVain && key === "Enter";
+    this.isTypingInVain = false;
   }
 
   type(text: string): void {
@@ -116,7 +99,6 @@ export class Entering {
     this.finish();
     this.#drop();
     this.isUnderWay = false;
-    this.#isBehindLast = false;
   }
 
   giveUp(): void {
@@ -128,7 +110,7 @@ export class Entering {
     const { entry } = this;
     if (!entry || !this.#grid.isResting || this.#grid.has(entry.at)) return;
     this.#drop();
-    this.#isTypingInVain = true;
+    this.isTypingInVain = true;
   }
 
   /** Nothing that was typed goes without a word. */

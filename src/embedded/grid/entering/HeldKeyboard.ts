@@ -4,7 +4,7 @@ import { isForWord } from "../../../shared/ui/input/keys.ts";
 import { writeDecimalSign } from "../../controls/fields/writeDecimalSign.ts";
 import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
-import { isFigureKey } from "./numericEdit.ts";
+import { meaningOf } from "./figureKeys.ts";
 
 /** The press that brings a window back to the front comes so soon after it. */
 const RETURN_MS = 300;
@@ -13,9 +13,6 @@ const SEEN_MS = 600;
 const WINDOWS = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
 /** Messages and masks take the keyboard by themselves, and have no use for figures. All else keeps its keys. */
 const TAKERS = `${WINDOWS}, [role=button], :is(button, [tabindex="-1"]):not([role], input, select)`;
-/** They put a figure right, or lead from one to the next. */
-const OTHER_KEYS = /^(Arrow\w+|Backspace)$/;
-const UP_OR_DOWN = /^Arrow(Up|Down)$/;
 
 /** Nothing else on the page has the keyboard, or only the grid around this part of it. */
 export function hasFreeKeyboard(part: HTMLElement): boolean {
@@ -135,17 +132,12 @@ export class HeldKeyboard {
     if (!this.#entering.isUnderWay || isForWord(event) || !this.#isForGrid(event)) return;
     this.#heldAt = performance.now();
     const field = this.#field;
+    const { activeElement } = document;
+    // Such as the number of a page.
+    const isOfOther = this.#grid.contains(activeElement) && activeElement !== this.#scroller;
     if (field) this.#pressInField(event, field);
-    // Another key is to follow, such as Tab or, on some keyboards, a digit.
-    else if (event.key === "Shift") event.stopPropagation();
-    else if (isShortcut(event) || isLetter(event)) this.#entering.leave();
-    else if (event.key === "Tab" && this.#entering.isTabbing) {
-      event.preventDefault();
-      event.stopPropagation();
-      this.#leadOn(event);
-    } else if (!this.#grid.contains(document.activeElement)) this.#pressBetween(event);
-    // It may open something, or lead on to the page.
-    else if (!isOfFigures(event) && !this.#entering.isEndedBy(event.key)) this.#entering.leave();
+    else if (isOfOther) this.#entering.leave();
+    else this.#pressBetween(event);
   };
 
   #isForGrid(event: KeyboardEvent): boolean {
@@ -162,43 +154,32 @@ export class HeldKeyboard {
       return false;
     if (isFree) return true;
     const isEnd = event.key === "Enter" || event.key === "Tab";
-    return isOfFigures(event) || (isEnd && performance.now() - this.#heldAt < SEEN_MS);
+    if (isEnd) return performance.now() - this.#heldAt < SEEN_MS;
+    return ["writes", "leads"].includes(meaningOf(event).between);
   }
 
   #pressInField(event: KeyboardEvent, field: HTMLInputElement): void {
-    const { key } = event;
     takeKeyboard(field);
-    if (!isShortcut(event)) event.stopPropagation();
-    if (key === "Escape") this.#entering.giveUp();
-    else if (key === "Enter" || key === "Tab") this.#entering.finish();
-    else if (isShortcut(event)) return;
-    // A single line has no use for them. They would only lead the next figure into this one.
-    else if (UP_OR_DOWN.test(key) || this.#isPastEnd(event, field)) this.#entering.finish();
-    else if (!isLetter(event)) {
-      if (hasKeys(field)) {
-        writeDecimalSign(event);
-        return;
-      }
-      this.#write(key);
+    const { within } = meaningOf(event, this.#isAtNewEnd(field));
+    if (within === "passes") return;
+    event.stopPropagation();
+    if (within === "writes" && hasKeys(field)) {
+      writeDecimalSign(event);
+      return;
     }
     event.preventDefault();
-    if (!this.#entering.entry) this.#leadOn(event);
-  }
-
-  /** From the cell of a figure that has ended. */
-  #leadOn(event: KeyboardEvent): void {
+    if (within === "writes") this.#write(event.key);
+    else if (within === "gives up") this.#entering.giveUp();
+    else if (within !== "nothing") this.#entering.finish();
+    // What can't be understood has not ended.
+    if (this.#entering.entry) return;
     this.#scroller.focus();
-    if (event.key === "Tab") this.#entering.leadOn(this.#cursor.goOn(event.shiftKey ? -1 : 1));
-    else if (event.key.startsWith("Arrow")) this.#pressBetween(event);
+    if (within === "leads") this.#pressBetween(event);
   }
 
-  /** Whoever has just written a figure goes on to the right, as in a spreadsheet. F2 is for putting it right. */
-  #isPastEnd(
-    { key, shiftKey }: KeyboardEvent,
-    { selectionStart, value }: HTMLInputElement,
-  ): boolean {
-    const isNew = this.#entering.entry?.start.isNew;
-    return key === "ArrowRight" && !shiftKey && Boolean(isNew) && selectionStart === value.length;
+  /** Behind what was just written in place of the figure before. */
+  #isAtNewEnd({ selectionStart, value }: HTMLInputElement): boolean {
+    return this.#entering.entry?.start.isNew === true && selectionStart === value.length;
   }
 
   /** For a field that gets no keys of its own. */
@@ -209,12 +190,32 @@ export class HeldKeyboard {
   }
 
   #pressBetween(event: KeyboardEvent): void {
-    this.#scroller.focus({ preventScroll: true });
-    // Behind a mask it can't have the keyboard, and keys lead on from the same cell.
-    const isFocused = document.activeElement === this.#scroller;
-    if (!isFocused) this.#scroller.dispatchEvent(new FocusEvent("focusin"));
+    const { between } = meaningOf(event);
+    if (between === "passes") return;
+    const isOpening = between === "opens" && !this.#entering.isTypingInVain;
+    if (between === "leaves" || isOpening) this.#entering.leave();
+    if (between === "leaves") return;
+    this.#takeKeys();
+    if (event.key === "Tab") this.#tab(event);
+    else this.#cursor.onKeyDown(event);
     event.stopPropagation();
-    this.#cursor.onKeyDown(event);
+  }
+
+  /** Behind the last cell, it leads on to the page, but not in the middle of a list that is longer. */
+  #tab(event: KeyboardEvent): void {
+    const { isTypingInVain } = this.#entering;
+    this.#entering.goOn();
+    const hasMoved = this.#cursor.goOn(event.shiftKey ? -1 : 1);
+    if (hasMoved || isTypingInVain) event.preventDefault();
+    else this.#entering.leave();
+  }
+
+  /** Behind a mask, the grid can't have the keyboard, and keys lead on from the same cell. */
+  #takeKeys(): void {
+    this.#scroller.focus({ preventScroll: true });
+    if (document.activeElement !== this.#scroller) {
+      this.#scroller.dispatchEvent(new FocusEvent("focusin"));
+    }
   }
 }
 
@@ -235,21 +236,6 @@ function findFocused(): Element {
   let focused = document.activeElement ?? document.body;
   while (focused.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
   return focused;
-}
-
-function isOfFigures(event: KeyboardEvent): boolean {
-  const { key } = event;
-  return (isFigureKey(key) || OTHER_KEYS.test(key)) && !isShortcut(event);
-}
-
-/** No figure is written with them. */
-function isLetter({ key }: KeyboardEvent): boolean {
-  return /^\p{L}$/u.test(key);
-}
-
-/** Of the page or the browser. */
-function isShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return ctrlKey || metaKey || altKey || /^F\d/.test(key);
 }
 
 function gridAround(part: HTMLElement): HTMLElement {
