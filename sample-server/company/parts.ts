@@ -1,15 +1,17 @@
 import type { Dimension } from "./dimensions.ts";
 import type { Filter, Row } from "./query.ts";
 
+/** Whether a filter lets the member with a code pass. */
+export function makePassTest({ hostCodes, isExcluded = false }: Filter) {
+  const wanted = new Set(hostCodes);
+  return (hostCode: string) => wanted.has(hostCode) !== isExcluded;
+}
+
 /** For the members of a dimension that splits those of a key, whether each passes all filters. */
 export function findPassing(filters: readonly Filter[]): readonly boolean[] | undefined {
-  const own = filters
-    .filter(({ dimension }) => dimension.parts)
-    .map(({ hostCodes, isExcluded = false }) => ({ wanted: new Set(hostCodes), isExcluded }));
-  const members = filters.find(({ dimension }) => dimension.parts)?.dimension.members;
-  return members?.map(({ hostCode }) =>
-    own.every(({ wanted, isExcluded }) => wanted.has(hostCode) !== isExcluded),
-  );
+  const own = filters.filter(({ dimension }) => dimension.parts);
+  const tests = own.map(makePassTest);
+  return own[0]?.dimension.members.map(({ hostCode }) => tests.every((test) => test(hostCode)));
 }
 
 /** How much of each member of the key is left. */

@@ -3,7 +3,7 @@ import type { Company } from "./company.ts";
 import { CUSTOMERS_PER_STORE, type Dimension } from "./dimensions.ts";
 import type { History } from "./history.ts";
 import { COUNTS, type Count, type Measure } from "./measures.ts";
-import { findPassing, splitRows, toPortions } from "./parts.ts";
+import { findPassing, makePassTest, splitRows, toPortions } from "./parts.ts";
 import type { Weights } from "./weights.ts";
 
 export interface Filter {
@@ -151,10 +151,11 @@ function placeMembers(
     }
     stride *= dimension.members.length;
   }
-  for (const { dimension, hostCodes, isExcluded = false } of filters) {
+  for (const filter of filters) {
+    const { dimension } = filter;
     if (dimension.key !== key.key || dimension.parts) continue;
-    const wanted = new Set(hostCodes);
-    const isLeftOut = dimension.members.map(({ hostCode }) => wanted.has(hostCode) === isExcluded);
+    const passes = makePassTest(filter);
+    const isLeftOut = dimension.members.map(({ hostCode }) => !passes(hostCode));
     dimension.memberOf.forEach((member, position) => {
       if (isLeftOut[member]) places[position] = -1;
     });

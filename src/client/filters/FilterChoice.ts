@@ -100,7 +100,9 @@ export class FilterChoice implements PanelPage {
   get isChanged(): boolean {
     const { isChanged, members } = this.picker.selection;
     const hasMembers = members.length > 0 || this.filter.collection !== undefined;
-    const hasTurned = hasMembers && this.isExcluded !== this.filter.isExcluded;
+    const rule = this.#rule;
+    const parts = Object.keys(rule) as (keyof typeof rule)[];
+    const hasTurned = hasMembers && parts.some((part) => rule[part] !== this.filter[part]);
     if (this.isNew) return !this.isRemoved;
     return this.isRemoved || isChanged || hasTurned;
   }
@@ -120,8 +122,13 @@ export class FilterChoice implements PanelPage {
   }
 
   get passing(): Chosen {
-    const { isExcluded, isPartial, members } = this;
-    return { members: members.map(toFilterMember), isExcluded, isWhole: !isPartial };
+    const { isPartial, members } = this;
+    return { members: members.map(toFilterMember), ...this.#rule, isWhole: !isPartial };
+  }
+
+  /** What it says beside its members. */
+  get #rule(): Omit<Chosen, "members" | "isWhole"> {
+    return { isExcluded: this.isExcluded };
   }
 
   /** What the row of the filter says of it; empty for all members, undefined for nothing at all. */
@@ -204,7 +211,7 @@ export class FilterChoice implements PanelPage {
     if (this.isRemoved) return [];
     if (filter.collection) {
       const isExcluded = this.isExcluded && !this.#leavesOut;
-      return [filter.selecting({ ...filter.passing, isExcluded })];
+      return [filter.selecting({ ...filter.passing, ...this.#rule, isExcluded })];
     }
     const { texts } = this.#setting;
     const { passing } = this;

@@ -1,3 +1,7 @@
+import type { languageOptions } from "./texts.ts";
+
+type OneForEach<List extends readonly unknown[]> = { readonly [Place in keyof List]: string };
+
 /**
  * Texts by which the client recognises what the server means. The server may have written them in
  * any language, whatever the client speaks. They stand in the order of the language options.
@@ -35,7 +39,7 @@ const comparedTexts = {
     "未找到用户。",
     "Utilisateur introuvable.",
   ],
-};
+} satisfies Readonly<Record<string, OneForEach<typeof languageOptions>>>;
 
 export type ComparedKey = keyof typeof comparedTexts;
 

@@ -3,7 +3,6 @@ import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Filter } from "../../widgets/Filter.ts";
-import { toFilterMember } from "../askForMembers.ts";
 import { canEditFilters } from "../canEditFilters.ts";
 import type { FilterChoice } from "../FilterChoice.ts";
 import type { FilterPanel } from "../FilterPanel.ts";
@@ -64,13 +63,13 @@ export class CollectionPages {
 
   /** Keeps the members of a filter under a name. */
   async saveFilter(origin: FilterChoice): Promise<void> {
-    const { filter, isExcluded, picker } = origin;
+    const { filter, picker } = origin;
     const [whole] = (await this.filters.findWhole((each) => each.isSameAs(filter))) ?? [];
     if (!whole) return;
     const { keyId, dimId = -1 } = whole;
     // A filter by a collection holds none of its members: they stand on its page.
-    const members = filter.collection && picker.selection.members.map(toFilterMember);
-    const passing = { ...whole.passing, isExcluded, ...(members && { members }) };
+    const { members } = filter.collection ? origin.passing : whole.passing;
+    const passing = { ...origin.passing, members, isWhole: true } as const;
     await this.save({ keyId, dimId, title: picker.title, passing }, origin);
   }
 

@@ -4,6 +4,7 @@ import { type ColumnDef, listColumns } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
 import { GridLine } from "../rows/GridLine.ts";
+import { describeItem } from "./menuItems.ts";
 
 const BUTTON = {} as Element;
 
@@ -57,6 +58,24 @@ test("who only looks at a dashboard is offered less than who edits it", async ()
   expect(forEditors).toEqual(expect.arrayContaining(["Sort Ascending", "Remove", "Delta"]));
   expect(forViewers).toContain("Sort Ascending");
   expect(forViewers).not.toContain("Remove");
+});
+
+test.each([
+  ["Grids", "Stores (Regular)"],
+  ["Cross Tabs and Dates", "Stores by Quarter"],
+  ["Own Choices of Members", "Sales by Store"],
+  ["Grids on Large Screens", "Products and What Scanners Read"],
+])("%s, %s: what the sample server offers is known here", async (dashboard, title) => {
+  const { grid } = await startGridPage(dashboard, title);
+  const { defs } = grid.columns;
+  const unknown = [...defs, ...listColumns(defs)].flatMap((def) => {
+    grid.menu.openForColumn(def, BUTTON);
+    const { target } = grid.menu;
+    if (!target) return [];
+    const offered = target.items.filter(({ name }) => name !== "separator");
+    return offered.filter((item) => !describeItem(item, { grid, target, beside: BUTTON }));
+  });
+  expect(unknown).toEqual([]);
 });
 
 test("a column can be worked out from others, and be removed again", async () => {

@@ -133,6 +133,7 @@ export class SaveCollection implements PanelPage {
       },
       isExcluded: { isExclude: passing.isExcluded },
     };
+    const allTold: object = Object.assign({}, ...Object.values(told));
     const answer = await this.#pages.tree.ask(
       "addCollection",
       {
@@ -140,8 +141,7 @@ export class SaveCollection implements PanelPage {
         collectionName,
         parentFolderId,
         categoryId,
-        ...told.isExcluded,
-        ...told.members,
+        ...allTold,
         keyDimension: { keyId, dimId },
         isReplace: replaced !== undefined,
       },
