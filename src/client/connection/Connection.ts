@@ -37,8 +37,8 @@ export interface RequestOptions {
   /** After the session was renewed for this request, the user is not told to try again. */
   readonly isQuiet?: boolean;
   /**
-   * It changes nothing at the server. If no answer came because the client was in the background or the
-   * session had ended, it is asked again by itself.
+   * It changes nothing at the server, or comes to the same if it arrives twice. If no answer came because
+   * the client was in the background or the session had ended, it is asked again by itself.
    */
   readonly isRepeatable?: boolean;
   /** The server may say anything with its good status, such as "OK". */

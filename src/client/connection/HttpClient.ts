@@ -12,7 +12,7 @@ export interface HttpRequest {
   readonly timeoutMs?: number | undefined;
   /** Any of these ends the exchange. */
   readonly signals?: readonly (AbortSignal | undefined)[];
-  /** It changes nothing at the server, which may be asked again. What is got never does. */
+  /** The server may be asked again: nothing changes by that. What is got never does. */
   readonly isRepeatable?: boolean | undefined;
 }
 

@@ -94,6 +94,19 @@ test("a mark changes when the server has agreed, and not before", async () => {
   expect(request).toMatchObject({ method: "POST", fields: { id: "new", value: "true" } });
 });
 
+test("a mark that was set before the phone was put away is there afterwards", async () => {
+  const { app, device, server } = await startWith(own);
+  server.goDark();
+  const marking = app.catalogue.own.toggleFavorite("new");
+  device.life.fireEvent("pause");
+  await settle();
+  server.goLight();
+  server.fail("dashboard/favorite", { status: 200 });
+  device.life.fireEvent("resume");
+  await marking;
+  expect([app.catalogue.own.isFavorite("new"), app.messages.box]).toEqual([true, undefined]);
+});
+
 test("a dashboard that was not among the user's own becomes one with its mark", async () => {
   const { app, server } = await startWith([]);
   server.fail("dashboard/favorite", { status: 200 });

@@ -72,7 +72,7 @@ export class OwnDashboards {
     const isFavorite = !this.isFavorite(id);
     const answer = await connection.requestData(
       { resource: "dashboard", action: "favorite", id, value: isFavorite },
-      { inAddress: "POST", isStatusEnough: true },
+      { inAddress: "POST", isStatusEnough: true, isRepeatable: true },
     );
     if (answer.ok) return this.#mark(id, isFavorite);
     const isSilent = answer.reason === "session" || answer.reason === "replaced";
