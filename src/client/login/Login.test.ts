@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
+import { Client } from "../app/Client.ts";
 import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import type { Login } from "./Login.ts";
@@ -471,6 +472,26 @@ test("an automatic sign-in is not tried at a server that does not answer", async
   expect(client.entrance.mask.isBlocking).toBe(false);
   expect(server.requestsFor("authentication/login")).toHaveLength(1);
   vi.useRealTimers();
+});
+
+test("a start on a line that has stalled can be given up for what is on the device", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.forgetRequests();
+  server.delay("*", 8000);
+  const client = await Client.open(device);
+  const { entrance, login } = client;
+  void client.start();
+  await vi.advanceTimersByTimeAsync(1000);
+  entrance.mask.cancel?.();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([entrance.viewport.active, entrance.mask.isBlocking]).toEqual(["login", false]);
+  login.offlineButtonTapped();
+  // What the server says in the end signs nobody in who has turned away.
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect([entrance.viewport.isOfflineMode, entrance.session.isLoggedIn]).toEqual([true, false]);
+  expect(server.requestsFor("authentication/login")).toEqual([]);
 });
 
 test("a start without a line goes on by itself when the line is back", async () => {

@@ -69,17 +69,18 @@ export class Login {
 
   /** From the start of the client to the first page for the user. */
   async start(): Promise<void> {
-    const { device, server, user } = this.#entrance;
+    const { device, mask, server, texts, user } = this.#entrance;
     const isFirstLogin = this.#takeFirstLogin();
     const returned = device.takeReturn();
     this.rememberMe = this.#takeChoice() ?? user.rememberMe;
     this.address = user.serverURL;
     if (user.serverURL === "") return this.#showFirstPage();
     const connected = server.connect(user.serverURL);
-    const signIn: SignIn = isFirstLogin
-      ? { ok: false }
-      : await this.#wait(returned ? this.#finishSignIn(returned) : this.#signInAutomatically());
-    if (signIn.ok) return;
+    const work = (givenUp: AbortSignal) =>
+      returned ? this.#finishSignIn(returned, givenUp) : this.#signInAutomatically({}, givenUp);
+    // On a line that has stalled, there may still be what is on the device.
+    const signIn = isFirstLogin ? undefined : await mask.during(work, texts.LOADING);
+    if (signIn?.ok) return;
     this.#showFirstPage();
     this.#isStartHeld = isForNow(signIn);
     // What is known to have failed shows at once, without a glimpse of the sign-in.
@@ -329,13 +330,14 @@ export class Login {
   }
 
   /** Goes on with the sign-in for which the client's own page had left. */
-  async #finishSignIn(returned: string): Promise<SignIn> {
+  async #finishSignIn(returned: string, givenUp: AbortSignal): Promise<SignIn> {
     await this.#entrance.server.connected;
     await this.#policy;
+    if (givenUp.aborted) return { ok: false };
     return this.#conclude(await this.#entrance.session.finishFederated(returned));
   }
 
-  async #signInAutomatically(waiting?: Waiting): Promise<SignIn> {
+  async #signInAutomatically(waiting: Waiting, givenUp?: AbortSignal): Promise<SignIn> {
     if (!this.canBeAutomatic) return { ok: false };
     const { automaticSignIn, server } = this.#entrance;
     if (this.#wasOffline) {
@@ -344,7 +346,8 @@ export class Login {
     }
     await server.connected;
     await this.#policy;
-    if (server.status === "silent" || this.isRefused || !this.canRemember) return { ok: false };
+    const isBarred = server.status === "silent" || this.isRefused || !this.canRemember;
+    if (isBarred || givenUp?.aborted) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
     return this.#conclude(await automaticSignIn.begin(waiting));
   }
@@ -426,6 +429,6 @@ export class Login {
   }
 }
 
-function isForNow(signIn: SignIn): boolean {
-  return !signIn.ok && signIn.failure !== undefined && isPassing(signIn.failure);
+function isForNow(signIn: SignIn | undefined): boolean {
+  return signIn?.ok === false && signIn.failure !== undefined && isPassing(signIn.failure);
 }

@@ -22,6 +22,23 @@ export class LoadMask {
     };
   }
 
+  /**
+   * Blocks input during this work, unless the user gives up: its signal then tells so, and whatever still
+   * comes of it is not waited for.
+   */
+  async during<Result>(
+    work: (givenUp: AbortSignal) => Promise<Result>,
+    text: string,
+  ): Promise<Result | undefined> {
+    const waiting = new AbortController();
+    const { signal } = waiting;
+    const givenUp = new Promise<undefined>((resolve) =>
+      signal.addEventListener("abort", () => resolve(undefined)),
+    );
+    const release = this.show(text, () => waiting.abort());
+    return Promise.race([work(signal), givenUp]).finally(release);
+  }
+
   get isBlocking(): boolean {
     return this.holds.length > 0;
   }

@@ -193,16 +193,21 @@ test("who would go offline but keeps unfinished work is asked again until there 
 });
 
 test("who wants to reconnect over a line that has stalled can give up", async () => {
-  const { entrance, server } = await start();
+  const { device, entrance, server } = await start();
   const { mask, messages, texts } = entrance;
+  entrance.server.remember({ lastLoginType: "federated" });
+  const close = vi.fn();
+  device.openSignInWindow = () => ({ left: new Promise(() => {}), visit: vi.fn(), close });
   server.delay("*", 3_600_000);
   void entrance.guard.check();
   await vi.advanceTimersByTimeAsync(60_000);
   messages.closeBox("reconnect");
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(1000);
   mask.cancel?.();
   await vi.advanceTimersByTimeAsync(0);
   expect([mask.isBlocking, messages.box?.title]).toEqual([false, texts.LOST_CONNECTION]);
+  // The window in which the identity service was to be asked is of no use any more.
+  expect(close).toHaveBeenCalledOnce();
 });
 
 test("a server that refuses each new session at once is not asked for ever", async () => {

@@ -117,26 +117,21 @@ export class SessionGuard {
   async reconnect(): Promise<void> {
     const { automaticSignIn, mask, session, texts } = this.#parts;
     this.#forgetTry();
-    const waiting = new AbortController();
-    const { signal } = waiting;
-    const givenUp = new Promise((resolve) => signal.addEventListener("abort", resolve));
     // On a line that has stalled, it takes long to learn that.
-    const release = mask.show(texts.LOADING, () => waiting.abort());
-    const tried = automaticSignIn.withinTap(() => this.#reconnect(signal));
-    await Promise.race([tried, givenUp]).finally(release);
+    await automaticSignIn.withinTap(() => mask.during(this.#reconnect, texts.LOADING));
     // Who works offline is asked too, having wanted to come back.
     if (!session.isLoggedIn) void this.#ask();
   }
 
-  async #reconnect(signal: AbortSignal): Promise<void> {
+  readonly #reconnect = async (givenUp: AbortSignal): Promise<void> => {
     const { biometrics, server, viewport } = this.#parts;
     // Who started without a line is yet to hear what the data set asks for.
     if (server.hasFailed) await server.tryAgain();
-    if (signal.aborted) return;
+    if (givenUp.aborted) return;
     if (!(await biometrics.pass())) return viewport.show("login");
     const pulse = await this.#feelPulse();
-    if (pulse === "alive" || !signal.aborted) await this.#follow(pulse);
-  }
+    if (pulse === "alive" || !givenUp.aborted) await this.#follow(pulse);
+  };
 
   async #onResume(): Promise<void> {
     this.#isSuspended = false;
