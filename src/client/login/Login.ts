@@ -395,9 +395,11 @@ export class Login {
 
   /** Offers the name of last time and, unseen, its password. */
   async #recall(): Promise<void> {
-    const { session, user } = this.#entrance;
+    const { session, texts, user } = this.#entrance;
     if (session.isLoggedIn) return;
     const stored = await this.#readStored();
+    // A lost session that could not be renewed with it leads here, too.
+    if (stored?.isRefused && this.password === "") this.refusal = texts.INVALID_LOGIN;
     // The password may be of somebody else, who has signed in in another tab.
     if (this.userName === "") this.userName = user.userName || (stored?.userName ?? "");
   }

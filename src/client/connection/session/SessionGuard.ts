@@ -120,7 +120,7 @@ export class SessionGuard {
     // On a line that has stalled, it takes long to learn that.
     await automaticSignIn.withinTap(() => mask.during(this.#reconnect, texts.LOADING));
     // Who works offline is asked too, having wanted to come back.
-    if (!session.isLoggedIn) void this.#ask();
+    if (!session.isLoggedIn) void this.askHowToGoOn();
   }
 
   readonly #reconnect = async (givenUp: AbortSignal): Promise<void> => {
@@ -180,7 +180,7 @@ export class SessionGuard {
     if (pulse === "unknown") return this.#renew();
     const before = this.#line;
     this.#note(pulse === "silent" ? "silent" : "well");
-    if (pulse === "silent") return void this.#askHowToGoOn();
+    if (pulse === "silent") return this.#onLost();
     const { session } = this.#parts;
     if (before === "silent" || !session.isLoggedIn) session.resume();
     this.#closeBox();
@@ -226,7 +226,7 @@ export class SessionGuard {
     // That says nothing of the session.
     const isPassed = !signIn.ok && signIn.failure !== undefined && isPassing(signIn.failure);
     this.#line = isPassed ? "well" : "tried";
-    if (!signIn.ok) return void this.#askHowToGoOn();
+    if (!signIn.ok) return this.#onLost();
     if (renewal.owesNotice && !isAsked) {
       void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
     }
@@ -234,13 +234,16 @@ export class SessionGuard {
     void this.check();
   }
 
-  /** Who works offline knows that there is no connection. */
-  async #askHowToGoOn(): Promise<void> {
-    if (!this.#parts.viewport.isOfflineMode) await this.#ask();
+  /** Who works offline is asked only once he or she wants something of the server. */
+  #onLost(): void {
+    const { session, viewport } = this.#parts;
+    if (!viewport.isOfflineMode) void this.askHowToGoOn();
+    // Until then, nothing is offered for which the server wants a sign-in.
+    else if (this.#line === "tried" && session.isLoggedIn) session.logout({ isFromUser: false });
   }
 
   /** Nobody waits for the answer: what lost the connection is over, and a new try is its own. */
-  async #ask(): Promise<void> {
+  async askHowToGoOn(): Promise<void> {
     const { automaticSignIn, messages, session, texts, viewport } = this.#parts;
     if (viewport.active === "login" || this.isAsking) return;
     // Who was signed out before may still be on the way back.

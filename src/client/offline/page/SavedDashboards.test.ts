@@ -4,6 +4,7 @@ import { openClient, SERVER } from "../../../../tests/startClient.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
+import { mainMenu } from "../../shell/menu/mainMenu.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 import { OfflineStore } from "../store/OfflineStore.ts";
 import { NEW_FOLDER } from "./MovePopup.ts";
@@ -239,6 +240,23 @@ test("a session that ends during a sync is renewed, and nothing is left out", as
     true,
   ]);
   expect(app.messages.box).toBeUndefined();
+});
+
+test("who syncs after the password was changed is led to the sign-in, and no page claims a session", async () => {
+  const { app, client, look, server, sync } = await startFilled();
+  const saved = await look("Cellar");
+  server.expireSessions();
+  server.forgetRequests();
+  server.fail("authentication/login", { status: 401, body: { error: "x" }, times: 9 });
+  await sync(saved);
+  const { mask, messages, texts } = app;
+  await expect.poll(() => messages.box?.title).toBe(texts.LOST_CONNECTION);
+  expect(messages.box?.buttons.map(({ id }) => id)).toEqual(["login", "offline"]);
+  expect([mask.isBlocking, server.requestsFor("authentication/login").length]).toEqual([false, 1]);
+  expect(mainMenu(app).map(({ id }) => id)).not.toContain("homeTab");
+  messages.closeBox("login");
+  await expect.poll(() => app.viewport.active).toBe("login");
+  expect(client.login.refusal).toBe(texts.INVALID_LOGIN);
 });
 
 test("who syncs on a full device learns that there is no room", async () => {

@@ -133,7 +133,7 @@ export class SavedDashboards {
   }
 
   async #sync(entries: readonly OfflineEntry[]): Promise<void> {
-    const { mask, messages, texts } = this.#app;
+    const { entrance, mask, messages, session, texts } = this.#app;
     // Who had to stop last time goes on with those that were left.
     const ids = entries
       .toSorted((one, other) => (one.savedAt ?? "").localeCompare(other.savedAt ?? ""))
@@ -151,7 +151,8 @@ export class SavedDashboards {
     });
     if (signal.aborted) return;
     await this.load();
-    if (isFull) void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
+    if (!session.isLoggedIn) void entrance.guard.askHowToGoOn();
+    else if (isFull) void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
     else if (failed > 0) {
       void messages.alert("", format(texts.OFFLINE_SYNC_FAILURE, failed, ids.length));
     }

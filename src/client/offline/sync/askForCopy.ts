@@ -69,12 +69,13 @@ async function request(
   fields: RequestFields,
   signal: AbortSignal,
 ): Promise<Answer<unknown>> {
-  const { closed, connection, entrance } = app;
+  const { closed, connection, entrance, session } = app;
   const options = { signal, mask: "", isQuiet: true };
   const answer = await connection.requestData(fields, options);
   if (answer.ok || answer.reason !== "session") return answer;
   await entrance.guard.check();
-  return closed.aborted ? answer : connection.requestData(fields, options);
+  const isOver = closed.aborted || !session.isLoggedIn;
+  return isOver ? answer : connection.requestData(fields, options);
 }
 
 /** Each widget in the form that its user does not see at first. */

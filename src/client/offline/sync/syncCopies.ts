@@ -25,7 +25,7 @@ export async function syncCopies(
   const waiting = [...ids];
   const outcomes: Awaited<ReturnType<typeof syncCopy>>[] = [];
   const work = async () => {
-    while (!signal.aborted && !outcomes.includes("full")) {
+    while (!signal.aborted && app.session.isLoggedIn && !outcomes.includes("full")) {
       const id = waiting.shift();
       if (id === undefined) return;
       outcomes.push(await syncCopy(app, store, id, signal));
