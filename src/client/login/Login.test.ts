@@ -486,6 +486,7 @@ test("a start on a line that has stalled can be given up for what is on the devi
   entrance.mask.cancel?.();
   await vi.advanceTimersByTimeAsync(0);
   expect([entrance.viewport.active, entrance.mask.isBlocking]).toEqual(["login", false]);
+  expect([login.userName, login.hasStoredPassword]).toEqual(["demo", true]);
   login.offlineButtonTapped();
   // What the server says in the end signs nobody in who has turned away.
   await vi.advanceTimersByTimeAsync(60_000);

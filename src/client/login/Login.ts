@@ -81,6 +81,7 @@ export class Login {
     // On a line that has stalled, there may still be what is on the device.
     const signIn = isFirstLogin ? undefined : await mask.during(work, texts.LOADING);
     if (signIn?.ok) return;
+    void this.#recall();
     this.#showFirstPage();
     this.#isStartHeld = isForNow(signIn);
     // What is known to have failed shows at once, without a glimpse of the sign-in.
