@@ -27,31 +27,38 @@ export async function sendDraft(
   const answer = file
     ? await connection.requestData(fields, { file, mask: texts.UPLOADING_PROGRESS })
     : await dashboards.ask(fields, { isStatusEnough: draft.kind === "description" });
+  return readOrTell(app, answer);
+}
+
+/** What the server says. Undefined after a failure, of which the user then knows. */
+export function readOrTell(
+  { messages, texts }: App,
+  answer: Answer<unknown>,
+): JsonObject | undefined {
   const refusal = findRefusal(answer);
-  if (refusal !== undefined) {
-    const isTooLarge = !answer.ok && answer.status === TOO_LARGE;
-    const reason = isTooLarge ? texts.FILE_SIZE_TOO_LARGE : texts.UNEXPECTED_UNKNOWN_ERROR;
-    void messages.alert("", refusal || reason);
-    return undefined;
-  }
-  return answer.ok ? unwrap(answer.data) : undefined;
+  if (refusal === undefined) return answer.ok ? unwrap(answer.data) : undefined;
+  const isTooLarge = !answer.ok && answer.status === TOO_LARGE;
+  const reason = isTooLarge ? texts.FILE_SIZE_TOO_LARGE : texts.UNEXPECTED_UNKNOWN_ERROR;
+  void messages.alert("", refusal || reason);
+  return undefined;
 }
 
 /**
  * Adds a comment or a resource to the known ones, and gives them all; undefined after a failure, of which the
- * user then knows. If the answer to it was lost before, the server may have it: `load` then tells.
+ * user then knows. Whoever saves the same once more got no answer to it, but the server may have it: `look` gives
+ * what is there by now.
  */
 export async function addDraft(
   app: App,
   about: RequestFields,
   draft: Draft,
   known: Items,
-  load: () => Promise<Items | undefined>,
+  look: () => Promise<Items | undefined>,
 ): Promise<Items | undefined> {
   // Phones may give all photos the same name.
   const content = JSON.stringify([about, draft.fields, draft.photo?.size]);
   const before = draft.sent?.content === content ? draft.sent : undefined;
-  const items = before ? await load() : known;
+  const items = before ? await look() : known;
   if (!items) return undefined;
   const count = countLike(draft, items);
   if (before && count > before.count) return items;

@@ -5,7 +5,7 @@ import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addDraft, findRefusal, sendDraft } from "../sendDraft.ts";
+import { addDraft, readOrTell, sendDraft } from "../sendDraft.ts";
 
 /** What people have written about one dashboard, and may add to it. */
 export class DashboardInformation {
@@ -55,13 +55,9 @@ export class DashboardInformation {
 
   /** As the server tells it now. Undefined after a failure, of which the user then knows. */
   async fetch(): Promise<JsonObject | undefined> {
-    const { dashboards, messages, texts } = this.#app;
     const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
     const options = { signal: this.#dashboard.closed, isRepeatable: true };
-    const answer = await dashboards.ask(fields, options);
-    const refusal = findRefusal(answer);
-    if (refusal !== undefined) void messages.alert("", refusal || texts.UNEXPECTED_UNKNOWN_ERROR);
-    return refusal === undefined && answer.ok ? toObject(answer.data) : undefined;
+    return readOrTell(this.#app, await this.#app.dashboards.ask(fields, options));
   }
 
   /** What was written before and not sent is still there. */
@@ -97,8 +93,8 @@ export class DashboardInformation {
       if (!(await sendDraft(this.#app, about, draft))) return false;
       this.description = draft.text;
     } else {
-      const load = async () => ((await this.load()) ? this.items : undefined);
-      const items = await addDraft(this.#app, about, draft, this.items, load);
+      const look = async () => ((await this.load()) ? this.items : undefined);
+      const items = await addDraft(this.#app, about, draft, this.items, look);
       if (!items) return false;
       this.items = items;
     }

@@ -8,7 +8,7 @@ import type { MemberReference } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addDraft, findRefusal } from "../sendDraft.ts";
+import { addDraft, findRefusal, readOrTell } from "../sendDraft.ts";
 
 export interface Topic extends Items {
   readonly id: unknown;
@@ -55,8 +55,8 @@ export class MemberInformation {
     return JSON.stringify(this.reference) === JSON.stringify(reference);
   }
 
-  /** The user goes on meanwhile. False if nothing has come. */
-  async load(): Promise<boolean> {
+  /** The user goes on meanwhile. */
+  async load(): Promise<void> {
     if (this.state === "failed") this.state = "loading";
     const answer = await this.#app.dashboards.ask(
       { resource: "kman", infoType: "member", ...this.reference },
@@ -66,15 +66,13 @@ export class MemberInformation {
         isQuiet: true,
       },
     );
-    if (!answer.ok && answer.reason === "replaced") return false;
-    const isTold = answer.ok && findRefusal(answer) === undefined;
-    if (isTold) {
+    if (!answer.ok && answer.reason === "replaced") return;
+    if (answer.ok && findRefusal(answer) === undefined) {
       this.topics = this.#readTopics(answer.data);
       this.state = "ready";
     } else if (this.state === "loading") {
       this.state = "failed";
     }
-    return isTold;
   }
 
   dropDraft(): void {
@@ -95,22 +93,18 @@ export class MemberInformation {
     };
     // What was asked for before does not know of this yet, and would take it out of view again.
     this.#questions.end();
-    const items = await addDraft(this.#app, about, this.draft, topic, () => this.#loadAnew(topic));
+    const items = await addDraft(this.#app, about, this.draft, topic, () => this.#lookAt(topic));
     if (!items) return false;
     this.topics = this.topics.map((each) => (each.id === topic.id ? { ...each, ...items } : each));
     this.dropDraft();
     return true;
   }
 
-  /** Undefined after a failure, of which the user then knows. */
-  async #loadAnew({ id }: Topic): Promise<Topic | undefined> {
-    const { mask, messages, texts } = this.#app;
-    const release = mask.show(texts.LOADING);
-    const isLoaded = await this.load();
-    release();
-    if (isLoaded) return this.topics.find((topic) => topic.id === id);
-    void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
-    return undefined;
+  /** As the server tells it now. Undefined after a failure, of which the user then knows. */
+  async #lookAt({ id }: Topic): Promise<Topic | undefined> {
+    const fields = { resource: "kman", infoType: "member", ...this.reference };
+    const given = readOrTell(this.#app, await this.#app.dashboards.ask(fields));
+    return this.#readTopics(given).find((topic) => topic.id === id);
   }
 
   #readTopics(data: unknown): readonly Topic[] {
