@@ -111,12 +111,11 @@ function readState(
       .map((state) => [Number(state.id), state]),
   );
   const parameters = continueFrom(listSaved(company, content, fields), given);
-  const before = [...parameters.values()].flatMap(listSteps);
   return new Map(
     content.widgets.map(({ id }) => {
       const parameter = parameters.get(id) ?? {};
       const mode = given.get(id)?.mode ?? states.get(id)?.mode ?? parameter.mode;
-      const changes = Number(fields.widgetId) === id ? readChanges(fields, before) : [];
+      const changes = Number(fields.widgetId) === id ? readChanges(fields) : [];
       return [
         id,
         { ...parameter, mode, downLevels: [...toList(parameter.downLevels), ...changes] },
@@ -126,9 +125,9 @@ function readState(
 }
 
 /** What a request changes at once; the client remembers it as a step after the answer. */
-function readChanges(fields: DashboardRequest["fields"], before: readonly Fields[]) {
+function readChanges(fields: DashboardRequest["fields"]) {
   const { subAction, batchDashboardActionParams, dateSetup } = fields;
-  if (subAction !== "batchUpdate") return readDateChange(dateSetup, before);
+  if (subAction !== "batchUpdate") return readDateChange(dateSetup);
   return toList(parse(batchDashboardActionParams))
     .map(toFields)
     .filter((change) => change.subAction === "updateProperties")

@@ -12,6 +12,9 @@ const PRESETS = new Map<unknown, number>([
   ["last30Days", SEVERAL_DAYS],
 ]);
 
+/** Later than any step, whatever the clock of its client says. */
+const AFTER_ALL = "9999-12-31T00:00:00.000Z";
+
 /** The setups that a widget begins with: one, unless its author gave it more. */
 export function listSetups(widget: DataWidget, known: DateRange): readonly DateSetup[] {
   const { dates = "yearToDate", isCompared, moreDates = [] } = widget;
@@ -33,17 +36,11 @@ export function listSetups(widget: DataWidget, known: DateRange): readonly DateS
 }
 
 /** What a request itself changes about the dates of its widget; the client repeats it as a step. */
-export function readDateChange(
-  dateSetup: string | undefined,
-  before: readonly Fields[] = [],
-): Fields[] {
+export function readDateChange(dateSetup: string | undefined): Fields[] {
   const { appliedDateSetups, dateSetupIndex, isRemove, isSave } = toFields(parse(dateSetup));
   if (isSave !== true && isRemove !== true) return [];
   const removed = isRemove === true && { removedDates: dateSetupIndex };
-  // It is the last step of all, also where the client's clock is ahead of this one.
-  const times = before.map((step) => (Date.parse(timeOf(step)) || 0) + 1);
-  const applyDownlevelTime = new Date(Math.max(Date.now(), ...times)).toISOString();
-  return [{ dateSetup: appliedDateSetups, ...removed, applyDownlevelTime }];
+  return [{ dateSetup: appliedDateSetups, ...removed, applyDownlevelTime: AFTER_ALL }];
 }
 
 /** The widget with the dates that its user has given to it, or to one that shares its dates. */
