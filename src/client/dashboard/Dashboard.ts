@@ -11,10 +11,9 @@ import type { Answer, RequestFields, RequestOptions } from "../connection/Connec
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
-import { isFilterWidget, listFilters, readFilters } from "../filters/readFilters.ts";
-import { readSelections } from "../filters/selections.ts";
+import { isFilterWidget } from "../filters/readFilters.ts";
 import { WrittenSelections } from "../filters/WrittenSelections.ts";
-import { findWhole, keepWritten, learnLongChoices } from "../filters/wholeChoices.ts";
+import { findWhole, learnLongChoices } from "../filters/wholeChoices.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { LayoutHost } from "../layouts/LayoutHost.ts";
@@ -36,6 +35,7 @@ import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParamet
 import type { DashboardLink } from "../widgets/WidgetProperties.ts";
 import { applyUpdate } from "./applyUpdate.ts";
 import { arrange, describeStates } from "./arrange.ts";
+import { CatchUp } from "./CatchUp.ts";
 import {
   type DashboardDescription,
   type DashboardResponse,
@@ -50,6 +50,7 @@ import { encodeParameters, type SavedName, type Steps } from "./historyState.ts"
 import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields } from "./requestFields.ts";
+import { takeFirstFilters } from "./takeFilters.ts";
 import { continueTrail, saveTrail, type Trail } from "./trail.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
@@ -65,6 +66,7 @@ export class Dashboard implements LayoutHost {
   readonly #closing = new AbortController();
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
+  readonly #catchUp: CatchUp;
   readonly #written = new WrittenSelections();
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
@@ -90,8 +92,6 @@ export class Dashboard implements LayoutHost {
   filters: readonly Filter[];
   /** Somebody has typed it to save the dashboard under, and has not done that yet. */
   newName: string | undefined;
-  /** On which its figures were worked out. */
-  #day = today();
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
@@ -99,6 +99,7 @@ export class Dashboard implements LayoutHost {
     this.#copy = opening.copy;
     this.#loads = new WidgetLoads(this);
     this.#updates = new Updates(app, this, this.#loads);
+    this.#catchUp = new CatchUp(app, this, this.#updates, this.#loads);
     this.handle = new HandleGuard(app, this, this.#updates);
     this.entry = new HistoryEntry(app, this, opening.saved);
     const { widgets = [], ...description } = response;
@@ -111,14 +112,7 @@ export class Dashboard implements LayoutHost {
     this.trail = opening.trail ?? [];
     this.parameters = this.#makeParameters(opening.parameters);
     this.filters = [];
-    const hasCollections = this.features.hasFeature("privateCollections");
-    const { selections = {} } = opening;
-    const told = Object.values(readSelections(selections)).flatMap(({ members }) => members);
-    this.readFilters(
-      listFilters(response, hasCollections),
-      told.map(({ value }) => value),
-    );
-    keepWritten(this.filters, selections, this.features);
+    takeFirstFilters(app, this, response, opening.selections);
     this.widgets = widgets
       .filter((widget) => !isFilterWidget(widget))
       .map((widget) => createWidget(this.decode(widget), this.parameters));
@@ -255,16 +249,7 @@ export class Dashboard implements LayoutHost {
     this.#loads.loadVisible();
     if (this.isOffline) return;
     void learnLongChoices(this.#app, this);
-    this.#app.device.life.on("resume", () => void this.#comeBack(), this.closed);
-  }
-
-  /** Who left the client open over night takes what it shows for the figures of the new day. */
-  async #comeBack(): Promise<void> {
-    const { entrance, session } = this.#app;
-    if (this.#day === today()) return;
-    await entrance.guard.check();
-    // Without a line, old figures are better than none.
-    if (session.isLoggedIn) this.resume();
+    this.#catchUp.begin();
   }
 
   close(): void {
@@ -375,22 +360,6 @@ export class Dashboard implements LayoutHost {
     return findWhole(this.#app, this, filters, widget);
   }
 
-  /** Takes over the filters of an answer, if it speaks of any. */
-  readFilters(
-    response: DashboardResponse,
-    sent: readonly unknown[] = this.filters.flatMap(({ chosen }) =>
-      chosen.map(({ value }) => value),
-    ),
-  ): void {
-    // A copy knows those of the day on which it was saved, and maybe of somebody else.
-    if (!this.isOffline) this.#app.filters.saved.refill(response.userFilterSets);
-    const hasCollections = this.features.hasFeature("privateCollections");
-    const filters = readFilters(response, hasCollections, this.texts, sent);
-    if (!filters) return;
-    this.filters = filters;
-    this.description = { ...this.description, ...pickFilters(response) };
-  }
-
   /** An answer about one widget, with the members of its filters as the client names them. */
   decode(answer: WidgetAnswer): JsonObject {
     const steps = this.parameters.getWidgetParameter(answer.id, "downLevels");
@@ -422,17 +391,9 @@ export class Dashboard implements LayoutHost {
     await this.handle.check(this.#loads.stateOf(widget) !== undefined);
   }
 
-  /** The session or the line is back: what failed without it may arrive now. */
+  /** The session or the line is back. */
   resume(): void {
-    // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
-    if (this.entry.isSavedOver && this.interaction.openCard) return;
-    void this.handle.bringBack().then((failure) => {
-      if (!failure && this.#day !== today()) {
-        this.#day = today();
-        this.#updates.outdateAll();
-      }
-      this.#loads.retry();
-    });
+    void this.#catchUp.catchUp();
   }
 
   /** Whoever looks at a copy may have no server to ask for another dashboard. */
@@ -517,15 +478,4 @@ export class Dashboard implements LayoutHost {
     this.#loads.loadVisible();
     this.remember();
   }
-}
-
-/** As the server describes them, for whoever keeps the dashboard. */
-function pickFilters({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
-  const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
-  return Object.fromEntries(given.filter(([, value]) => value !== undefined));
-}
-
-/** As the device counts days. */
-function today(): string {
-  return new Date().toDateString();
 }

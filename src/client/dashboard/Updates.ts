@@ -15,6 +15,7 @@ import { AnswerOrder } from "./AnswerOrder.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard, refusalIn } from "./DashboardResponse.ts";
 import { FilterOrder } from "./FilterOrder.ts";
+import { takeFilters } from "./takeFilters.ts";
 import { withoutChanges } from "./trail.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -206,7 +207,7 @@ export class Updates {
     if (!this.#filters.isKnownTo(order)) return;
     const dashboard = this.#dashboard;
     const before = dashboard.filters;
-    dashboard.readFilters(response);
+    takeFilters(this.#app, dashboard, response);
     const { filters } = dashboard;
     if (filters === before) return;
     keepWhole(filters, before, this.#filters.isFirstToldBy(order));

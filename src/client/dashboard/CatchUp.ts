@@ -1,0 +1,56 @@
+import type { App } from "../app/App.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import type { Updates } from "./Updates.ts";
+import type { WidgetLoads } from "./WidgetLoads.ts";
+
+/** Brings an open dashboard what it has missed without a line or a session, or over night. */
+export class CatchUp {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #updates: Updates;
+  readonly #loads: WidgetLoads;
+  /** On which its figures were worked out. */
+  #day = today();
+
+  constructor(app: App, dashboard: Dashboard, updates: Updates, loads: WidgetLoads) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#updates = updates;
+    this.#loads = loads;
+  }
+
+  begin(): void {
+    this.#app.device.life.on("resume", () => void this.#comeBack(), this.#dashboard.closed);
+  }
+
+  /** Who left the client open over night takes what it shows for the figures of the new day. */
+  async #comeBack(): Promise<void> {
+    const { entrance, session } = this.#app;
+    if (!this.#isOfAnotherDay) return;
+    await entrance.guard.check();
+    // Without a line, old figures are better than none.
+    if (session.isLoggedIn) await this.catchUp();
+  }
+
+  /** The session or the line is back: what failed without it may arrive now. */
+  async catchUp(): Promise<void> {
+    const { entry, handle, interaction } = this.#dashboard;
+    // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
+    if (entry.isSavedOver && interaction.openCard) return;
+    const failure = await handle.bringBack();
+    if (!failure && this.#isOfAnotherDay) {
+      this.#day = today();
+      this.#updates.outdateAll();
+    }
+    this.#loads.retry();
+  }
+
+  get #isOfAnotherDay(): boolean {
+    return this.#day !== today();
+  }
+}
+
+/** As the device counts days. */
+function today(): string {
+  return new Date().toDateString();
+}
