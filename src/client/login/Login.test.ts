@@ -495,6 +495,20 @@ test("a start on a line that has stalled can be given up for what is on the devi
   expect(server.requestsFor("authentication/login")).toEqual([]);
 });
 
+test("who types a password meanwhile stays at it when the server turns out to be silent", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.delay("*", 3_600_000);
+  const { entrance, login, start } = await Client.open(device);
+  void start();
+  await vi.advanceTimersByTimeAsync(1000);
+  entrance.mask.cancel?.();
+  login.type({ password: "de" });
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect([entrance.server.hasFailed, login.page]).toEqual([true, "mainLoginPage"]);
+});
+
 test("a start without a line goes on by itself when the line is back", async () => {
   const { device, server } = await startClient();
   vi.useFakeTimers();

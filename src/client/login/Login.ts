@@ -86,8 +86,9 @@ export class Login {
     this.#isStartHeld = isForNow(signIn);
     // What is known to have failed shows at once, without a glimpse of the sign-in.
     if (!server.hasFailed) await connected;
-    // Who went there meanwhile may be typing another address.
-    if (!server.hasFailed || this.page !== "mainLoginPage") return;
+    // Nobody is taken from the password or the address that he or she is typing meanwhile.
+    const isTyping = this.page !== "mainLoginPage" || this.password !== "";
+    if (!server.hasFailed || isTyping) return;
     this.showSettingsDialog();
     this.#isStartHeld = true;
   }
