@@ -208,6 +208,9 @@ test("who wants to reconnect over a line that has stalled can give up", async ()
   expect([mask.isBlocking, messages.box?.title]).toEqual([false, texts.LOST_CONNECTION]);
   // The window in which the identity service was to be asked is of no use any more.
   expect(close).toHaveBeenCalledOnce();
+  server.delay("*", 0);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([entrance.session.isLoggedIn, messages.box]).toEqual([true, undefined]);
 });
 
 test("a server that refuses each new session at once is not asked for ever", async () => {
