@@ -2,7 +2,7 @@ import { rmSync } from "node:fs";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, mergeConfig } from "vitest/config";
 import { findChromium } from "./tests/chromium.ts";
-import { tapLater } from "./tests/tapLater.ts";
+import { tapLater } from "./tests/hands/tapLater.ts";
 import viteConfig from "./vite.config.ts";
 
 const args = ["gpu", "quic", "background-networking", "component-update", "sync"].map(

@@ -2,6 +2,7 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../sample-server/dataSets.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { signIn } from "./signIn.ts";
 import { translate } from "./translate.ts";
 
@@ -12,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 
-const closeHelp = (page: Page) => page.getByRole("button", { name: "Close" }).click();
+const closeHelp = (page: Page) => handOn(page).tap(page.getByRole("button", { name: "Close" }));
 const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 
 test.each([
@@ -34,8 +35,8 @@ test.each([
     await isShown(page, "Home");
     await translate(page);
 
-    await page.getByRole("button", { name: "Sales Overview" }).tap();
-    await page.frameLocator(".help-document").getByText("All topics").tap();
+    await handOn(page).tap(page.getByRole("button", { name: "Sales Overview" }));
+    await handOn(page).tap(page.frameLocator(".help-document").getByText("All topics"));
     await page.frameLocator(".help-document").getByText("Getting started").waitFor();
     await closeHelp(page);
     await isShown(page, "Sales Overview");
@@ -44,7 +45,7 @@ test.each([
     await page.reload();
     await isShown(page, "Sales Overview");
     // One tap, although the help left steps of its own in the history.
-    await page.getByRole("button", { name: "Back" }).tap();
+    await handOn(page).tap(page.getByRole("button", { name: "Back" }));
     await isShown(page, "Home");
     expect(errors).toEqual([]);
     expect(await (await page.request.get(`${handles}/refusals`)).json()).toEqual([]);
@@ -57,12 +58,12 @@ test("one tap leads back past the steps of the help, where the history doesn't t
   await page.reload();
   await signIn(page);
   await closeHelp(page);
-  await page.getByRole("button", { name: "Sales Overview" }).tap();
-  await page.frameLocator(".help-document").getByText("All topics").tap();
-  await page.frameLocator(".help-document").getByText("Getting started").tap();
+  await handOn(page).tap(page.getByRole("button", { name: "Sales Overview" }));
+  await handOn(page).tap(page.frameLocator(".help-document").getByText("All topics"));
+  await handOn(page).tap(page.frameLocator(".help-document").getByText("Getting started"));
   await page.frameLocator(".help-document").getByText("Find a dashboard").waitFor();
   await closeHelp(page);
-  await page.getByRole("button", { name: "Back" }).tap();
+  await handOn(page).tap(page.getByRole("button", { name: "Back" }));
   await isShown(page, "Home");
 });
 
@@ -74,8 +75,8 @@ test("a button that a finger has just switched on looks like it", async () => {
   const dashboard = encodeURIComponent(JSON.stringify({ path: "/Published/Peak+Season" }));
   await page.evaluate((hash) => location.assign(hash), `#dashboards/${dashboard}`);
   const name = (state: string) => ({ name: `Pan mode is ${state}` });
-  await page.getByRole("button", name("on")).tap();
-  await page.getByRole("button", name("off")).tap();
+  await handOn(page).tap(page.getByRole("button", name("on")));
+  await handOn(page).tap(page.getByRole("button", name("off")));
   // Phones take what was tapped last for what a pointer is over.
   const button = page.getByRole("button", name("on")).and(page.locator(":hover:not(:active)"));
   const color = await button.evaluate(async (element) => {
@@ -92,7 +93,7 @@ test("the log can be had when the connection is gone", async () => {
   await (await isSenderLoaded).finished();
   await page.context().setOffline(true);
   const download = page.waitForEvent("download");
-  await page.getByRole("button", { name: "Contact Support" }).tap();
+  await handOn(page).tap(page.getByRole("button", { name: "Contact Support" }));
   expect((await download).suggestedFilename()).toMatch(/^orvane-mob-logs.*\.zip$/);
   await page.getByText("The log file was downloaded").waitFor();
 });

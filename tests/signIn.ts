@@ -1,10 +1,12 @@
 import type { Page } from "playwright";
+import { handOn } from "./handOn.ts";
 
 /** From the sign-in page to whatever lies behind it, which for a newcomer is the help. */
 export async function signIn(page: Page): Promise<void> {
-  await page.getByRole("textbox", { name: "Username" }).fill("demo");
-  await page.getByRole("textbox", { name: "Password" }).fill("demo");
-  await page.keyboard.press("Enter");
+  const hand = handOn(page);
+  await hand.fill(page.getByRole("textbox", { name: "Username" }), "demo");
+  await hand.fill(page.getByRole("textbox", { name: "Password" }), "demo");
+  await hand.press("Enter");
 }
 
 /** At the identity service. */

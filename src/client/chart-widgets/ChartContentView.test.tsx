@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { touch } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
 import { sampleHost } from "../widgets/sampleHost.ts";
@@ -119,7 +119,7 @@ test("a tap on a column reports its member", async () => {
   const bars = await show(twoAxes);
   const tapped = vi.fn();
   bars.host.events.on("membertap", tapped);
-  await touch(bars.chart(), [100, 180]);
+  await hand.fingerOn(bars.chart()).tap([100, 180]);
   await vi.waitFor(() => expect(tapped).toHaveBeenCalledOnce());
   expect(tapped).toHaveBeenCalledWith(
     bars.record,
@@ -141,7 +141,7 @@ test("for large letters a chart is drawn larger, and a tap still means what lies
   if (!place || !chart) throw new Error("There is no such name.");
   expect(place.height).toBeGreaterThan(18);
   const x = place.left + place.width / 2 - chart.left;
-  await touch(bars.chart(), [x, place.top - chart.top - 12]);
+  await hand.fingerOn(bars.chart()).tap([x, place.top - chart.top - 12]);
   await vi.waitFor(() => expect(tapped).toHaveBeenCalledOnce());
   const [, member, anchor] = tapped.mock.lastCall ?? [];
   expect(member).toMatchObject({ name: "South" });
@@ -160,9 +160,9 @@ const trend = {
 
 test("a drag along a trend marks its dates, one across it does not", async () => {
   const { host, chart } = await show(trend);
-  await touch(chart(), [100, 50], [106, 100], [112, 200]);
+  await hand.fingerOn(chart()).drag([100, 50], [106, 100], [112, 200]);
   expect(host.dateRanges.of(7)).toEqual([]);
-  await touch(chart(), [100, 100], [160, 90], [220, 90]);
+  await hand.fingerOn(chart()).drag([100, 100], [160, 90], [220, 90]);
   await vi.waitFor(() => expect(host.dateRanges.of(7)).toHaveLength(1));
   const [range] = host.dateRanges.of(7);
   expect(range?.xMinDate).toMatch(/^day [2-4]$/);
@@ -188,7 +188,7 @@ test("a tap on marked dates asks first, even where an answer opens under the fin
   await question;
   await expect.element(yes).not.toBeInTheDocument();
 
-  await touch(chart(), [x + width / 2, y + height / 2]);
+  await hand.fingerOn(chart()).tap([x + width / 2, y + height / 2]);
   await expect.element(yes).toBeVisible();
   await new Promise((resolve) => setTimeout(resolve, 50));
   await expect.element(yes).toBeVisible();
@@ -207,7 +207,7 @@ const manyMembers = (inverted: boolean) => {
 test("a drag moves the members that do not fit, and stops at whole ones", async () => {
   const { chart, words } = await show(manyMembers(false));
   expect(words()).toContain("Member 0");
-  await touch(chart(), [300, 100], [200, 100], [100, 100]);
+  await hand.fingerOn(chart()).drag([300, 100], [200, 100], [100, 100]);
   await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
   expect(words()).toContain("Member 8");
 });
@@ -217,9 +217,9 @@ test("where the page scrolls below a finger, the scrollbar of bars still moves t
   onTestFinished(() => void document.body.style.removeProperty("--chart-touch"));
   const { chart, words } = await show(manyMembers(true));
   const right = chart().clientWidth - 8;
-  await touch(chart(), [100, 200], [100, 150], [100, 100], [100, 50]);
+  await hand.fingerOn(chart()).drag([100, 200], [100, 150], [100, 100], [100, 50]);
   expect(words()).toContain("Member 0");
-  await touch(chart(), [right, 40], [right, 100], [right, 160], [right, 250]);
+  await hand.fingerOn(chart()).drag([right, 40], [right, 100], [right, 160], [right, 250]);
   await vi.waitFor(() => expect(words()).toContain("Member 39"));
   const frame = chart().querySelector("svg svg");
   // Otherwise the bars of members out of sight would show around the plot.
@@ -246,7 +246,7 @@ test("a box drawn around points is reported once, and leaves the chart as it was
   const areas: SelectedArea[] = [];
   points.host.events.on("areaselection", (_, area) => areas.push(area));
   const before = points.drawn();
-  await touch(points.chart(), [100, 60], [150, 150], [200, 200]);
+  await hand.fingerOn(points.chart()).drag([100, 60], [150, 150], [200, 200]);
   await vi.waitFor(() => expect(areas).toHaveLength(1));
   const [{ xMin, xMax, yMin, yMax } = { xMin: 0, xMax: 0, yMin: 0, yMax: 0 }] = areas;
   expect([xMin, xMax].map((x) => Math.round(x / 10))).toEqual([3, 6]);

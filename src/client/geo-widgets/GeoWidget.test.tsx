@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { touch } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
@@ -43,11 +43,11 @@ async function draw(legend: object = {}, widthPx = 390) {
 
 test("a tap marks a small square, once and only where that was asked for", async () => {
   const { map, marked, ringOf } = await draw();
-  await touch(map, [200, 300]);
+  await hand.fingerOn(map).tap([200, 300]);
   expect(marked).toEqual([]);
   await page.getByRole("button", { name: texts.SELECT_PLACE }).click();
-  await touch(map, [200, 300]);
-  await touch(map, [220, 320]);
+  await hand.fingerOn(map).tap([200, 300]);
+  await hand.fingerOn(map).tap([220, 320]);
   await expect.poll(() => marked.length).toBe(1);
   const [{ selection, place } = {}] = marked;
   expect(selection?.crs.properties.name).toBe("EPSG:4326");
@@ -62,7 +62,7 @@ test("a line around places marks them, and leaves the map where it is", async ()
   const { container, map, marked, pane, ringOf, widget } = await draw();
   const before = pane.style.transform;
   await page.getByRole("button", { name: texts.SELECT_WITH_LASSO }).click();
-  await touch(map, [100, 300], [200, 300], [200, 400], [100, 400], [100, 310]);
+  await hand.fingerOn(map).drag([100, 300], [200, 300], [200, 400], [100, 400], [100, 310]);
   await expect.poll(() => marked.length).toBe(1);
   expect(pane.style.transform).toBe(before);
   expect(marked[0]?.selection.features).toHaveLength(1);
@@ -108,9 +108,9 @@ test("while a finger scrolls the page, a tool in hand still marks places", async
   const isHit = () => map.contains(document.elementFromPoint(left + 200, top + 300));
   expect(isHit()).toBe(false);
   // The first touch after a drag only ends that, even a drag of another test.
-  await touch(map, [200, 300]);
+  await hand.fingerOn(map).tap([200, 300]);
   await page.getByRole("button", { name: texts.SELECT_PLACE }).click();
   expect(isHit()).toBe(true);
-  await touch(map, [200, 300]);
+  await hand.fingerOn(map).tap([200, 300]);
   await expect.poll(() => marked.length).toBe(1);
 });

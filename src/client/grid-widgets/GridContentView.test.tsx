@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
-import { touch } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { type JsonObject, toList } from "../../shared/core/json.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
@@ -76,7 +76,7 @@ test("a finger that scrolls sideways leaves whole columns", async () => {
     const headers = grid.querySelectorAll<HTMLElement>(".column-headers:not(.locked-column *) > *");
     return [...headers].map(({ offsetLeft }) => offsetLeft).filter((start) => start > 0);
   };
-  await touch(grid, [300, 200], [270, 200], [200, 200]);
+  await hand.fingerOn(grid).drag([300, 200], [270, 200], [200, 200]);
   await expect.poll(() => findStarts().includes(grid.scrollLeft)).toBe(true);
 });
 

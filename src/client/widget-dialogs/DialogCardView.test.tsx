@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../app/cardViews.tsx";
 import { chart, dashboard, startDashboards } from "../dashboard/dashboardFixture.ts";
@@ -41,7 +41,7 @@ test("in a card of its own a dialog offers Cancel once there is a change, and a 
   await sales.click();
   await expect.poll(buttons).toEqual(["Cancel", "Apply"]);
   prepare("update", { sid: "s1", widgets: [chart(1)] });
-  await tap(5, 5);
+  await hand.tap([5, 5]);
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   expect(updates().at(-1)?.widgets).toContain('"isHidden":true');
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../app/cardViews.tsx";
 import { settle } from "../dashboard/dashboardFixture.ts";
@@ -31,7 +31,7 @@ async function change({ panel: { page: dialog } }: WidgetCard): Promise<void> {
 }
 
 const back = () => page.getByRole("button", { name: "Back" }).click();
-const beside = () => tap(5, 835);
+const beside = () => hand.tap([5, 835]);
 
 test.each([
   ["back", "groups", back],

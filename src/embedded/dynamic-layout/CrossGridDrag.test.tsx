@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { fingerOn } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { AppState } from "../host/AppState.tsx";
 import type { HostApi } from "../host/HostApi.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -77,7 +77,7 @@ async function showDashboard(canBePlacedInTabGroup = true, scale = 1) {
 
 /** Holds a widget 10 px from its corner, and moves it. */
 async function drag(text: string, [x, y]: readonly [number, number]) {
-  const finger = fingerOn(page.getByText(text).first().element());
+  const finger = hand.fingerOn(page.getByText(text).first().element());
   await finger.press([10, 10]);
   if (x !== 0 || y !== 0) {
     await finger.move([20, 20]);

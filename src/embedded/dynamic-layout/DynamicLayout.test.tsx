@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { fingerOn, touch } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { WidgetGrid } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import { AppState } from "../host/AppState.tsx";
@@ -70,7 +70,7 @@ function unitsOf(title: string): readonly number[] {
 test("a finger drags a cell over another, and both stay there", async () => {
   const { changes, host, pressed } = await showGrid();
   const sales = page.getByText("Sales").element();
-  await touch(sales, [10, 10], [60, 40], [10 + COLUMN, 10 + 1.2 * ROW]);
+  await hand.fingerOn(sales).drag([10, 10], [60, 40], [10 + COLUMN, 10 + 1.2 * ROW]);
   expect(changes).toHaveLength(1);
   expect(changes[0]).toMatchObject({
     oldItem: { i: "Sales", x: 0, y: 0 },
@@ -101,7 +101,7 @@ test("arrow keys on its handle move a widget and, with Shift, resize it", async 
 
 test("a press without a movement is a tap on what the cell holds", async () => {
   const { changes, host, pressed } = await showGrid();
-  await touch(page.getByText("Sales").element(), [10, 10], [11, 11]);
+  await hand.fingerOn(page.getByText("Sales").element()).drag([10, 10], [11, 11]);
   await expect.poll(() => pressed.mock.calls.length).toBe(1);
   expect(changes).toEqual([]);
   expect(host.setGridLines).not.toHaveBeenCalled();
@@ -118,7 +118,7 @@ test.each([
     const { changes } = await showGrid();
     const handle = document.querySelector(`.embedded-resizable-handle-${direction}`);
     if (!handle) throw new Error("There is no such handle.");
-    await touch(handle, [4, 4], [4 + x / 2, 4 + y / 2], [4 + x, 4 + y]);
+    await hand.fingerOn(handle).drag([4, 4], [4 + x / 2, 4 + y / 2], [4 + x, 4 + y]);
     await expect.poll(() => unitsOf("Sales")).toEqual([0, 0, ...size]);
     expect(changes.map(({ layoutItem }) => [layoutItem?.w, layoutItem?.h])).toEqual([size]);
   },
@@ -154,7 +154,7 @@ test("what a page has added to its own list is there when it draws the grid agai
 
 test("of a widget that its page takes off while it is dragged, nothing is told", async () => {
   const { changes, host, widgets, resize } = await showGrid();
-  const finger = fingerOn(page.getByText("Margin").element());
+  const finger = hand.fingerOn(page.getByText("Margin").element());
   await finger.press([10, 10]);
   await finger.move([60, 40]);
   widgets.pop();
@@ -195,7 +195,9 @@ test("its style sheets leave the page around it alone", async () => {
 
 test("a cell that is fixed lets the page scroll", async () => {
   const { changes } = await showGrid(false);
-  await touch(page.getByText("Sales").element(), [10, 90], [10, 60], [10, 10], [10, -60]);
+  await hand
+    .fingerOn(page.getByText("Sales").element())
+    .drag([10, 90], [10, 60], [10, 10], [10, -60]);
   await expect.poll(() => window.scrollY).toBeGreaterThan(0);
   expect(changes).toEqual([]);
 });

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tapLater } from "../../../tests/tap.ts";
+import { tapLater } from "../../../tests/hand.ts";
 import { Radio } from "../controls/choices/Radio.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
@@ -122,7 +122,7 @@ test("a click on a window that fades out doesn't save again, however late the bu
   await userEvent.keyboard("!{Enter}");
   await expect.poll(() => write.mock.calls.length).toBe(1);
   const { left, top } = page.getByRole("button", { name: "OK" }).element().getBoundingClientRect();
-  await tapLater(left + 5, top + 5, 100);
+  await tapLater([left + 5, top + 5], 100);
   const end = performance.now() + 1000;
   while (performance.now() < end);
   await new Promise((resolve) => setTimeout(resolve, 200));

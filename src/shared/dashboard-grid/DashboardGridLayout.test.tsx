@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { fingerOn, touch } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
 import type { GridItems, LayoutItem } from "./layout/layoutItems.ts";
 import { ResponsiveDashboardGridLayout } from "./ResponsiveDashboardGridLayout.tsx";
@@ -72,9 +72,9 @@ function placeOf(title: string): readonly number[] {
 
 test("its owner is told of each step, and at the end of the new layout", async () => {
   const { calls } = await showGrid();
-  await touch(cellOf("Sales"), [10, 90], [10 + UNIT, 90 + UNIT]);
+  await hand.fingerOn(cellOf("Sales")).drag([10, 90], [10 + UNIT, 90 + UNIT]);
   const handle = cellOf("Margin").querySelector(".embedded-resizable-handle-se");
-  if (handle) await touch(handle, [9, 9], [9 - UNIT, 9]);
+  if (handle) await hand.fingerOn(handle).drag([9, 9], [9 - UNIT, 9]);
   await expect
     .poll(() => calls)
     .toEqual([
@@ -92,7 +92,7 @@ test("its owner is told of each step, and at the end of the new layout", async (
 test("what was moved last lies above a larger cell, and can be taken up again", async () => {
   const large = { ...margin, x: 2, w: 4, h: 4 };
   await showGrid({ layout: [sales, large], overlappingWidgets: true });
-  await touch(cellOf("Sales"), [10, 90], [10 + 3 * UNIT, 90 + UNIT]);
+  await hand.fingerOn(cellOf("Sales")).drag([10, 90], [10 + 3 * UNIT, 90 + UNIT]);
   await expect.poll(() => placeOf("Sales")).toEqual([3, 1]);
   const { left, top } = cellOf("Sales").getBoundingClientRect();
   const uppermost = () => document.elementFromPoint(left + 10, top + 90);
@@ -101,7 +101,7 @@ test("what was moved last lies above a larger cell, and can be taken up again", 
 
 test("a tap on a cell is the start of a drag that never comes", async () => {
   const { calls } = await showGrid();
-  await touch(cellOf("Sales"), [10, 90], [11, 91]);
+  await hand.fingerOn(cellOf("Sales")).drag([10, 90], [11, 91]);
   expect(calls).toEqual(["onDragStart | Sales 0,0 2x2 | Sales 0,0 2x2"]);
 });
 
@@ -131,13 +131,13 @@ test.each<[string, Partial<GridSettings>, number[]]>([
   ],
 ])("a cell that is dragged %s", async (_, settings, place) => {
   await showGrid(settings);
-  await touch(cellOf("Sales"), [10, 90], [30, 90], [10 + 3 * UNIT, 90 + 4 * UNIT]);
+  await hand.fingerOn(cellOf("Sales")).drag([10, 90], [30, 90], [10 + 3 * UNIT, 90 + 4 * UNIT]);
   await expect.poll(() => placeOf("Sales")).toEqual(place);
 });
 
 test("a held cell goes back when another breakpoint comes into force", async () => {
   const { calls, redraw } = await showGrid({ breakpoint: "desktop" });
-  const finger = fingerOn(cellOf("Sales"));
+  const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
   await finger.move([10 + UNIT, 90 + UNIT]);
   await expect.poll(() => placeOf("Sales")).toEqual([1, 1]);
@@ -150,7 +150,7 @@ test("a held cell goes back when another breakpoint comes into force", async () 
 
 test("a cell that is taken away while it is held leaves nothing behind", async () => {
   const { calls, redraw } = await showGrid();
-  const finger = fingerOn(cellOf("Sales"));
+  const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
   await finger.move([10 + UNIT, 90 + UNIT]);
   await expect.poll(() => placeOf("Sales")).toEqual([1, 1]);
@@ -162,7 +162,7 @@ test("a cell that is taken away while it is held leaves nothing behind", async (
 
 test("another hand gets nothing while a cell is held", async () => {
   await showGrid();
-  const finger = fingerOn(cellOf("Sales"));
+  const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
   await finger.move([10, 90 + UNIT]);
   const press = { bubbles: true, isPrimary: true, pointerId: 99, button: 0 };
@@ -176,7 +176,7 @@ test("another hand gets nothing while a cell is held", async () => {
 test("a cell stays under the finger while the page scrolls", async () => {
   await showGrid({ style: { marginBlock: 900 } });
   scrollTo(0, 700);
-  const finger = fingerOn(cellOf("Sales"));
+  const finger = hand.fingerOn(cellOf("Sales"));
   await finger.press([10, 90]);
   await finger.move([10 + UNIT, 90]);
   scrollBy(0, 2 * UNIT);
@@ -277,14 +277,14 @@ test("each breakpoint keeps its places, and gets them from a wider one at first"
     </ResponsiveDashboardGridLayout>
   );
   const { rerender } = await render(draw(360));
-  await touch(cellOf("Sales"), [10, 90], [10 + UNIT, 90 + UNIT]);
+  await hand.fingerOn(cellOf("Sales")).drag([10, 90], [10 + UNIT, 90 + UNIT]);
   await expect.poll(() => onLayoutChange.mock.calls.length).toBe(1);
   await rerender(draw(180));
   expect([placeOf("Sales"), placeOf("Margin")]).toEqual([
     [1, 1],
     [1, 0],
   ]);
-  await touch(cellOf("Margin"), [10, 20], [10 - UNIT, 20]);
+  await hand.fingerOn(cellOf("Margin")).drag([10, 20], [10 - UNIT, 20]);
   await expect.poll(() => placeOf("Margin")).toEqual([0, 0]);
   await rerender(draw(360));
   expect([placeOf("Sales"), placeOf("Margin")]).toEqual([

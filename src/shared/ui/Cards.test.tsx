@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../tests/tap.ts";
+import { hand } from "../../../tests/hand.ts";
 import { loadTexts } from "../text/texts.ts";
 import { Card, Cards } from "./Cards.tsx";
 import { BackButton } from "./headers/BackButton.tsx";
@@ -67,17 +67,17 @@ function Steps({ onApply }: { onApply: () => void }) {
 test("the second half of a double tap does nothing on the card that the first has brought", async () => {
   const onApply = vi.fn();
   await render(<Steps onApply={onApply} />);
-  await tap(200, 100);
+  await hand.tap([200, 100]);
   await expect.element(page.getByText("Apply")).toBeVisible();
-  await tap(200, 100);
-  await tap(60, 200);
+  await hand.tap([200, 100]);
+  await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
 });
 
 test("who goes on tapping is heard", async () => {
   const onApply = vi.fn();
   await render(<Steps onApply={onApply} />);
-  for (const _ of ["Done", "the second half", "Apply"]) await tap(120, 150);
+  for (const _ of ["Done", "the second half", "Apply"]) await hand.tap([120, 150]);
   await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
 });
 
@@ -104,11 +104,11 @@ test("a double tap on Back leads one step back, whoever goes on tapping another 
     </TextsProvider>,
   );
   const { x, y } = page.getByRole("button", { name: "Back" }).element().getBoundingClientRect();
-  await tap(x + 10, y + 10);
+  await hand.tap([x + 10, y + 10]);
   await expect.element(page.getByText("Level 2")).toBeVisible();
-  await tap(x + 10, y + 10);
+  await hand.tap([x + 10, y + 10]);
   await new Promise((resolve) => setTimeout(resolve, 100));
   await expect.element(page.getByText("Level 2")).toBeVisible();
-  await tap(x + 10, y + 10);
+  await hand.tap([x + 10, y + 10]);
   await expect.element(page.getByText("Level 1")).toBeVisible();
 });

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap, tapLater } from "../../../../tests/tap.ts";
+import { hand, tapLater } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { ignoreStrayTaps } from "../../../shared/ui/input/taps.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
@@ -127,10 +127,10 @@ async function openFolders(onOpen: (name: string) => void) {
 test("a double tap on a folder opens nothing in it", async () => {
   const onOpen = vi.fn();
   const placeOf = await openFolders(onOpen);
-  await tap(...placeOf("Folder 0"));
+  await hand.tap(placeOf("Folder 0"));
   await expect.poll(() => onOpen.mock.calls.length).toBe(1);
-  await tap(...placeOf("Folder 1"));
-  await tap(...placeOf("Folder 2"));
+  await hand.tap(placeOf("Folder 1"));
+  await hand.tap(placeOf("Folder 2"));
   await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([["Folder 0"], ["Folder 2"]]));
 });
 
@@ -142,8 +142,8 @@ test("a second tap on a folder that opens slowly opens nothing in it", async () 
   });
   const placeOf = await openFolders(onOpen);
   const place = placeOf("Folder 0");
-  await tapLater(...place, busyMs / 2);
-  await tap(...place);
+  await tapLater(place, busyMs / 2);
+  await hand.tap(place);
   await new Promise((resolve) => setTimeout(resolve, busyMs / 2));
   expect(onOpen.mock.calls).toEqual([["Folder 0"]]);
 });

@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { cdp, page, userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../../tests/hand.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../app/cardViews.tsx";
@@ -61,20 +62,9 @@ async function show(options?: Parameters<typeof startDashboards>[0], response?: 
 
 /** A finger's way over an element, from one share of its width to another. */
 async function swipe(element: Element, from: number, to: number): Promise<void> {
-  const { left, top, width, height } = element.getBoundingClientRect();
-  const outer = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
-  // The frame of a test may be drawn smaller than it is.
-  const scale = outer.width / innerWidth;
-  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...shares: number[]) => {
-    const touchPoints = shares.map((share) => ({
-      x: outer.left + (left + width * share) * scale,
-      y: outer.top + (top + height / 2) * scale,
-    }));
-    return cdp().send("Input.dispatchTouchEvent", { type, touchPoints });
-  };
-  await touch("touchStart", from);
-  for (const share of [0.25, 0.5, 0.75, 1]) await touch("touchMove", from + (to - from) * share);
-  await touch("touchEnd");
+  const { width, height } = element.getBoundingClientRect();
+  const at = (share: number) => [width * (from + (to - from) * share), height / 2] as const;
+  await hand.fingerOn(element).drag(at(0), at(0.25), at(0.5), at(0.75), at(1));
 }
 
 /** Lets a widget fill the page, by its card. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../../tests/tap.ts";
+import { hand } from "../../../../tests/hand.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../app/cardViews.tsx";
 import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
@@ -46,7 +46,7 @@ test("a tap on a switch waits to be applied, and a tap beside the card applies i
   await expect.element(apply).not.toBeInTheDocument();
   await page.getByRole("switch", { name: "Last Year" }).click();
   await expect.element(apply).toBeVisible();
-  await tap(5, 5);
+  await hand.tap([5, 5]);
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   expect(header.ariaExpanded).toBeNull();
   expect(updates().filter(({ subAction }) => subAction === "applyGridSetup")).toHaveLength(1);

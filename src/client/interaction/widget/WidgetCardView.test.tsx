@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../../tests/tap.ts";
+import { hand } from "../../../../tests/hand.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../app/cardViews.tsx";
@@ -27,11 +27,7 @@ async function show(widget: JsonObject = {}) {
   return current;
 }
 
-async function tapTitle(): Promise<void> {
-  const { left, top, width, height } =
-    document.querySelector(".widget-title")?.getBoundingClientRect() ?? new DOMRect();
-  await tap(left + width / 2, top + height / 2);
-}
+const tapTitle = () => hand.tap(document.querySelector(".widget-menu-icon") as Element);
 
 test("a tap on a widget's header opens its card below, but one on its icon restores it", async () => {
   const { layout } = await show();

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../../tests/hand.ts";
 import { startClient } from "../../../../tests/startClient.ts";
-import { tap } from "../../../../tests/tap.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import type { App } from "../../app/App.ts";
 import AppView from "../../app/AppView.tsx";
@@ -88,8 +88,7 @@ test("a finger scrolls a long page wherever it lies, until the user wants to tap
   app.home.help.closeTopic();
   const tapBar = async () => {
     const chart = cellOf("Regions").querySelector(".orvane-chart") as HTMLElement;
-    const { left, top, height } = chart.getBoundingClientRect();
-    await tap(left + 55, top + height / 2);
+    await hand.fingerOn(chart).tap([55, chart.offsetHeight / 2]);
     await new Promise((resolve) => setTimeout(resolve, 300));
     return app.dashboards.current?.interaction.cardOf(MemberCard) !== undefined;
   };

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../../tests/tap.ts";
+import { hand } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { MapBox } from "../../maps/MapBox.tsx";
 import { PlaceMap } from "../panel/PlaceMap.ts";
@@ -32,8 +32,8 @@ async function drawPins() {
   const box = container.querySelector<HTMLElement>(".map-box");
   if (!box || !pinMap) throw new Error("No map was drawn.");
   const { left, top } = box.getBoundingClientRect();
-  const press = async (y: number, ms = 0) => {
-    await tap(left + SIZE / 2, top + y, ms);
+  const press = async (y: number, ms = 90) => {
+    await hand.hold([left + SIZE / 2, top + y], ms);
     await new Promise((resolve) => setTimeout(resolve, 50));
   };
   return { box, heard, pinMap, press, state };

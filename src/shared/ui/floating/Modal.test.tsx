@@ -2,7 +2,7 @@ import { type MouseEvent as ReactMouseEvent, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap, tapLater } from "../../../../tests/tap.ts";
+import { hand, tapLater } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { LoadMask } from "../LoadMask.ts";
 import { LoadMaskView } from "../LoadMaskView.tsx";
@@ -33,12 +33,12 @@ test("a tap beside a message box closes it and does not reach what lies beneath"
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
 
   // Where no test before has tapped: the browser would take both for a double tap.
-  await tap(40, 700);
+  await hand.tap([40, 700]);
   expect(await answer).toBe(false);
   await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
   expect(onBeneath).not.toHaveBeenCalled();
 
-  await tap(20, 20);
+  await hand.tap([20, 20]);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
@@ -121,7 +121,7 @@ test("the load mask keeps keys and taps away, and a message lies above it", asyn
   await expect.element(page.getByText("Saving")).toBeInTheDocument();
 
   await userEvent.keyboard("{Escape}{Escape}{Enter}");
-  await tap(20, 20);
+  await hand.tap([20, 20]);
   const answer = messages.alert("", "Session expired");
   await page.getByRole("button", { name: "OK" }).click();
   expect(await answer).toBe("ok");
@@ -130,7 +130,7 @@ test("the load mask keeps keys and taps away, and a message lies above it", asyn
   release();
   await expect.element(page.getByText("Saving")).not.toBeInTheDocument();
   // Elsewhere, or the browser would take both for a double tap.
-  await tap(60, 200);
+  await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
@@ -217,11 +217,11 @@ test.each([
   const taps: string[] = [];
   const note = ({ clientX }: ReactMouseEvent) => taps.push(clientX > 100 ? "early" : "late");
   await render(<Opener onOpen={onOpen} onInside={note} />);
-  await tapLater(200, 300, BUSY_MS / 3);
+  await tapLater([200, 300], BUSY_MS / 3);
   const click = new MouseEvent("click", { bubbles: true });
   page.getByText("Open").element().dispatchEvent(click);
   await new Promise((resolve) => setTimeout(resolve, BUSY_MS));
-  await tap(40, 100);
+  await hand.tap([40, 100]);
   await vi.waitFor(() => expect(taps).toContain("late"));
   expect(taps).toEqual(heard);
 });
@@ -229,10 +229,10 @@ test.each([
 test("the second half of a double tap does nothing in what the first has opened", async () => {
   const onInside = vi.fn();
   await render(<Opener onInside={onInside} />);
-  await tap(200, 600);
+  await hand.tap([200, 600]);
   await expect.element(page.getByRole("dialog", { name: "Layer" })).toBeVisible();
-  await tap(200, 600);
-  await tap(60, 200);
+  await hand.tap([200, 600]);
+  await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onInside).toHaveBeenCalledOnce());
 });
 
@@ -258,11 +258,11 @@ function Closer({ onBeneath }: { onBeneath: () => void }) {
 test("the second half of a double tap does nothing beneath what the first has closed", async () => {
   const onBeneath = vi.fn();
   await render(<Closer onBeneath={onBeneath} />);
-  await tap(200, 600);
+  await hand.tap([200, 600]);
   await expect.element(page.getByRole("dialog", { name: "Layer" })).not.toBeInTheDocument();
   await nextFrames();
-  await tap(200, 600);
-  await tap(60, 200);
+  await hand.tap([200, 600]);
+  await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 

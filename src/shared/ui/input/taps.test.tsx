@@ -2,7 +2,7 @@ import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap, tapLater } from "../../../../tests/tap.ts";
+import { hand, tapLater } from "../../../../tests/hand.ts";
 import { ignoreEarlierTaps, ignoreStrayTaps } from "./taps.ts";
 
 const BUSY_MS = 1000;
@@ -25,7 +25,7 @@ for (const type of ["mousedown", "click"] as const) {
 ignoreStrayTaps(".own");
 
 /** Or the browser would go on counting. */
-const endRow = () => tap(20, 600);
+const endRow = () => hand.tap([20, 600]);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 type Change = "stays" | "is drawn anew inside" | "moves away" | "is covered" | "goes";
@@ -81,9 +81,9 @@ test.each<[Change, onSame: string[], beside: string[]]>([
           <Pair change={change} onTap={onTap} />
         </div>,
       );
-      await tap(190, 120);
+      await hand.tap([190, 120]);
       await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce());
-      await tap(x, 120);
+      await hand.tap([x, 120]);
       await pause(100);
       expect(onTap.mock.calls.flat()).toEqual(heard);
       await unmount();
@@ -95,9 +95,9 @@ test.each<[Change, onSame: string[], beside: string[]]>([
 test("what is not ours hears all taps as they are", async () => {
   const onTap = vi.fn();
   await render(<Pair change="goes" onTap={onTap} />);
-  await tap(150, 120);
+  await hand.tap([150, 120]);
   await expect.element(page.getByText("First")).not.toBeInTheDocument();
-  await tap(150, 120);
+  await hand.tap([150, 120]);
   await vi.waitFor(() => expect(onTap.mock.calls.flat()).toEqual(["first", "second"]));
 });
 
@@ -141,13 +141,13 @@ test("a tap on an iPhone's busy page was made when the finger left", async () =>
   isPhone = true;
   const onTap = vi.fn();
   await render(<Screen name="First" onTap={onTap} />);
-  await tapLater(200, 600, BUSY_MS / 3);
+  await tapLater([200, 600], BUSY_MS / 3);
   ignoreEarlierTaps();
   const end = performance.now() + BUSY_MS;
   while (performance.now() < end);
   await pause(BUSY_MS / 2);
   expect(onTap).not.toHaveBeenCalled();
-  await tap(40, 100);
+  await hand.tap([40, 100]);
   await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce());
 });
 
@@ -157,13 +157,13 @@ test.each([
 ])("who taps on %s again as %s comes at last", async (before, after, heard) => {
   const onTap = vi.fn();
   const { rerender } = await render(<Screen name={before} onTap={onTap} />);
-  await tap(100, 100);
+  await hand.tap([100, 100]);
   await pause(500);
   await rerender(<Screen name={after} onTap={onTap} />);
   ignoreEarlierTaps({ wasAwaited: true });
   await new Promise(requestAnimationFrame);
-  await tap(100, 100);
+  await hand.tap([100, 100]);
   await pause(400);
-  await tap(100, 100);
+  await hand.tap([100, 100]);
   await expect.poll(() => onTap.mock.calls.flat()).toEqual(heard);
 });

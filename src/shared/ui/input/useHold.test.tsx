@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { tap, tapLater } from "../../../../tests/tap.ts";
+import { hand, tapLater } from "../../../../tests/hand.ts";
 import { useHold } from "./useHold.ts";
 
 const BUSY_MS = 1000;
@@ -26,7 +26,7 @@ test("a tap is no long press, however late a busy page hears of its end", async 
     while (performance.now() < end);
   };
   addEventListener("pointerdown", () => requestAnimationFrame(work), { once: true });
-  await tapLater(200, 300, 0, 150);
+  await tapLater([200, 300], 0, 150);
   await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce(), { timeout: 3 * BUSY_MS });
   expect(onHold).not.toHaveBeenCalled();
 });
@@ -36,8 +36,8 @@ test("a finger that stops a rolling list and stays there to read is no long pres
   await render(<Tile onTap={() => {}} onHold={onHold} />);
   dispatchEvent(new Event("scroll"));
   dispatchEvent(new Event("scroll"));
-  await tap(200, 300, 500);
+  await hand.hold([200, 300], 500);
   expect(onHold).not.toHaveBeenCalled();
-  await tap(200, 300, 500);
+  await hand.hold([200, 300], 500);
   expect(onHold).toHaveBeenCalledOnce();
 });

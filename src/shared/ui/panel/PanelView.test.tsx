@@ -3,7 +3,7 @@ import { observer } from "mobx-react-lite";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tap } from "../../../../tests/tap.ts";
+import { hand } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { FloatingLayersProvider } from "../floating/Floating.tsx";
 import { FloatingLayers } from "../floating/FloatingLayers.ts";
@@ -133,7 +133,7 @@ test("the focus starts at a title, too, that a tap turns into a search", async (
 });
 
 test.each([
-  ["a tap beside it", () => tap(5, 5), ["info"]],
+  ["a tap beside it", () => hand.tap([5, 5]), ["info"]],
   ["the Escape key", () => userEvent.keyboard("{Escape}"), ["info"]],
   ["leaving the page beneath", (layers: FloatingLayers) => layers.closeAll(), []],
 ])(

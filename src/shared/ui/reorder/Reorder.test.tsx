@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { sendTouch } from "../../../../tests/tap.ts";
+import { hand } from "../../../../tests/hand.ts";
 import { DragHandle, DropTarget, Reorder } from "./Reorder.tsx";
 import "../design.css";
 
@@ -39,35 +39,34 @@ const boxOf = (element: Element) => element.getBoundingClientRect();
 const list = () => page.getByTestId("list").element();
 
 /** A finger that takes a row by its handle, to a height in the list, and stays there. */
-async function drag(name: string, to: number): Promise<void> {
-  const handle = boxOf(page.getByRole("button", { name: `Move ${name}` }).element());
-  const x = handle.x + 10;
-  const start = handle.y + handle.height / 2;
-  const end = boxOf(list()).y + to;
-  await sendTouch("touchStart", [x, start]);
-  await sendTouch("touchMove", [x, (start + end) / 2]);
-  await sendTouch("touchMove", [x, end]);
+async function drag(name: string, to: number) {
+  const handle = page.getByRole("button", { name: `Move ${name}` }).element();
+  const finger = hand.fingerOn(handle);
+  const start = boxOf(handle).height / 2;
+  const end = boxOf(list()).y + to - boxOf(handle).y;
+  await finger.press([10, start]);
+  await finger.move([10, (start + end) / 2]);
+  await finger.move([10, end]);
+  return finger;
 }
 
 test("a row follows the finger to another place, or to what takes it", async () => {
   await render(<Rows />);
-  await drag("A", 3 * ROW_PX);
-  await sendTouch("touchEnd");
+  await (await drag("A", 3 * ROW_PX)).lift();
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
-  await drag("C", ROW_PX / 2);
-  await sendTouch("touchEnd");
+  await (await drag("C", ROW_PX / 2)).lift();
   await expect.element(page.getByRole("status")).toHaveTextContent("BACDEFGHIJKL C");
   expect(list().querySelector("[data-drag]")).toBeNull();
 });
 
 test("a second finger, on the handle of another row, lets nothing go", async () => {
   await render(<Rows />);
-  await drag("A", 3 * ROW_PX);
+  const finger = await drag("A", 3 * ROW_PX);
   const other = page.getByRole("button", { name: "Move C" }).element();
   for (const type of ["pointerdown", "pointermove", "pointerup", "lostpointercapture"]) {
     other.dispatchEvent(new PointerEvent(type, { pointerId: 99, bubbles: true }));
   }
-  await sendTouch("touchEnd");
+  await finger.lift();
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
 });
 
@@ -83,24 +82,23 @@ test("a row that goes while it is held leaves the others to be moved", async () 
   );
   const onMove = vi.fn();
   const { rerender } = await render(<div data-testid="list">{rows("ABC")}</div>);
-  await drag("C", ROW_PX / 2);
+  const finger = await drag("C", ROW_PX / 2);
   await rerender(<div data-testid="list">{rows("AB")}</div>);
-  await sendTouch("touchEnd");
-  await drag("A", 2 * ROW_PX);
-  await sendTouch("touchEnd");
+  await finger.lift();
+  await (await drag("A", 2 * ROW_PX)).lift();
   await vi.waitFor(() => expect(onMove.mock.calls).toEqual([[0, 1]]));
 });
 
 test("at an edge the list scrolls, a row at a time, and stops at its end", async () => {
   await render(<Rows />);
-  await drag("A", LIST_PX - 5);
+  const finger = await drag("A", LIST_PX - 5);
   await expect.poll(() => list().scrollTop).toBe(ROW_PX);
   await expect.poll(() => list().scrollTop).toBe(2 * ROW_PX);
   const end = 13 * ROW_PX - LIST_PX;
   await expect.poll(() => list().scrollTop, { timeout: 5000 }).toBe(end);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([list().scrollTop, list().scrollHeight]).toEqual([end, 13 * ROW_PX]);
-  await sendTouch("touchEnd");
+  await finger.lift();
   await expect.element(page.getByRole("status")).toHaveTextContent("BCDEFGHIJKLA");
 });
 
@@ -115,9 +113,7 @@ test("arrow keys on a handle move its row, and the focus goes with it", async ()
 
 test("where the order is fixed, only what takes a row has an effect", async () => {
   await render(<Rows canMove={false} />);
-  await drag("A", 3 * ROW_PX);
-  await sendTouch("touchEnd");
-  await drag("B", ROW_PX / 2);
-  await sendTouch("touchEnd");
+  await (await drag("A", 3 * ROW_PX)).lift();
+  await (await drag("B", ROW_PX / 2)).lift();
   await expect.element(page.getByRole("status")).toHaveTextContent("ABCDEFGHIJKL B");
 });

@@ -1,15 +1,13 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../../../tests/hand.ts";
 import { startClient } from "../../../../../tests/startClient.ts";
-import { tap } from "../../../../../tests/tap.ts";
 import { FloatingLayersProvider } from "../../../../shared/ui/floating/Floating.tsx";
 import { TextsProvider } from "../../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../../app/cardViews.tsx";
 import { InteractionView } from "../../../interaction/InteractionView.tsx";
 import "../../../../shared/ui/design.css";
-
-const LONG_MS = 500;
 
 async function show() {
   await page.viewport(390, 844);
@@ -40,10 +38,7 @@ test("a long press offers what can be done with a folder, and does not open it",
     await page.getByRole("group").getByRole("button", { name }).click();
   }
   const folder = page.getByRole("group").getByRole("button", { name: "Campaigns <2027>" });
-  // It has slid in. The frame of the test is scaled, which takes a sliver of the ratio.
-  await expect.element(folder).toBeInViewport({ ratio: 0.99 });
-  const { x, y } = folder.element().getBoundingClientRect();
-  await tap(x + 20, y + 20, LONG_MS);
+  await hand.hold(folder);
   await button("Rename").click();
   await page.getByLabelText("Name").fill("Campaigns");
   await button("Rename").click();
@@ -60,7 +55,7 @@ test("neither back nor a tap beside the panel takes the members that wait to be 
     await page.getByRole("group").getByRole("button", { name }).last().click();
   }
   await page.getByText("Cookware").click();
-  await tap(10, 400);
+  await hand.tap([10, 400]);
   device.page.back();
   await expect.element(page.getByRole("checkbox", { name: "Cookware" })).toBeChecked();
 });

@@ -1,6 +1,7 @@
 import type { BrowserCommand } from "vitest/node";
+import type { Place } from "./Reach.ts";
 
-type Given = [place: { readonly x: number; readonly y: number }, afterMs: number, holdMs: number];
+type Given = [place: Place, afterMs: number, holdMs: number];
 
 declare module "vitest/browser" {
   interface BrowserCommands {
@@ -11,13 +12,13 @@ declare module "vitest/browser" {
 /** Runs outside of the page, which can send no touch while it is busy. */
 export const tapLater: BrowserCommand<Given> = async (
   { context, page },
-  place,
+  [x, y],
   afterMs,
   holdMs,
 ) => {
   const devTools = await context.newCDPSession(page);
-  const send = (type: "touchStart" | "touchEnd", touchPoints: [typeof place] | []) =>
+  const send = (type: "touchStart" | "touchEnd", touchPoints: [{ x: number; y: number }] | []) =>
     void devTools.send("Input.dispatchTouchEvent", { type, touchPoints });
-  setTimeout(() => send("touchStart", [place]), afterMs);
+  setTimeout(() => send("touchStart", [{ x, y }]), afterMs);
   setTimeout(() => send("touchEnd", []), afterMs + holdMs);
 };

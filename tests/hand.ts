@@ -1,0 +1,34 @@
+import { beforeEach } from "vitest";
+import { cdp, commands, type Locator } from "vitest/browser";
+import { Hand } from "./hands/Hand.ts";
+import type { Place } from "./hands/Reach.ts";
+
+/** Tests run in a frame that is made smaller to fit the window. */
+function findOnScreen([x, y]: Place): Place {
+  const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
+  const scale = frame.width / innerWidth;
+  return [frame.left + x * scale, frame.top + y * scale];
+}
+
+const find = async (thing: Element | Locator) =>
+  thing instanceof Element ? thing : thing.findElement();
+const startHand = () =>
+  new Hand<Element | Locator>({
+    send: (method, parameters) => cdp().send(method, parameters),
+    run: async (inPage, given) => inPage(given),
+    runOn: async (thing, inPage) => inPage(await find(thing)),
+    boxOf: async (thing) => (await find(thing)).getBoundingClientRect(),
+    findOnScreen,
+  });
+
+/** A person's hand on what a test has rendered. */
+export let hand = startHand();
+// Each test is the same, also on its own.
+beforeEach(() => {
+  hand = startHand();
+});
+
+/** A tap that comes after this time, whatever the page does then. */
+export async function tapLater(place: Place, afterMs: number, holdMs = 0): Promise<void> {
+  await commands.tapLater(findOnScreen(place), afterMs, holdMs);
+}

@@ -1,0 +1,167 @@
+import { expect } from "vitest";
+import { randomFrom } from "../randomFrom.ts";
+import { type Cells, copy, selectAll, settle } from "./inPage.ts";
+import { DeskKeyboard, ScreenKeyboard } from "./keyboards.ts";
+import { type Place, pause, type Reach } from "./Reach.ts";
+
+/** How long it takes to see a thing and to get there, and how long a tap is. */
+const HEED_MS = [300, 400] as const;
+const TAP_MS = [60, 120] as const;
+const LONG_PRESS_MS = 600;
+const FINGER_RADIUS_PX = 15;
+/** How far from the middle hands come down, and how far they slip until they leave. */
+const AIM_PX = 8;
+const TREMBLE_PX = 3;
+const MOUSE_STEPS = 6;
+
+/**
+ * Does what people do: fingers are wide and tremble, keys repeat while they are held, and keyboards on
+ * the screen write words their own way. What differs from time to time is the same in each run.
+ */
+export class Hand<Thing> {
+  readonly #reach: Reach<Thing>;
+  readonly #chance = randomFrom(readSeed());
+  readonly #screenKeyboard: ScreenKeyboard;
+  readonly #deskKeyboard: DeskKeyboard;
+  /** Who clicks has a keyboard on the desk. */
+  #isAtDesk = false;
+  #pointer: Place = [0, 0];
+
+  constructor(reach: Reach<Thing>) {
+    this.#reach = reach;
+    this.#deskKeyboard = new DeskKeyboard(reach);
+    this.#screenKeyboard = new ScreenKeyboard(reach, this.#deskKeyboard, this.#chance);
+  }
+
+  /** Taps on a thing once it is there, or at once on a place, whatever lies there. */
+  tap(thing: Thing | Place): Promise<void> {
+    return this.#press(thing, this.#between(TAP_MS));
+  }
+
+  /** A long press, or a key that is held down and repeats. */
+  hold(thing: Thing | Place | string, ms = LONG_PRESS_MS): Promise<void> {
+    return typeof thing === "string" ? this.#deskKeyboard.hold(thing, ms) : this.#press(thing, ms);
+  }
+
+  /** For exact places of a thing, as it lies there at first, and for what happens between them. */
+  fingerOn(thing: Thing) {
+    const box = this.#reach.boxOf(thing);
+    const onPage = async ([left, top]: Place): Promise<Place> => {
+      const { x, y } = await box;
+      return [x + left, y + top];
+    };
+    const touch = async (type: "touchStart" | "touchMove", places: readonly Place[]) =>
+      this.#touch(type, ...(await Promise.all(places.map(onPage))));
+    const finger = {
+      tap: async (place: Place) => this.tap(await onPage(place)),
+      /** With a second place, another finger comes as well. */
+      press: (...places: readonly Place[]) => touch("touchStart", places),
+      move: (...places: readonly Place[]) => touch("touchMove", places),
+      lift: () => this.#touch("touchEnd"),
+      drag: async (first: Place, ...others: readonly Place[]) => {
+        await finger.press(first);
+        for (const place of others) await finger.move(place);
+        await finger.lift();
+      },
+    };
+    return finger;
+  }
+
+  /** With a mouse, which comes from where it was and doesn't quite stand still. */
+  async click(thing: Thing | Place): Promise<void> {
+    this.#isAtDesk = true;
+    const [x, y] = await this.#aim(thing);
+    const [fromX, fromY] = this.#pointer;
+    for (let step = 1; step <= MOUSE_STEPS; step += 1) {
+      const share = step / MOUSE_STEPS;
+      await this.#mouse("mouseMoved", [fromX + (x - fromX) * share, fromY + (y - fromY) * share]);
+    }
+    await this.#mouse("mousePressed", [x, y]);
+    await pause(this.#between(TAP_MS));
+    const end = this.#near([x, y], TREMBLE_PX, TREMBLE_PX);
+    await this.#mouse("mouseMoved", end, 1);
+    await this.#mouse("mouseReleased", end);
+    this.#pointer = end;
+  }
+
+  /** Puts a text in place of what a field has. */
+  async fill(field: Thing, text: string): Promise<void> {
+    await (this.#isAtDesk ? this.click(field) : this.tap(field));
+    await this.#reach.run(selectAll, undefined);
+    await this.type(text);
+  }
+
+  /** Into what has the focus. Keyboards on the screen may leave the last word open, or a blank behind it. */
+  type(text: string): Promise<void> {
+    return (this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard).type(text);
+  }
+
+  /** A key such as "Enter", or "Shift+Tab". */
+  press(key: string): Promise<void> {
+    return (this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard).press(key);
+  }
+
+  /** Cells of a spreadsheet, row by row. */
+  async paste(cells: Cells): Promise<void> {
+    await this.#reach.run(copy, cells);
+    await this.#deskKeyboard.paste();
+  }
+
+  async #press(thing: Thing | Place, ms: number): Promise<void> {
+    this.#isAtDesk = false;
+    const place = await this.#aim(thing);
+    // A page that is busy answers late, and the finger doesn't wait for it.
+    const sent = [this.#touch("touchStart", place)];
+    await pause(ms);
+    sent.push(this.#touch("touchMove", this.#near(place, TREMBLE_PX, TREMBLE_PX)));
+    sent.push(this.#touch("touchEnd"));
+    await Promise.all(sent);
+  }
+
+  async #aim(thing: Thing | Place): Promise<Place> {
+    if (isPlace(thing)) return thing;
+    while (!(await this.#reach.runOn(thing, settle)));
+    await pause(this.#between(HEED_MS));
+    const { x, y, width, height } = await this.#reach.boxOf(thing);
+    const [farX, farY] = [Math.min(AIM_PX, width / 4), Math.min(AIM_PX, height / 4)];
+    return this.#near([x + width / 2, y + height / 2], farX, farY);
+  }
+
+  async #touch(type: "touchStart" | "touchMove" | "touchEnd", ...places: readonly Place[]) {
+    const touchPoints = places.map((place) => {
+      const [x, y] = this.#reach.findOnScreen(place);
+      return { x, y, radiusX: FINGER_RADIUS_PX, radiusY: FINGER_RADIUS_PX };
+    });
+    await this.#reach.send("Input.dispatchTouchEvent", { type, touchPoints });
+  }
+
+  async #mouse(type: "mouseMoved" | "mousePressed" | "mouseReleased", place: Place, buttons = 0) {
+    const [x, y] = this.#reach.findOnScreen(place);
+    const pressed = type === "mouseMoved" ? {} : ({ button: "left", clickCount: 1 } as const);
+    await this.#reach.send("Input.dispatchMouseEvent", {
+      type,
+      x,
+      y,
+      buttons,
+      ...pressed,
+    });
+  }
+
+  #near([x, y]: Place, farX: number, farY: number): Place {
+    return [x + this.#between([-farX, farX]), y + this.#between([-farY, farY])];
+  }
+
+  #between([from, to]: readonly [number, number]): number {
+    return from + (this.#chance(1000) / 1000) * (to - from);
+  }
+}
+
+/** Tests differ from each other, and never from themselves. */
+function readSeed(): number {
+  const { currentTestName = "" } = expect.getState();
+  return [...currentTestName].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
+}
+
+function isPlace(thing: unknown): thing is Place {
+  return Array.isArray(thing);
+}

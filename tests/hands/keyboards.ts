@@ -1,0 +1,158 @@
+import { isWrittenLast, readField } from "./inPage.ts";
+import { pause, type Reach } from "./Reach.ts";
+
+type Page = Pick<Reach<never>, "send" | "run">;
+
+/** What keys send beside their names. Letters and digits have codes of their own. */
+const CODES: Readonly<Record<string, number>> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  " ": 32,
+  PageUp: 33,
+  PageDown: 34,
+  End: 35,
+  Home: 36,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Delete: 46,
+  F2: 113,
+};
+const MODIFIERS: Readonly<Record<string, number>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
+/** Browsers give this code to a key that the keyboard has used itself. */
+const USED = { key: "Unidentified", windowsVirtualKeyCode: 229 };
+const KEY_MS = 30;
+/** Until a held key repeats, and between two times. */
+const FIRST_REPEAT_MS = 250;
+const REPEAT_MS = 33;
+
+export class DeskKeyboard {
+  readonly #page: Page;
+
+  constructor(page: Page) {
+    this.#page = page;
+  }
+
+  async type(text: string): Promise<void> {
+    for (const letter of text) await this.press(letter);
+  }
+
+  async press(key: string): Promise<void> {
+    await this.#send("keyDown", key);
+    await pause(KEY_MS);
+    await this.#send("keyUp", key);
+  }
+
+  async hold(key: string, ms: number): Promise<void> {
+    await this.#send("keyDown", key);
+    await pause(FIRST_REPEAT_MS);
+    for (let held = FIRST_REPEAT_MS; held < ms; held += REPEAT_MS) {
+      await this.#send("keyDown", key, { autoRepeat: true });
+      await pause(REPEAT_MS);
+    }
+    await this.#send("keyUp", key);
+  }
+
+  async paste(): Promise<void> {
+    await this.#send("keyDown", "Control+v", { commands: ["paste"] });
+    await this.#send("keyUp", "Control+v");
+  }
+
+  async #send(type: "keyDown" | "keyUp", keys: string, more: object = {}): Promise<void> {
+    const [key = "", ...held] = keys.split(/(?<=.)\+/).toReversed();
+    const modifiers = held.reduce((sum, name) => sum + (MODIFIERS[name] ?? 0), 0);
+    const text = key === "Enter" ? "\r" : key;
+    const isWritten = type === "keyDown" && text.length === 1 && !held.length;
+    const windowsVirtualKeyCode =
+      CODES[key] ?? (/^\w$/.test(key) ? key.toUpperCase().charCodeAt(0) : 0);
+    await this.#page.send("Input.dispatchKeyEvent", {
+      type,
+      key,
+      modifiers,
+      windowsVirtualKeyCode,
+      ...(isWritten && { text }),
+      ...more,
+    });
+  }
+}
+
+/** Writes whole words. Each stays open until something follows it, and may be changed until then. */
+export class ScreenKeyboard {
+  readonly #page: Page;
+  readonly #keys: DeskKeyboard;
+  readonly #chance: (limit: number) => number;
+  #openWord = "";
+
+  constructor(page: Page, keys: DeskKeyboard, chance: (limit: number) => number) {
+    this.#page = page;
+    this.#keys = keys;
+    this.#chance = chance;
+  }
+
+  /** The last word is left open, or taken from the suggestions, which put a blank behind it. */
+  async type(text: string): Promise<void> {
+    await this.#closeWord();
+    const { hasSuggestions, isChecked } = await this.#page.run(readField, undefined);
+    if (!hasSuggestions) {
+      for (const letter of text) await this.#strike(() => this.#insert(letter));
+      return;
+    }
+    const words = (isChecked ? curlQuotes(text) : text).split(" ");
+    for (const [index, word] of words.entries()) {
+      await this.#compose(word);
+      const isTaken = index < words.length - 1 || this.#chance(2) === 0;
+      if (isTaken) await this.#insert(`${word} `);
+      else this.#openWord = word;
+    }
+  }
+
+  /** Enter, of all keys, comes while the word is still open. */
+  async press(key: string): Promise<void> {
+    const { hasLines } = await this.#page.run(readField, undefined);
+    if (key !== "Enter" || hasLines) await this.#closeWord();
+    await this.#keys.press(key);
+    await this.#closeWord();
+  }
+
+  async #compose(word: string): Promise<void> {
+    for (let end = 1; end <= word.length; end += 1) {
+      const caret = { selectionStart: end, selectionEnd: end };
+      await this.#strike(() =>
+        this.#page.send("Input.imeSetComposition", { text: word.slice(0, end), ...caret }),
+      );
+    }
+  }
+
+  /** Pages learn no more than that there was a key. */
+  async #strike(write: () => Promise<unknown>): Promise<void> {
+    await this.#page.send("Input.dispatchKeyEvent", {
+      type: "rawKeyDown",
+      ...USED,
+    });
+    await write();
+    await pause(KEY_MS);
+    await this.#page.send("Input.dispatchKeyEvent", { type: "keyUp", ...USED });
+  }
+
+  /** What was written may have led elsewhere. */
+  async #closeWord(): Promise<void> {
+    const word = this.#openWord;
+    this.#openWord = "";
+    if (word && (await this.#page.run(isWrittenLast, word))) await this.#insert(word);
+  }
+
+  /** In place of the open word. */
+  async #insert(text: string): Promise<void> {
+    await this.#page.send("Input.insertText", { text });
+  }
+}
+
+function curlQuotes(text: string): string {
+  return text
+    .replaceAll("'", "’")
+    .replace(/(^|\s)"/g, "$1“")
+    .replaceAll('"', "”");
+}
