@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { holdBack } from "./holdBack.ts";
 import { translate } from "./translate.ts";
 
@@ -66,8 +67,8 @@ async function openDialog(page: Page, header: string, item: string): Promise<voi
   const menu = page.getByRole("button", { name: header, exact: true }).first();
   // It can be seen only under the pointer.
   await menu.hover();
-  await menu.click();
-  await page.getByRole("menuitem", { name: item }).click();
+  await handOn(page).click(menu);
+  await handOn(page).click(page.getByRole("menuitem", { name: item }));
 }
 
 test.each([
@@ -77,31 +78,32 @@ test.each([
   "the page of the README works on another port, whatever its styles: a grid that can be sorted, and three dialogs (/%s %s the views)",
   async (path) => {
     const { page, errors, address } = await openPage(path);
+    const hand = handOn(page);
     await page.goto(address);
 
     const firstRow = page.getByRole("rowheader").first();
     await expect.poll(() => firstRow.textContent()).toContain("Dining Table Alder");
     await translate(page);
     const units = page.getByRole("columnheader", { name: "Units" }).first();
-    await units.getByText("Units").click();
+    await hand.click(units.getByText("Units"));
     await expect.poll(() => firstRow.textContent()).toContain("Side Table");
 
     const windows = page.locator("dialog");
     await openDialog(page, "Units", "Decimal Places");
-    await windows.getByRole("combobox").click();
-    await windows.getByRole("option", { name: "2", exact: true }).click();
-    await windows.getByRole("button", { name: "OK" }).click();
+    await hand.click(windows.getByRole("combobox"));
+    await hand.click(windows.getByRole("option", { name: "2", exact: true }));
+    await hand.click(windows.getByRole("button", { name: "OK" }));
     await page.getByText("1,259.21").waitFor();
 
     await openDialog(page, "Units", "Custom Sort");
-    await windows.getByRole("button", { name: /ascending/i }).click();
-    await windows.getByRole("button", { name: "Apply" }).click();
+    await hand.click(windows.getByRole("button", { name: /ascending/i }));
+    await hand.click(windows.getByRole("button", { name: "Apply" }));
     await expect.poll(() => firstRow.textContent()).not.toContain("Side Table");
 
     await openDialog(page, "1 Jan 2026 - 20 Dec 2026", "Customize Header");
-    await windows.getByRole("radio", { name: "User Defined" }).first().check();
-    await windows.getByRole("textbox").first().fill("This year");
-    await windows.getByRole("button", { name: "OK" }).click();
+    await hand.click(windows.getByRole("radio", { name: "User Defined" }).first());
+    await hand.fill(windows.getByRole("textbox").first(), "This year");
+    await hand.click(windows.getByRole("button", { name: "OK" }));
     await page.getByRole("columnheader", { name: "This year" }).first().waitFor();
 
     await expect.poll(() => windows.count()).toBe(0);

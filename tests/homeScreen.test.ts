@@ -1,6 +1,7 @@
 import type { Locator, Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { homeScreen } from "./homeScreen.ts";
 import { signIn } from "./signIn.ts";
 
@@ -13,20 +14,6 @@ afterAll(() => built?.close());
 
 const isShown = (page: Page, name: string) =>
   page.getByRole("heading", { name, exact: true }).waitFor();
-
-/** Two quick taps at one place, whatever the first one does to it. */
-async function doubleTap(page: Page, element: Locator): Promise<void> {
-  const { x, y, width, height } = (await element.boundingBox()) ?? {
-    x: 0,
-    y: 0,
-    width: 0,
-    height: 0,
-  };
-  for (const _ of ["first", "second"]) {
-    await page.touchscreen.tap(x + width / 2, y + height / 2);
-    await page.waitForTimeout(100);
-  }
-}
 
 /** Whether all of a layer lies where neither the keyboard nor the edge of the screen hides it. */
 const isInView = (layer: Locator) =>
@@ -47,36 +34,37 @@ test.each(["an iPhone's home screen", "a browser"])(
     if (isIphone) await page.addInitScript(homeScreen);
     await page.addInitScript(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
     await page.reload();
+    const hand = handOn(page);
     const button = (name: string | RegExp) =>
       page.getByRole("button", { name }).filter({ visible: true }).last();
     await signIn(page);
     await isShown(page, "Home");
 
-    await doubleTap(page, button(/^Menu/));
-    await doubleTap(page, button("Dashboards"));
+    await hand.doubleTap(button(/^Menu/));
+    await hand.doubleTap(button("Dashboards"));
     await isShown(page, "Dashboards");
-    await doubleTap(page, button(/^Published/));
+    await hand.doubleTap(button(/^Published/));
     await isShown(page, "Published");
-    await doubleTap(page, button("Sales Overview"));
+    await hand.doubleTap(button("Sales Overview"));
     await isShown(page, "Sales Overview");
     await page.locator(".orvane-chart svg").first().waitFor();
 
-    await doubleTap(page, button("Menu: Dashboard"));
-    await doubleTap(page, button("Filters"));
-    await doubleTap(page, button("Save Filters"));
+    await hand.doubleTap(button("Menu: Dashboard"));
+    await hand.doubleTap(button("Filters"));
+    await hand.doubleTap(button("Save Filters"));
     const card = page.getByRole("dialog", { name: "Save Filters" });
-    await card.getByRole("textbox").tap();
+    await hand.tap(card.getByRole("textbox"));
     const seen = () => page.evaluate(() => (visualViewport?.height ?? 0) / innerHeight);
     if (isIphone) await expect.poll(seen).toBeLessThan(0.7);
     expect(await isInView(card.locator(".floating"))).toBe(true);
-    await page.keyboard.type("Holidays");
-    await doubleTap(page, card.getByRole("button", { name: "Save" }));
+    await hand.type("Holidays");
+    await hand.doubleTap(card.getByRole("button", { name: "Save" }));
     await card.waitFor({ state: "detached" });
-    await button("Cancel").tap();
+    await hand.tap(button("Cancel"));
 
-    await doubleTap(page, button("Back"));
+    await hand.doubleTap(button("Back"));
     await isShown(page, "Published");
-    await button("Back").tap();
+    await hand.tap(button("Back"));
     await isShown(page, "Dashboards");
   },
 );

@@ -2,6 +2,7 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { DATA_SET } from "../sample-server/dataSets.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { homeScreen } from "./homeScreen.ts";
 import { signIn, signInAtService } from "./signIn.ts";
 
@@ -14,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => built?.close());
 
 const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
-const tap = (page: Page, name: string) => page.getByRole("button", { name }).tap();
+const tap = (page: Page, name: string) => handOn(page).tap(page.getByRole("button", { name }));
 const ask = async (page: Page, handle: string, data = {}) =>
   void (await page.request.post(`${built.address}server/__test/${handle}`, { data }));
 
@@ -77,7 +78,7 @@ test("an installed client signs in at the identity service in its own window", a
   expect(new URL(page.url()).search).toBe("");
 
   await tap(page, "SSO Login");
-  await page.getByRole("link", { name: "Cancel" }).tap();
+  await handOn(page).tap(page.getByRole("link", { name: "Cancel" }));
   await isSignInShown();
   expect(await page.getByRole("alert").count()).toBe(0);
 
@@ -108,7 +109,7 @@ test("a session that ends amid work is renewed when its user wants it, and all i
     await tap(page, "Add: Comments");
   };
   await writeComment();
-  await page.getByRole("textbox").fill("Figures of Ireland are late");
+  await handOn(page).fill(page.getByRole("textbox"), "Figures of Ireland are late");
 
   await ask(page, "expireSessions");
   await turn(page, { isAway: true });

@@ -23,6 +23,7 @@ test.each([
   "a newcomer to %s signs in, opens a dashboard, and finds it again after a reload",
   async (_, isStrict) => {
     const page = await built.newPage();
+    const hand = handOn(page);
     const handles = `${built.address}server/__test`;
     const data = { index: DATA_SET.standard, isStrict };
     await page.request.post(`${handles}/changeDataSet`, { data });
@@ -35,8 +36,8 @@ test.each([
     await isShown(page, "Home");
     await translate(page);
 
-    await handOn(page).tap(page.getByRole("button", { name: "Sales Overview" }));
-    await handOn(page).tap(page.frameLocator(".help-document").getByText("All topics"));
+    await hand.tap(page.getByRole("button", { name: "Sales Overview" }));
+    await hand.tap(page.frameLocator(".help-document").getByText("All topics"));
     await page.frameLocator(".help-document").getByText("Getting started").waitFor();
     await closeHelp(page);
     await isShown(page, "Sales Overview");
@@ -45,7 +46,7 @@ test.each([
     await page.reload();
     await isShown(page, "Sales Overview");
     // One tap, although the help left steps of its own in the history.
-    await handOn(page).tap(page.getByRole("button", { name: "Back" }));
+    await hand.tap(page.getByRole("button", { name: "Back" }));
     await isShown(page, "Home");
     expect(errors).toEqual([]);
     expect(await (await page.request.get(`${handles}/refusals`)).json()).toEqual([]);
@@ -54,16 +55,17 @@ test.each([
 
 test("one tap leads back past the steps of the help, where the history doesn't tell whose they are", async () => {
   const page = await built.newPage();
+  const hand = handOn(page);
   await page.addInitScript(() => Reflect.deleteProperty(globalThis, "navigation"));
   await page.reload();
   await signIn(page);
   await closeHelp(page);
-  await handOn(page).tap(page.getByRole("button", { name: "Sales Overview" }));
-  await handOn(page).tap(page.frameLocator(".help-document").getByText("All topics"));
-  await handOn(page).tap(page.frameLocator(".help-document").getByText("Getting started"));
+  await hand.tap(page.getByRole("button", { name: "Sales Overview" }));
+  await hand.tap(page.frameLocator(".help-document").getByText("All topics"));
+  await hand.tap(page.frameLocator(".help-document").getByText("Getting started"));
   await page.frameLocator(".help-document").getByText("Find a dashboard").waitFor();
   await closeHelp(page);
-  await handOn(page).tap(page.getByRole("button", { name: "Back" }));
+  await hand.tap(page.getByRole("button", { name: "Back" }));
   await isShown(page, "Home");
 });
 
@@ -172,15 +174,15 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
 
 test("a window of the identity service signs in the tab that opened it, and no other", async () => {
   const waiting = await built.newPage();
-  await waiting.getByRole("button", { name: "Settings" }).click();
+  await handOn(waiting).tap(waiting.getByRole("button", { name: "Settings" }));
   await waiting
     .getByRole("combobox")
     .last()
     .selectOption({ label: "Brindle & Rowe, single sign-on" });
-  await waiting.getByRole("button", { name: "Apply" }).click();
+  await handOn(waiting).tap(waiting.getByRole("button", { name: "Apply" }));
   const openWindow = async (page: Page) => {
     const opened = page.context().waitForEvent("page");
-    await page.getByRole("button", { name: "SSO Login" }).click();
+    await handOn(page).tap(page.getByRole("button", { name: "SSO Login" }));
     return opened;
   };
   await openWindow(waiting);

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { signIn } from "./signIn.ts";
 
 /** What browsers learned after the oldest ones that the client runs in. */
@@ -86,14 +87,14 @@ test("the client works in browsers that lack them", async () => {
   );
   await page.reload();
   await signIn(page);
-  await page.getByRole("button", { name: "Sales Overview" }).tap();
-  await page.getByRole("button", { name: "Share" }).tap();
-  await page.getByRole("button", { name: "Copy Link" }).tap();
+  await handOn(page).tap(page.getByRole("button", { name: "Sales Overview" }));
+  await handOn(page).tap(page.getByRole("button", { name: "Share" }));
+  await handOn(page).tap(page.getByRole("button", { name: "Copy Link" }));
   await page.getByText("Successfully copied link").first().waitFor();
   await page.locator("dialog").waitFor({ state: "detached" });
 
-  await page.getByRole("button", { name: "Filters" }).first().tap();
-  await page.getByRole("dialog").getByText("Store", { exact: true }).tap();
+  await handOn(page).tap(page.getByRole("button", { name: "Filters" }).first());
+  await handOn(page).tap(page.getByRole("dialog").getByText("Store", { exact: true }));
   await page.getByRole("dialog").getByText("Antwerp").first().waitFor();
   expect(errors).toEqual([]);
 });

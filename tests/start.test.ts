@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { holdBack } from "./holdBack.ts";
 import { signIn } from "./signIn.ts";
 
@@ -77,7 +78,7 @@ test("who signs in sees that something comes", async () => {
   await page.locator(".help-site > .loading-dots").waitFor();
   releaseHelp();
   await page.locator(".help-site > .loading-dots").waitFor({ state: "detached" });
-  await page.getByRole("button", { name: "Close" }).click();
+  await handOn(page).tap(page.getByRole("button", { name: "Close" }));
   const release = await holdBack(page, "**/assets/AppView-*.js");
   const isIn = page.waitForRequest(/api\/alerts\/events/);
   await page.reload({ waitUntil: "commit" });
@@ -110,7 +111,7 @@ test("a page that can't be drawn leaves a way to try again", async () => {
     };
   });
   await page.reload();
-  await page.getByRole("link", { name: "Try again" }).tap();
+  await handOn(page).tap(page.getByRole("link", { name: "Try again" }));
   await page.getByRole("button", { name: "Login", exact: true }).waitFor();
 });
 

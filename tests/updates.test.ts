@@ -4,6 +4,7 @@ import type { BrowserContextOptions, Page } from "playwright";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { english } from "../src/shared/text/english.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { homeScreen } from "./homeScreen.ts";
 import { signIn, signInAtService } from "./signIn.ts";
 import { renameRelease, startHost, type WebHost } from "./webHost.ts";
@@ -46,7 +47,7 @@ test("after an update, new pages have the views at once, and open ones say that 
 
   update("/viewer/embedded/", "parts", "newest.json");
   await show("GridPrecisionDialog");
-  await page.getByRole("button", { name: "Try Again" }).click();
+  await handOn(page).tap(page.getByRole("button", { name: "Try Again" }));
   await page.getByText(english.RELOAD_NEEDED).waitFor();
 
   await page.goto(`${address}?again`);
@@ -83,17 +84,18 @@ test("after an update, an installed client comes back from the identity service 
     /src="(.*?)"/.exec(readFileSync(`${host.folder}/signed-in.html`, "utf8")) ?? [];
   writeFileSync(join(host.folder, script), "");
   const page = await built.newPage();
+  const hand = handOn(page);
   await page.addInitScript(homeScreen);
   await page.addInitScript(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await page.goto(address);
-  await page.getByRole("button", { name: "Settings" }).tap();
+  await hand.tap(page.getByRole("button", { name: "Settings" }));
   await page.getByRole("combobox").last().selectOption({ label: "Brindle & Rowe, single sign-on" });
-  await page.getByRole("button", { name: "Apply" }).tap();
+  await hand.tap(page.getByRole("button", { name: "Apply" }));
   const goToService = async () => {
     await page.goto(address);
-    await page.getByRole("button", { name: "SSO Login" }).tap();
+    await hand.tap(page.getByRole("button", { name: "SSO Login" }));
   };
-  const turnBack = () => page.getByRole("link", { name: "Cancel" }).tap();
+  const turnBack = () => hand.tap(page.getByRole("link", { name: "Cancel" }));
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   for (const comeBack of [turnBack, () => signInAtService(page)]) {
     await goToService();
@@ -117,7 +119,7 @@ test("two clients of one host open without a line, each in the language of its o
     await page.goto(address);
     await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   }
-  await page.getByRole("button", { name: "Settings" }).tap();
+  await handOn(page).tap(page.getByRole("button", { name: "Settings" }));
   await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   host.close();
@@ -148,7 +150,7 @@ test("a client below a path goes on with what it kept before it named things aft
   });
   await page.goto(address);
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
-  await page.getByRole("button", { name: "Offline" }).last().tap();
+  await handOn(page).tap(page.getByRole("button", { name: "Offline" }).last());
   await page.getByText("Keller").waitFor();
 });
 

@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 
 const LARGE = { viewport: { width: 1440, height: 900 } };
 let built: BuiltClient;
@@ -17,7 +18,7 @@ async function openViewer(dataSet = ""): Promise<Page> {
   const page = await built.newPage(LARGE);
   await page.goto(`${built.address}server/viewer/`);
   if (dataSet) await page.getByLabel("Data set").selectOption(dataSet);
-  await page.getByRole("button", { name: "Sign in" }).click();
+  await handOn(page).click(page.getByRole("button", { name: "Sign in" }));
   await page.getByRole("heading", { name: "Best-Selling Products" }).waitFor();
   return page;
 }
@@ -26,22 +27,23 @@ test.each(CHARACTERS)(
   "an analyst signs in, goes into a member, and filters the whole dashboard: %s",
   async (dataSet) => {
     const page = await openViewer(dataSet);
+    const hand = handOn(page);
     const errors: string[] = [];
     page.on("pageerror", (error) => errors.push(String(error)));
     const chart = page.locator(".viewer-widget", { hasText: "Sales and Plan by Region" });
     const plot = chart.getByRole("img");
     await expect.poll(() => plot.textContent()).toContain("Benelux");
     await plot.click({ position: { x: 60, y: 120 } });
-    await chart.getByRole("button", { name: "Into Benelux" }).click();
+    await hand.click(chart.getByRole("button", { name: "Into Benelux" }));
     await expect.poll(() => plot.textContent()).toContain("Antwerp");
-    await chart.getByRole("button", { name: "Up" }).click();
+    await hand.click(chart.getByRole("button", { name: "Up" }));
     await expect.poll(() => plot.textContent()).toContain("Benelux");
 
-    await page.getByRole("button", { name: "Dashboard Filters" }).click();
-    await page.getByRole("button", { name: "Department All" }).click();
-    await page.getByLabel("Garden", { exact: true }).check();
-    await page.getByRole("button", { name: "OK", exact: true }).click();
-    await page.getByRole("button", { name: "Apply" }).click();
+    await hand.click(page.getByRole("button", { name: "Dashboard Filters" }));
+    await hand.click(page.getByRole("button", { name: "Department All" }));
+    await hand.click(page.getByLabel("Garden", { exact: true }));
+    await hand.click(page.getByRole("button", { name: "OK", exact: true }));
+    await hand.click(page.getByRole("button", { name: "Apply" }));
     await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();
     await expect.poll(() => page.getByRole("rowheader", { name: "Desk Compact" }).count()).toBe(0);
     await page.locator(".viewer-bar", { hasText: "Department: Garden" }).waitFor();
@@ -85,13 +87,14 @@ test.each(CHARACTERS)(
   "a dashboard takes over a widget and the look of another one: %s",
   async (dataSet) => {
     const page = await openViewer(dataSet);
-    await page.getByRole("button", { name: "Import from Dashboard" }).click();
+    const hand = handOn(page);
+    await hand.click(page.getByRole("button", { name: "Import from Dashboard" }));
     // Chosen before the view has come.
     const source = page.getByRole("dialog", { name: "Import from Dashboard" }).locator("select");
     await source.selectOption("Peak Season (Published)");
-    await page.getByRole("button", { name: "Where It Sells" }).click();
-    await page.getByRole("checkbox", { name: "Appearance" }).check();
-    await page.getByRole("button", { name: "Import", exact: true }).click();
+    await hand.click(page.getByRole("button", { name: "Where It Sells" }));
+    await hand.click(page.getByRole("checkbox", { name: "Appearance" }));
+    await hand.click(page.getByRole("button", { name: "Import", exact: true }));
     await page.getByRole("heading", { name: "Every Hour Counts until New Year" }).waitFor();
     const tab = page.getByRole("tab", { name: "Products" });
     await expect.poll(() => tab.evaluate((element) => element.checkVisibility())).toBe(true);
@@ -106,24 +109,25 @@ test.each(CHARACTERS)(
 
 test("a list that didn't come is asked for again in its window, which then begins with what holds", async () => {
   const page = await openViewer();
+  const hand = handOn(page);
   const openSaved = () =>
-    page.getByRole("button", { name: "Saved Dynamic Filters", exact: true }).click();
+    hand.click(page.getByRole("button", { name: "Saved Dynamic Filters", exact: true }));
   await page.route("**/api/filters/dynamic", (route) => route.abort(), { times: 1 });
   await openSaved();
-  await page.getByRole("button", { name: "Try Again" }).click();
+  await hand.click(page.getByRole("button", { name: "Try Again" }));
   const saved = page.getByRole("radio", { name: "Stores behind plan" });
-  await saved.check();
-  await page.getByRole("button", { name: "Apply" }).click();
+  await hand.click(saved);
+  await hand.click(page.getByRole("button", { name: "Apply" }));
   await page.locator(".viewer-bar", { hasText: "Store: Stores behind plan" }).waitFor();
   await openSaved();
   await expect.poll(() => saved.isChecked()).toBe(true);
 
-  await page.getByRole("button", { name: "Edit …" }).click();
-  await page.getByRole("button", { name: "Add rule" }).first().click();
-  await page.getByRole("textbox", { name: "Value" }).last().fill("9000000");
+  await hand.click(page.getByRole("button", { name: "Edit …" }));
+  await hand.click(page.getByRole("button", { name: "Add rule" }).first());
+  await hand.fill(page.getByRole("textbox", { name: "Value" }).last(), "9000000");
   // What is in force under this name follows.
   const applied = page.waitForRequest("**/api/filters/apply");
-  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await hand.click(page.getByRole("button", { name: "Save", exact: true }));
   await applied;
 });
 
@@ -183,7 +187,7 @@ test.each([
   "$shown: a view fills its element, and no style sheet of the page changes it",
   async ({ tool, text, list }) => {
     const page = await openViewer();
-    if (tool) await page.getByRole("button", { name: tool, exact: true }).click();
+    if (tool) await handOn(page).click(page.getByRole("button", { name: tool, exact: true }));
     const view = page.locator(".embedded-view:not(:has(.embedded-hosted))", { hasText: text });
     // Elsewhere, the sheet would also move what is around the view.
     await view.evaluate(({ parentElement: place }) => {

@@ -38,6 +38,13 @@ export class Hand<Thing> {
     return this.#press(thing, this.#between(TAP_MS));
   }
 
+  /** Twice for what means once, as many do it. */
+  async doubleTap(thing: Thing): Promise<void> {
+    const place = await this.#aim(thing);
+    await this.tap(place);
+    await this.tap(place);
+  }
+
   /** A long press, or a key that is held down and repeats. */
   hold(thing: Thing | Place | string, ms = LONG_PRESS_MS): Promise<void> {
     return typeof thing === "string" ? this.#deskKeyboard.hold(thing, ms) : this.#press(thing, ms);
