@@ -559,6 +559,34 @@ test("room at the edges that was meant for a larger chart leaves a plot in a sma
   expect(plot.height).toBeGreaterThan(50);
 });
 
+describe("a low chart", () => {
+  const title = { text: "€" };
+  const titled = {
+    yAxis: [{ title }, { title, opposite: true }],
+    xAxis: [{ categories: members(5, 4), title }],
+    series: [0, 1].map((yAxis) => ({ type: "column", yAxis, data: [1, 2, 3, 4, 5] })),
+  };
+
+  test.each<[string, ChartOptions]>([
+    ["with titles at its axes", titled],
+    ["that lies, with titles at its axes", { ...titled, chart: { inverted: true } }],
+    ["with long names", { ...titled, xAxis: [{ categories: members(5, 40) }] }],
+  ])("%s keeps room for its points", (_, options) => {
+    for (const height of [50, 80, 100, 120]) {
+      const { plot } = draw(options, { width: 180, height }).layout;
+      expect(plot.height, `${height} px`).toBeGreaterThan(height / 6);
+    }
+  });
+
+  test("gives up its titles first, and then the names below", () => {
+    const tell = (height: number) =>
+      textsOf(draw(titled, { height })).flatMap(({ text }) =>
+        text === title.text || text === "1xxx" ? [text] : [],
+      );
+    expect([150, 90, 50].map(tell)).toEqual([["1xxx", "€", "€", "€"], ["1xxx"], []]);
+  });
+});
+
 test("a series that has no place in a plot is refused, not drawn as another", () => {
   expect(() => draw({ series: [{ type: "pie", data: [1] }] })).toThrow("pie");
 });

@@ -32,8 +32,9 @@ import type { Series } from "./series.ts";
 import { stackSeries } from "./stacks.ts";
 
 const WIDEST_TITLE = 70;
-/** The axes of a lower chart have no titles: its points need all the height. */
-const LEAST_TITLED = 80;
+/** Where a plot would be lower, what stands over and below it gives way to its points: titles first. */
+const LEAST_TITLED = 40;
+const LEAST_LABELLED = 16;
 /** From this one on, only what could cost a value its place still counts. */
 const MOST_PASSES = 4;
 /** The value axes' labels take a little of each column that was not known at first. */
@@ -252,16 +253,36 @@ function isShown({ visible }: AxisOptions): boolean {
   return visible !== false && visible !== "partial";
 }
 
+/** What the axes are told by, beside their place. */
+interface Wording {
+  readonly hasTitles: boolean;
+  /** Of the axis below an upright chart, or of those over and below a lying one. */
+  readonly hasLabelsBelow: boolean;
+}
+
 /** Finds the place of the axes, and with them of the plot. */
 export function layOut(input: PlotInput): Layout {
+  const full = layOutWith(input, { hasTitles: true, hasLabelsBelow: true });
+  if (full.plot.height >= LEAST_TITLED) return full;
+  const untitled = layOutWith(input, { hasTitles: false, hasLabelsBelow: true });
+  if (untitled.plot.height >= LEAST_LABELLED) return untitled;
+  return layOutWith(input, { hasTitles: false, hasLabelsBelow: false });
+}
+
+function layOutWith(input: PlotInput, { hasTitles, hasLabelsBelow }: Wording): Layout {
   const { options, width, height, measure, locale = "en", hidden, view, scale } = input;
   const isInverted = options.chart?.inverted === true;
   const family = options.chart?.style?.fontFamily ?? look.family;
   const font = fontOf(family, look.textSize);
-  const isTitled = height >= LEAST_TITLED;
-  const give = <Axis extends AxisOptions>(axis: Axis) => (isTitled ? axis : { ...axis, title: {} });
-  const valueOptions = (options.yAxis?.length ? options.yAxis : [{}]).map(give);
-  const mainOptions = give(options.xAxis?.[0] ?? {});
+  const word = <Axis extends AxisOptions>(axis: Axis, isBelow: boolean) => ({
+    ...axis,
+    ...(!hasTitles && { title: {} }),
+    ...(!hasLabelsBelow && isBelow && { labels: { ...axis.labels, enabled: false } }),
+  });
+  const valueOptions = (options.yAxis?.length ? options.yAxis : [{}]).map((axis) =>
+    word(axis, isInverted),
+  );
+  const mainOptions = word(options.xAxis?.[0] ?? {}, !isInverted);
   const series = stackSeries(readSeries(options, hidden, scale), options);
   const settings = { family, size: look.textSize, measure, locale };
   const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
