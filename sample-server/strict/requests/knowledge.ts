@@ -32,7 +32,8 @@ export const knowledge: Questions = {
       hideMask: just(true),
       hostCode: text,
       keyId: integer,
-      dimId: optional(integer),
+      // Only lists of a key's own members do without, which no sample has.
+      dimId: integer,
       memberDescription: text,
     },
   },

@@ -141,6 +141,18 @@ test("a single topic is open at once, and the newest item comes first", async ()
   expect(memberTab.items[0]).toMatchObject({ text: "" });
 });
 
+test("a store is the same one in charts of stores and of regions with their stores", async () => {
+  const { openPanel, tap, widget } = await openChart();
+  const store = await storeNamed("Antwerp");
+  tap(store);
+  const { memberTab } = await openPanel("memberInfoTab");
+  if (memberTab.member) memberTab.member.draft.text = "The lift";
+  widget.context = { ...widget.context, selectedFirstBy: { keyId: 1, keyName: "Store" } };
+  const { dimId: _, ...told } = store;
+  tap(told);
+  expect((await openPanel("memberInfoTab")).memberTab.member?.draft.text).toBe("The lift");
+});
+
 test("a slow answer about one member changes nothing about the next, nor the tab in view", async () => {
   const { openPanel, server, tap, updates } = await openChart();
   server.delay("kman/member", 60);

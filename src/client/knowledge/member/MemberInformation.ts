@@ -20,7 +20,7 @@ export interface Reference {
   readonly hostCode: string | undefined;
   readonly memberDescription: string;
   readonly keyId: number | undefined;
-  /** Undefined for a member of the key itself. */
+  /** A key's own members have -1, and in lists of them none. */
   readonly dimId: number | undefined;
 }
 
@@ -125,6 +125,6 @@ export function referTo(widget: Widget, member: MemberReference): Reference {
     hostCode: member.hostCode,
     memberDescription: member.name,
     keyId: member.keyId ?? firstBy?.keyId,
-    dimId: member.dimId === -1 && isKeyListOn ? undefined : (member.dimId ?? firstBy?.dimId),
+    dimId: member.dimId === -1 && isKeyListOn ? undefined : (member.dimId ?? firstBy?.dimId ?? -1),
   };
 }
