@@ -1,6 +1,6 @@
 import react from "@vitejs/plugin-react";
 import { Features, type Selector, type SelectorComponent, transform } from "lightningcss";
-import { defineConfig, type Plugin } from "vite";
+import { defineConfig, type Plugin, type Rolldown } from "vite";
 import { licenses } from "./licenses.ts";
 import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
@@ -112,6 +112,11 @@ const VIEWS = "/src/embedded/main.tsx";
 /** Browsers may keep it for days, when all other files have new names. */
 const LOADER = "embedded.js";
 
+/** Of the languages, a page needs its own alone, which it has from the start. */
+function isPart({ facadeModuleId, isDynamicEntry }: Rolldown.OutputChunk): boolean {
+  return isDynamicEntry && /\/src\/embedded\/(?!text\/)/.test(facadeModuleId ?? "");
+}
+
 /** Writes down for the loader how the files of this build are called. */
 function nameNewest(): Plugin {
   return {
@@ -130,7 +135,12 @@ function nameNewest(): Plugin {
         );
         const styles = files.find(({ fileName }) => fileName.endsWith(".css"));
         if (!script || !styles) throw new Error("The views have no script or no styles");
-        const newest: Newest = { script: script.fileName, styles: styles.fileName };
+        const parts = files.filter((file) => file.type === "chunk" && isPart(file));
+        const newest: Newest = {
+          script: script.fileName,
+          styles: styles.fileName,
+          parts: parts.map(({ fileName }) => fileName),
+        };
         this.emitFile({ type: "asset", fileName: "newest.json", source: JSON.stringify(newest) });
       },
     },

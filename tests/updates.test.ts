@@ -35,24 +35,51 @@ async function openPage(address: string, options?: BrowserContextOptions): Promi
   return page;
 }
 
-test("after an update, new pages have the views at once, and open ones say that they are too old", async () => {
+/** Mounts a view in the page of the host. */
+async function show(page: Page, view: string): Promise<void> {
+  await page.waitForFunction("globalThis.show");
+  await page.evaluate((name) => Reflect.get(globalThis, "show")(name), view);
+}
+
+test("after an update, new pages have the views at once, and those just opened say that they are too old", async () => {
   const address = `${await host.install("/viewer/")}viewer.html`;
   const page = await openPage(address);
-  const show = async (view: string) => {
-    await page.waitForFunction("globalThis.show");
-    await page.evaluate((name) => Reflect.get(globalThis, "show")(name), view);
-  };
-  await show("DiagnosticsDialog");
+  await show(page, "DiagnosticsDialog");
   await page.getByRole("region", { name: "Diagnostics" }).waitFor();
 
   update("/viewer/embedded/", "parts", "newest.json");
-  await show("GridPrecisionDialog");
+  await show(page, "GridPrecisionDialog");
   await handOn(page).tap(page.getByRole("button", { name: "Try Again" }));
   await page.getByText(english.RELOAD_NEEDED).waitFor();
 
   await page.goto(`${address}?again`);
-  await show("GridPrecisionDialog");
+  await show(page, "GridPrecisionDialog");
   await page.getByRole("region", { name: "Decimal Places" }).waitFor();
+});
+
+test("a page that has stood open for a while goes on after an update, with views that it never had", async () => {
+  const address = `${await host.install("/viewer/")}viewer.html`;
+  const page = await built.newPage();
+  await page.clock.install();
+  await page.goto(address);
+  await page.waitForFunction("globalThis.show");
+  const newest = readFileSync(join(host.folder, "viewer/embedded/newest.json"), "utf8");
+  const last = JSON.parse(newest).parts.at(-1);
+  const isThere = page.waitForEvent(
+    "requestfinished",
+    (request) => request.resourceType() === "script" && request.url().endsWith(last),
+  );
+  await page.clock.fastForward(60_000);
+  await isThere;
+
+  update("/viewer/embedded/", "parts", "newest.json");
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Network.clearBrowserCache");
+  await show(page, "ContentEditorDialog");
+  const hand = handOn(page);
+  await hand.tap(page.getByRole("region", { name: "Edit Content" }).getByRole("combobox").first());
+  await hand.tap(page.getByRole("option", { name: "Edit Code" }));
+  await page.locator(".code-editor").waitFor();
 });
 
 test("after an update, the client starts anew below its path, and an open one names what it lacks", async () => {

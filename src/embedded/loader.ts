@@ -8,6 +8,8 @@ import { standInFor } from "./standIns.ts";
 export interface Newest {
   readonly script: string;
   readonly styles: string;
+  /** The scripts that come when something of theirs is first drawn. */
+  readonly parts: readonly string[];
 }
 
 /** A line may stall: longer than this, nothing waits that the views can do without. */
@@ -15,6 +17,9 @@ const PATIENCE_MS = 10_000;
 
 /** Then the page hears that there are no views. They are drawn all the same, should they come later. */
 const GIVEN_UP_MS = 30_000;
+
+/** Who is still there then may stay for days. */
+const SETTLED_MS = 60_000;
 
 /** The files lie beside this one. */
 const addressOf = (name: string) => new URL(/* @vite-ignore */ name, import.meta.url).href;
@@ -42,11 +47,27 @@ function load(rel: "stylesheet" | "modulepreload", href: string): Promise<unknow
   return ended;
 }
 
+/** The host may have only newer ones when they are wanted, and the user amid work that a reload would cost. */
+async function loadParts(parts: readonly string[]): Promise<void> {
+  try {
+    for (const address of parts.map(addressOf)) {
+      // What has failed as a module, some browsers never ask for again.
+      const file = await fetch(address);
+      if (!file.ok) return;
+      await file.blob();
+      await import(/* @vite-ignore */ address);
+    }
+  } catch {
+    // Each is asked for again when it is wanted.
+  }
+}
+
 async function loadViews(): Promise<typeof EmbeddedViews> {
-  const { script, styles } = await findNewest();
+  const { script, styles, parts } = await findNewest();
   void load("modulepreload", addressOf(script));
   await load("stylesheet", addressOf(styles));
   await import(/* @vite-ignore */ addressOf(script));
+  setTimeout(() => void loadParts(parts), SETTLED_MS);
   return EmbeddedViews;
 }
 
