@@ -1,4 +1,5 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
+import type { MapOf } from "../../shared/core/readers.ts";
 import { isTold, newsIn } from "./news.ts";
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
@@ -20,6 +21,12 @@ type Answer = { [name: string]: unknown };
 
 /** An answer holds its rows in one of these forms; only the first that is there counts. */
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
+
+/** By the mode of a widget, where the figures of its other form stand. */
+const OTHER_FORM: MapOf<readonly string[]> = {
+  chart: ["grid", "swapGrid"],
+  grid: ["chart", "geoData"],
+};
 
 /** Parts of the context that are never mixed from an old and a new one. */
 const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "parameters"];
@@ -108,7 +115,15 @@ export function mergeAnswer(
   for (const name of EXPANSIONS) {
     if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
   }
-  widget.merge(taken);
+  widget.merge({ ...taken, ...uncover(widget, answer, options) });
+}
+
+/** What is said in place of the form that is not on show covers nothing, but that form has no figures. */
+function uncover(widget: Widget, answer: Answer, { useLocalMode }: MergeOptions): Answer {
+  const { isLoaded, message, properties } = widget;
+  const hidden = OTHER_FORM[properties?.mode ?? ""];
+  if (!useLocalMode || !answer.message || !isLoaded || !hidden) return {};
+  return { message, ...Object.fromEntries(hidden.map((name) => [name, answer[name]])) };
 }
 
 function toList(value: unknown): readonly unknown[] | undefined {

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
+import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 
@@ -173,6 +174,24 @@ test("figures from before a change are not kept where the server brings no new o
       chart ?? swapGrid ?? customVisualizationHTML,
   );
   expect(kept.map(({ id }: JsonObject) => id)).toEqual([first?.id]);
+});
+
+test("what a server says of the forms that are not on show covers neither the dashboard nor its copy", async () => {
+  const { look, open, read, save, server } = await startOffline();
+  const dashboard = await open(IDS.quarter);
+  const { sid, widgets } = dashboard;
+  await Promise.all(widgets.filter(({ isLoaded }) => !isLoaded).map(dashboard.load));
+  const before = widgets.map(viewOf);
+  const [first] = widgets;
+  // Its rows are from before a change.
+  first?.merge({ swapGrid: { records: [{ member: "Old" }] }, gridDirty: true });
+  const refused = widgets.map(({ id, type }) => ({ id, type, message: "This can't be turned." }));
+  server.fail("dashboard/update", { status: 200, body: { sid, widgets: refused } });
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
+  expect(widgets.map(viewOf)).toEqual(before);
+  const [copy] = await read(await look("Cellar"));
+  expect(copy.widgets.map((widget: JsonObject) => viewOf(new Widget(widget)))).toEqual(before);
+  expect(copy.widgets[0].swapGrid).toBeUndefined();
 });
 
 test("a map is kept with its figures where the server gives it no mode", async () => {
