@@ -14,16 +14,10 @@ export type News =
   /** Its name, and perhaps what stands around the figures. */
   | "name";
 
+const FIGURES = ["chart", "grid", "swapGrid", "geoData", "customVisualizationHTML"];
+
 /** In which an answer tells what a widget is to show, each in a form of its own. */
-const FORMS = [
-  "chart",
-  "grid",
-  "swapGrid",
-  "geoData",
-  "customVisualizationHTML",
-  "customVisualizationMessage",
-  "message",
-];
+const FORMS = [...FIGURES, "customVisualizationMessage", "message"];
 
 /** What is only true together with them. */
 const BESIDE = ["expandedGrid", "rangeGrid", "chartDirty", "gridDirty"];
@@ -49,6 +43,11 @@ export function isTold(answer: JsonObject, form: string): boolean {
   const given = form === "swapGrid" ? toObject(answer.swapGrid).records : answer[form];
   const isEmpty = form === "message" && given === "";
   return given !== undefined && given !== null && !isEmpty;
+}
+
+/** Whether there is more to see than a reason why there is nothing. */
+export function hasFigures(widget: JsonObject): boolean {
+  return FIGURES.some((form) => isTold(widget, form));
 }
 
 /** The frame of a widget whose figures are over, which must not pass for the present ones. */

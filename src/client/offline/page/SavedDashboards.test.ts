@@ -113,8 +113,23 @@ test("each dashboard is synced as itself, and one that is refused keeps its figu
     internalId: before[2].internalId,
     appliedParameters: before[2].appliedParameters,
   });
-  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 3));
+  const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 3);
+  expect(app.messages.box?.message).toBe(`${said}<br><br>One: Not this one.`);
   expect([app.mask.isBlocking, saved.task]).toEqual([false, undefined]);
+});
+
+test("copies keep their figures while the server has but words for each widget, which the user reads once", async () => {
+  const { app, look, read, server, sync } = await startFilled();
+  const saved = await look("Cellar");
+  const before = await read(saved);
+  const widgets = before.flatMap(({ widgets }) =>
+    widgets.map(({ id, type }: JsonObject) => ({ id, type, message: "Back at 8:00." })),
+  );
+  server.fail("dashboard/update", { status: 200, body: { widgets }, times: 6 });
+  await sync(saved);
+  expect(await read(saved)).toEqual(before);
+  const said = format(app.texts.OFFLINE_SYNC_FAILURE, 3, 3);
+  expect(app.messages.box?.message).toBe(`${said}<br><br>One, Two, Three: Back at 8:00.`);
 });
 
 test.each([

@@ -143,7 +143,7 @@ export class SavedDashboards {
       mask.show(format(texts.OFFLINE_SYNC_PROGRESS, count, ids.length), () => void this.load());
     let release = show(0);
     signal.addEventListener("abort", () => release());
-    const { failed, isFull } = await syncCopies(this.#app, this.#store, ids, signal, (count) => {
+    const { refusals, isFull } = await syncCopies(this.#app, this.#store, ids, signal, (count) => {
       if (signal.aborted) return;
       const before = release;
       release = show(count);
@@ -153,8 +153,9 @@ export class SavedDashboards {
     await this.load();
     if (!session.isLoggedIn) void entrance.guard.askHowToGoOn();
     else if (isFull) void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
-    else if (failed > 0) {
-      void messages.alert("", format(texts.OFFLINE_SYNC_FAILURE, failed, ids.length));
+    else if (refusals.size > 0) {
+      const said = format(texts.OFFLINE_SYNC_FAILURE, refusals.size, ids.length);
+      void messages.alert("", [said, ...describeRefusals(entries, refusals)].join("<br><br>"));
     }
   }
 
@@ -174,4 +175,15 @@ export class SavedDashboards {
     this.wantedId = folder?.internalId;
     this.isLoaded = true;
   }
+}
+
+/** In the server's words, each with the dashboards that it is about. */
+function describeRefusals(
+  entries: readonly OfflineEntry[],
+  refusals: ReadonlyMap<string, string>,
+): readonly string[] {
+  return [...new Set(refusals.values())].filter(Boolean).map((refusal) => {
+    const refused = entries.filter(({ internalId }) => refusals.get(internalId) === refusal);
+    return `${escapeMarkup(refused.map(({ savedName }) => savedName).join(", "))}: ${refusal}`;
+  });
 }

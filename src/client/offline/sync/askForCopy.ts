@@ -1,6 +1,7 @@
 import { compareStructural } from "mobx";
+import { readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { Answer, RequestFields } from "../../connection/Connection.ts";
+import type { Answer, Failure, RequestFields } from "../../connection/Connection.ts";
 import {
   type DashboardResponse,
   readDashboard,
@@ -10,6 +11,7 @@ import { fieldsAbout } from "../../dashboard/requestFields.ts";
 import { retrace } from "../../dashboard/trail.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
 import { encodeSelections } from "../../filters/selections.ts";
+import { hasFigures } from "../../widgets/news.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
@@ -24,6 +26,7 @@ import { otherForm } from "../saving/askForAll.ts";
 
 /** An answer brings a chart or a grid, and a copy has both. */
 export interface CopyAnswers {
+  readonly ok: true;
   /** The dashboard with its widgets as they show. */
   readonly shown: DashboardResponse;
   /** The widgets in their other form. */
@@ -31,20 +34,20 @@ export interface CopyAnswers {
 }
 
 /**
- * Asks for all widgets of a kept dashboard as its user had left it. Nothing if the server can't tell
- * just these.
+ * Asks for all widgets of a kept dashboard as its user had left it. Fails if the server can't tell just
+ * these.
  */
 export async function askForCopy(
   app: App,
   copy: DashboardCopy,
   signal: AbortSignal,
-): Promise<CopyAnswers | undefined> {
+): Promise<CopyAnswers | Failure> {
   const { locationSelections: places = [], widgets = [] } = copy;
   const choices = encodeSelections(selectionsOf(copy), app.features);
   const told = { choices, looks: statesOf(copy) ?? [], places };
   const send = (fields: RequestFields) => request(app, fields, signal);
   const found = await retrace(app, trailOf(copy), told, send);
-  if (!found.ok) return undefined;
+  if (!found.ok) return found;
   const ask = async (steps: readonly WidgetParameter[]) => {
     const fields = {
       resource: "dashboard",
@@ -54,13 +57,30 @@ export async function askForCopy(
       ...fieldsAbout(app, { ...told, names: { id: found.id ?? copy.id, sid: found.sid }, steps }),
     };
     const answer = readDashboard(await send(fields));
-    const { data } = answer.ok ? answer : { data: null };
-    return data?.widgets?.length ? data : undefined;
+    if (!answer.ok) return answer;
+    const { data } = answer;
+    return data?.widgets?.length ? { ok: true as const, data } : refuse(data?.errorMessage ?? "");
   };
   const shown = await ask(parametersOf(copy));
-  if (!shown || !isSameAnalysis(copy, shown)) return undefined;
+  if (!shown.ok) return shown;
+  const obstacle = isSameAnalysis(copy, shown.data) ? findObstacle(copy, shown.data) : "";
+  if (obstacle !== undefined) return refuse(obstacle);
   const turned = await ask(turnedParametersOf(copy));
-  return turned?.widgets && { shown, turned: turned.widgets };
+  if (!turned.ok) return turned;
+  return { ok: true, shown: shown.data, turned: turned.data.widgets ?? [] };
+}
+
+function refuse(message: string): Failure {
+  return { ok: false, reason: "server", status: 200, message, data: null };
+}
+
+/**
+ * A server that can work out nothing at the moment, or not for this user, may say so in place of each
+ * widget. That is no reason to lose the figures of before.
+ */
+function findObstacle(copy: DashboardCopy, { widgets = [] }: DashboardResponse) {
+  if (!copy.widgets?.some(hasFigures) || widgets.some(hasFigures)) return undefined;
+  return widgets.map(({ message }) => readText(message)).find(Boolean);
 }
 
 /** Whoever syncs a shelf of dashboards waits longer than some sessions last: it is asked once more then. */

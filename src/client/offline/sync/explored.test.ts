@@ -192,7 +192,7 @@ test.each([
   const before = await read(saved);
   server.fail("dashboard/spawn", { status: 200, body });
   await sync(saved);
-  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1));
+  expect(app.messages.box?.message).toContain(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1));
   expect(await read(saved)).toEqual(before);
 });
 

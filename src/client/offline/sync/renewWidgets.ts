@@ -21,7 +21,7 @@ export function renewWidgets(
   const answers = new Map(
     [...byId(shown)].flatMap(([id, answer]) => {
       const other = others.get(id);
-      const isWhole = other && hasFigures(answer) && hasFigures(other);
+      const isWhole = other && hasNews(answer) && hasNews(other);
       return isWhole ? [[id, join(answer, other)] as const] : [];
     }),
   );
@@ -56,7 +56,7 @@ function join(answer: JsonObject, other: JsonObject): JsonObject {
   };
 }
 
-function hasFigures(answer: WidgetAnswer): boolean {
+function hasNews(answer: WidgetAnswer): boolean {
   return newsIn(answer, new Widget(answer)) === "figures";
 }
 

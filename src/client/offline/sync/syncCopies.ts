@@ -9,7 +9,8 @@ import { syncCopy } from "./syncCopy.ts";
 const AT_ONCE = 5;
 
 interface Synced {
-  readonly failed: number;
+  /** Those that keep their earlier figures, with what the server says of them. It can be nothing. */
+  readonly refusals: ReadonlyMap<string, string>;
   /** The device has no more room, so the last ones were not tried. */
   readonly isFull: boolean;
 }
@@ -23,18 +24,20 @@ export async function syncCopies(
   tell: (count: number) => void,
 ): Promise<Synced> {
   const waiting = [...ids];
-  const outcomes: Awaited<ReturnType<typeof syncCopy>>[] = [];
+  const refusals = new Map<string, string>();
+  let count = 0;
+  let isFull = false;
   const work = async () => {
-    while (!signal.aborted && app.session.isLoggedIn && !outcomes.includes("full")) {
+    while (!signal.aborted && app.session.isLoggedIn && !isFull) {
       const id = waiting.shift();
       if (id === undefined) return;
-      outcomes.push(await syncCopy(app, store, id, signal));
-      tell(outcomes.length);
+      const outcome = await syncCopy(app, store, id, signal);
+      if (outcome === "full") isFull = true;
+      else if (outcome !== "done") refusals.set(id, outcome.refusal);
+      count += 1;
+      tell(count);
     }
   };
   await Promise.all(Array.from({ length: AT_ONCE }, work));
-  return {
-    failed: outcomes.filter((outcome) => outcome !== "done").length,
-    isFull: outcomes.includes("full"),
-  };
+  return { refusals, isFull };
 }

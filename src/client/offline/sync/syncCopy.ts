@@ -15,7 +15,10 @@ import { renewWidgets } from "./renewWidgets.ts";
 import { withoutRemoved } from "./withoutRemoved.ts";
 
 /** The device had no room for the new figures, or the copy keeps its old ones for another reason. */
-type Outcome = "done" | "full" | "failed";
+type Outcome = "done" | "full" | { readonly refusal: string };
+
+/** The server has said nothing about it. */
+const FAILED: Outcome = { refusal: "" };
 
 /** Fetches the present figures of a kept dashboard, and keeps them. */
 export async function syncCopy(
@@ -26,11 +29,11 @@ export async function syncCopy(
 ): Promise<Outcome> {
   try {
     const copy = await store.readDashboard(id);
-    if (!copy || !isFromHere(app, copy)) return "failed";
+    if (!copy || !isFromHere(app, copy)) return FAILED;
     const answers = await askForCopy(app, copy, signal);
-    if (!answers) return "failed";
+    if (!answers.ok) return answers.reason === "server" ? { refusal: answers.message } : FAILED;
     const revise = await renew(app, id, copy, answers);
-    if (signal.aborted) return "failed";
+    if (signal.aborted) return FAILED;
     return await store.revise(revise).then(
       () => "done",
       (error: unknown) => {
@@ -40,7 +43,7 @@ export async function syncCopy(
     );
   } catch (error) {
     log.error("An offline dashboard could not be synced", error);
-    return "failed";
+    return FAILED;
   }
 }
 
