@@ -142,7 +142,8 @@ function renameFolder(place: Place): unknown {
 function renameCollection(place: Place): unknown {
   const { originalCollectionName, collectionId, collectionName } = place.params;
   const entry = place.saved.find(collectionId);
-  const isMeant = entry?.type === "collection" && entry.name === originalCollectionName;
+  const isHere = entry?.type === "collection" && entry.parentId === place.parentId;
+  const isMeant = isHere && entry.name === originalCollectionName;
   return rename(place, isMeant ? entry : undefined, collectionName);
 }
 

@@ -25,7 +25,7 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   singleSignOnParams: writePlainly,
   toolkitSectionConfigs: liftGridSettings,
   "home/globalFilters": nameFilters,
-  "collections/addCollection": leaveOutIdentifier,
+  "collections/addCollection": leaveOutPlace,
   "dashboard/open": putFiltersAmongWidgets,
   // Nobody has asked for filters where they are missing.
   "location/getLocations": (found) => ({ filters: [], ...found }),
@@ -103,8 +103,8 @@ function liftGridSettings({ exploreAdvanced, ...sections }: Fields): Fields {
   return { ...sections, exploreAdvanced: advanced, gridSettings };
 }
 
-/** It comes with the tree, and with the filters of a dashboard. */
-function leaveOutIdentifier({ identifier: _, ...collection }: Fields): Fields {
+/** They come with the tree. */
+function leaveOutPlace({ identifier: _, folderId: __, ...collection }: Fields): Fields {
   return collection;
 }
 

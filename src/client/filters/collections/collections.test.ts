@@ -568,6 +568,35 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   expect(textsIn(browser.walk)).toContain("Ports");
 });
 
+test("a collection can have another name as soon as it is saved in a folder", async () => {
+  const { messages, openPanel } = await start(DATA_SET.strict);
+  const { browser, choose, goTo, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  const saving = page(SaveCollection);
+  saving.walk.back();
+  follow(saving.walk, "Brindle & Rowe", "Under Review");
+  saving.setName("Flemish");
+  await saving.save();
+  goTo(...SHELF, "Under Review");
+  browser.rename(find(browser.walk, "Flemish"));
+  browser.prompt?.setText("Belgian");
+  await browser.prompt?.submit();
+  expect([messages.box, textsIn(browser.walk).at(-1)]).toEqual([undefined, "Belgian"]);
+});
+
+test("a folder that somebody else has made is there as soon as its name is refused", async () => {
+  const { messages, openPanel } = await start();
+  const { choose, filters, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  const saving = page(SaveCollection);
+  const { categoryId, dimId, keyId } = saving.walk.shown.fields;
+  const place = { keyDimension: { keyId, dimId }, categoryId, parentFolderId: 0 };
+  await filters.collections.tree.ask("addfolder", { folderName: "Trips", ...place });
+  expect(await saving.addFolder("Trips")).toBe(false);
+  expect(messages.box?.message).toContain("already");
+  expect([saving.title, textsIn(saving.walk)]).toEqual(["/Private/", ["Trips"]]);
+});
+
 test("a name that was typed outlives a lost session", async () => {
   const { messages, openPanel, paramsOf, server } = await start();
   const { choose, page } = await openPanel();

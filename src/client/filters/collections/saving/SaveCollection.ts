@@ -101,6 +101,8 @@ export class SaveCollection implements PanelPage {
     if (!answer.ok) return false;
     const { message } = readAnswer(answer.data) ?? {};
     if (message) {
+      // Somebody else may have made it meanwhile.
+      await this.walk.renew(this.#pages.tree.renew);
       void messages.alert("", message);
       return false;
     }
@@ -159,7 +161,8 @@ export class SaveCollection implements PanelPage {
       if (isSure) await this.#send(existing);
     } else if (message) void messages.alert("", message);
     else {
-      const saved = { ...shown.fields, type: "collection", leaf: true, children: [] };
+      const place = { folderId: parentFolderId, leaf: true, children: [] };
+      const saved = { ...shown.fields, ...place, type: "collection" };
       const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
       await this.#finish(shown.keep({ ...saved, ...fields, text, parentFolderId }));
     }

@@ -69,10 +69,8 @@ export class CollectionBrowser {
 
   /** Looks for what others have changed, and stays where the user is. */
   async refresh(): Promise<void> {
-    const names = this.walk.path.map(({ text }) => text);
-    if (!(await this.#pages.tree.load({ isNew: true, showsAll: this.showsAll }))) return;
-    this.walk.follow(names);
-    this.#endSearch();
+    const load = () => this.#pages.tree.load({ isNew: true, showsAll: this.showsAll });
+    if (await this.walk.renew(load)) this.#endSearch();
   }
 
   async showAll(showsAll: boolean): Promise<void> {

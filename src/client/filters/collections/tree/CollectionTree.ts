@@ -22,6 +22,7 @@ export class CollectionTree {
   readonly #app: App;
   /** By category and type of node, what the user may do. */
   #permissions: JsonObject = {};
+  #showsAll = false;
   root = new CollectionNode();
   /** Why the tree did not come. It can be empty: not every failure has a message. */
   failure: string | undefined = undefined;
@@ -48,8 +49,14 @@ export class CollectionTree {
     const nodes = children ?? keys;
     if (!nodes) return true;
     this.#permissions = collectionPermissionsMap;
+    this.#showsAll = showsAll === true;
     this.root = new CollectionNode({ children: nodes });
     return true;
+  }
+
+  /** Looks for what others have changed in it. */
+  renew(): Promise<boolean> {
+    return this.load({ isNew: true, showsAll: this.#showsAll });
   }
 
   /** A failure is told only where members would be lost with it: all else stays on show as it was. */

@@ -56,13 +56,16 @@ export class TreeWalk {
     this.place = undefined;
   }
 
-  /** Goes down again by names, in a tree that came anew, as far as they lead. */
-  follow(names: readonly string[]): void {
+  /** Stays where the user is while the tree comes anew, as far as the names there still lead. */
+  async renew(load: () => Promise<boolean>): Promise<boolean> {
+    const names = this.path.map(({ text }) => text);
+    if (!(await load())) return false;
     this.begin();
     for (const name of names) {
       const next = this.shown.children.find(({ text }) => text === name);
-      if (!next) return;
+      if (!next) break;
       this.place = next;
     }
+    return true;
   }
 }
