@@ -309,6 +309,36 @@ test.each(["load", "delete", "rename"] as const)("a set stays when its %s fails"
   expect(names()).toEqual(["benelux"]);
 });
 
+test.each(["standard", "older", "strict"] as const)(
+  "a set that was deleted elsewhere can be deleted here, too (%s server)",
+  async (name) => {
+    const dataSet = DATA_SET[name];
+    const { messages, names, open, saved, server } = await start({ dataSet });
+    const other = await start({ dataSet, server });
+    await open();
+    await other.open();
+    const [set] = saved.list;
+    const [same] = other.saved.list;
+    if (!set || !same) throw new Error("There is no set.");
+    await other.saved.delete(same);
+    expect(await saved.load(set)).toBeUndefined();
+    expect(messages.box?.message).toContain("Could not load");
+    messages.closeBox();
+    await saved.delete(set);
+    expect([messages.box, names()]).toEqual([undefined, []]);
+  },
+);
+
+test("a set without an id is replaced under the very name that the server has for it", async () => {
+  const { open, requests, saveAs, saved } = await start({ dataSet: DATA_SET.strict });
+  await open();
+  await saveAs("trip");
+  const set = saved.find("trip");
+  if (set) await saved.rename(set, "Trip 2");
+  await saveAs("trip 2", "yes");
+  expect(requests("save").map(({ filterSetName }) => filterSetName)).toEqual(["trip", "Trip 2"]);
+});
+
 test("older servers give names alone, and sets of plain codes", async () => {
   const { names, open, openPanel, requests, saved } = await start({ dataSet: DATA_SET.older });
   expect(names()).toEqual(["benelux"]);

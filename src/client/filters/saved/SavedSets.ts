@@ -56,20 +56,18 @@ export class SavedSets {
    */
   async isTaken(name: string): Promise<boolean | undefined> {
     if (this.find(name)) return true;
-    const answer = await this.#askFor({ name });
-    if (!answer.ok && answer.reason !== "server") {
-      this.#tell("save", answer);
-      return undefined;
-    }
-    const { dimensionSelections, selections } = toObject(answer.ok && answer.data);
-    return isObject(dimensionSelections) || isObject(selections);
+    const isKept = await this.#findOut({ name });
+    if (typeof isKept === "boolean") return isKept;
+    this.#tell("save", isKept);
+    return undefined;
   }
 
   /** Takes the place of the set that has this name already. */
   async save(name: string, selections: SelectionSet): Promise<boolean> {
     const before = this.find(name);
     const answer = await askFilterSets(this.#app, {
-      filterSetName: name,
+      // Without an id, the server knows it by its name alone, to the letter.
+      filterSetName: before && before.id === undefined ? before.name : name,
       filterSetId: before?.id ?? -1,
       dashboardId: this.#dashboardId,
       ...setFields(selections, this.#app.features),
@@ -110,9 +108,19 @@ export class SavedSets {
       deletedFilterSetName: set.name,
       ...this.#place({ deletedFilterSetId: set.id ?? -1 }),
     });
-    if (!answer.ok) return void this.#tell("delete", answer);
+    // It may be gone already: deleted on another device, or by a question whose answer was lost.
+    const isGone = answer.ok || (answer.message !== "" && (await this.#findOut(set)) === false);
+    if (!isGone) return void this.#tell("delete", answer);
     this.#change(this.list.filter(({ name }) => name !== set.name));
     if (this.openedName === set.name) this.openedName = undefined;
+  }
+
+  /** Whether the server has it. What is no answer of that server tells nothing. */
+  async #findOut(set: SavedSet): Promise<boolean | Failure> {
+    const answer = await this.#askFor(set);
+    if (!answer.ok && (answer.reason !== "server" || answer.data === null)) return answer;
+    const { dimensionSelections, selections } = toObject(answer.ok && answer.data);
+    return isObject(dimensionSelections) || isObject(selections);
   }
 
   #askFor({ id = -1, name }: SavedSet) {
