@@ -67,12 +67,16 @@ export class MovePopup implements PanelPage {
         refusal = texts.OFFLINE_FOLDER_NAME_OVERWRITE;
         return undefined;
       }
+      if (!isNew && !folders.some(({ internalId }) => internalId === targetId)) {
+        refusal = texts.OFFLINE_FOLDER_GONE;
+        return undefined;
+      }
       const added = isNew ? [{ internalId: targetId, folderName, folderData: [] }] : [];
       const moved = moveEntries([...folders, ...added], this.#ids, targetId);
       if (hasLeftBehind(moved, this.#ids, targetId)) refusal = texts.OFFLINE_DUPLICATE_NOTIFICATION;
       return { folders: moved };
     });
-    if (isKept && refusal !== texts.OFFLINE_FOLDER_NAME_OVERWRITE) {
+    if (isKept && ["", texts.OFFLINE_DUPLICATE_NOTIFICATION].includes(refusal)) {
       this.panel.close();
       await this.#saved.load();
     }

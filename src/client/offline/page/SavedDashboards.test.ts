@@ -63,6 +63,24 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
   expect(saved.folder?.folderName).toBe("Attic");
 });
 
+test("dashboards that were to move into a folder that another tab has deleted can go elsewhere", async () => {
+  const { app, device, look } = await startFilled();
+  const saved = await look("Cellar");
+  saved.startChoosing("move");
+  saved.chooseAll();
+  await saved.finish();
+  await new OfflineStore(device).revise((folders) => ({ folders: folders.slice(0, 1) }));
+  await saved.popup?.move();
+  expect([app.messages.box?.message, saved.popup?.panel.isOpen]).toEqual([
+    app.texts.OFFLINE_FOLDER_GONE,
+    true,
+  ]);
+  saved.popup?.setTarget(NEW_FOLDER);
+  saved.popup?.setNewName("Roof");
+  await saved.popup?.move();
+  expect(namesIn(saved.folders)).toEqual({ Cellar: [], Roof: ["One", "Two", "Three"] });
+});
+
 test("only what is chosen is deleted, and only after the answer Yes", async () => {
   const { app, look } = await startFilled();
   const saved = await look("Cellar");
