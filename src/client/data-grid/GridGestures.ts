@@ -2,6 +2,10 @@ import { LongPress } from "../../shared/ui/input/LongPress.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
 
+interface Aimed {
+  readonly target: EventTarget;
+}
+
 /** Tells what a tap or a long press on a grid is about. */
 export class GridGestures {
   readonly #grid: GridModel;
@@ -13,14 +17,15 @@ export class GridGestures {
     this.#panes = panes;
   }
 
-  readonly start = (event: Parameters<LongPress["start"]>[0] & { target: EventTarget }): void => {
-    this.press.cancel();
-    const { target } = event;
-    const found = target instanceof Element && this.#panes.cells.find(target);
-    if (found) this.press.start(event, () => this.#grid.onRowItemTapHold(found.row));
+  readonly start = (event: Parameters<LongPress["start"]>[0] & Aimed): void => {
+    this.press.start(event, this.#holdOn(event));
   };
 
-  readonly tap = ({ target }: { readonly target: EventTarget }): void => {
+  readonly askMenu = (event: Parameters<LongPress["askMenu"]>[0] & Aimed): void => {
+    this.press.askMenu(event, this.#holdOn(event));
+  };
+
+  readonly tap = ({ target }: Aimed): void => {
     if (!(target instanceof Element)) return;
     const header = target.closest<HTMLElement>("[data-header-id]");
     const found = this.#panes.cells.find(target);
@@ -29,6 +34,12 @@ export class GridGestures {
       this.#grid.onHeaderTap(header.dataset.headerId ?? "", header, isOfRow);
     } else if (found) this.#grid.onTap(found.row, found.cell, arrowAt(target));
   };
+
+  /** What lies there now; rows may move while a finger stays. */
+  #holdOn({ target }: Aimed): () => boolean {
+    const found = target instanceof Element ? this.#panes.cells.find(target) : undefined;
+    return () => found !== undefined && this.#grid.onRowItemTapHold(found.row);
+  }
 }
 
 function arrowAt(target: Element): "plus" | "minus" | undefined {

@@ -88,6 +88,9 @@ test("whoever has rows can have them drawn", async () => {
   await expect
     .poll(() => document.querySelector("[role=row][aria-selected]")?.ariaRowIndex)
     .toBe("3");
+  // Screen readers and switches ask for it so, too.
+  await userEvent.click(page.getByText("Ghent"), { button: "right" });
+  expect(grid.selection.current.keys.size).toBe(2);
   grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();

@@ -68,7 +68,8 @@ export const GridView = observer(function GridView({ grid }: Props) {
       onPointerDown={gestures.start}
       onPointerMove={gestures.press.move}
       onPointerUp={gestures.press.end}
-      onPointerCancel={gestures.press.cancel}
+      onPointerCancel={gestures.press.drop}
+      onContextMenu={gestures.askMenu}
     >
       <div ref={panes.widthOffset} className="grid-width-offset" />
       {containerSize.width > 0 && (

@@ -46,13 +46,17 @@ export class PinMap implements DrawnMap {
     state.view = { center: toPosition(engine.getCenter()), zoom: engine.getZoom() };
     engine.on("moveend", this.#onMoved);
     engine.on("click", ({ containerPoint }) => this.#tap(containerPoint));
-    element.addEventListener("pointerdown", (event) => {
-      this.#press.start(event, () => this.#holdPin(engine.mouseEventToContainerPoint(event)));
-    });
+    const holdAt = (event: MouseEvent) => () =>
+      this.#holdPin(engine.mouseEventToContainerPoint(event));
+    element.addEventListener("pointerdown", (event) => this.#press.start(event, holdAt(event)));
     element.addEventListener("pointermove", this.#press.move);
     element.addEventListener("pointerup", this.#press.end);
-    element.addEventListener("pointercancel", this.#press.cancel);
-    element.addEventListener("contextmenu", (event) => event.preventDefault());
+    element.addEventListener("pointercancel", this.#press.drop);
+    element.addEventListener("contextmenu", (event) => {
+      this.#press.askMenu(event, holdAt(event));
+      // That of the pictures would help nobody.
+      event.preventDefault();
+    });
     state.settle(this);
   }
 

@@ -25,6 +25,7 @@ interface Press {
 interface PointerEventLike {
   readonly clientX: number;
   readonly clientY: number;
+  readonly button: number;
   readonly isPrimary: boolean;
   readonly timeStamp: number;
   readonly pointerType?: string;
@@ -33,16 +34,19 @@ interface PointerEventLike {
 /** Notices a finger that stays on a thing. The release then is no tap, whatever lies beneath it. */
 export class LongPress {
   #press: Press | undefined;
+  /** The finger still lies there, and what its stay means was settled. */
+  #isSettled = false;
 
   /** Begins to wait. The action tells whether it was one, so that the release counts for nothing. */
   start(event: PointerEventLike, act: () => boolean): void {
-    const { clientX, clientY, isPrimary, timeStamp, pointerType } = event;
-    this.cancel();
-    if (!isPrimary) return;
+    const { button, clientX, clientY, isPrimary, timeStamp, pointerType } = event;
+    this.drop();
+    if (!isPrimary || button !== 0) return;
     const hold = () => {
       this.cancel();
       const isStop = pointerType !== "mouse" && timeStamp - steps[0] < ROLLING_MS;
-      if (!isStop && act()) ignoreRelease();
+      this.#isSettled = isStop || act();
+      if (this.#isSettled && !isStop) ignoreRelease();
     };
     const timer = setTimeout(() => {
       press.timer = setTimeout(hold, HEARING_MS);
@@ -54,8 +58,18 @@ export class LongPress {
   /** While the page is busy, the end of a long press can come before its timer. */
   readonly end = ({ timeStamp }: PointerEventLike): void => {
     if (this.#press && timeStamp - this.#press.since >= LONG_PRESS_MS) this.#press.hold();
-    this.cancel();
+    this.drop();
   };
+
+  /**
+   * The same without a finger that stays: for the key and the mouse button for menus, and for what
+   * screen readers and switches offer in place of a long press.
+   */
+  askMenu(event: Pick<MouseEvent, "preventDefault">, act: () => boolean): void {
+    this.cancel();
+    // During a long press the system asks, too.
+    if (this.#isSettled || act()) event.preventDefault();
+  }
 
   readonly move = ({ clientX, clientY }: PointerEventLike): void => {
     const { x, y } = this.#press ?? { x: clientX, y: clientY };
@@ -66,5 +80,11 @@ export class LongPress {
   readonly cancel = (): void => {
     clearTimeout(this.#press?.timer);
     this.#press = undefined;
+  };
+
+  /** The finger has left, or moves the page. */
+  readonly drop = (): void => {
+    this.cancel();
+    this.#isSettled = false;
   };
 }

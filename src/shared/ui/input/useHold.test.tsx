@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand, tapLater } from "../../../../tests/hand.ts";
 import { useHold } from "./useHold.ts";
@@ -39,5 +40,25 @@ test("a finger that stops a rolling list and stays there to read is no long pres
   await hand.hold([200, 300], 500);
   expect(onHold).not.toHaveBeenCalled();
   await hand.hold([200, 300], 500);
+  expect(onHold).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ["a mouse button for menus that is held", 2, ["pointerdown", "wait", "pointerup", "contextmenu"]],
+  [
+    "a finger for which the system asks, too",
+    0,
+    ["pointerdown", "wait", "contextmenu", "pointerup"],
+  ],
+  ["what a screen reader offers in place of a long press", 0, ["contextmenu"]],
+])("%s acts once", async (_, button, steps) => {
+  const onHold = vi.fn();
+  await render(<Tile onTap={() => {}} onHold={onHold} />);
+  const tile = page.getByRole("button").element();
+  for (const type of steps) {
+    const event = { button, isPrimary: true, bubbles: true, cancelable: true };
+    if (type === "wait") await new Promise((resolve) => setTimeout(resolve, 500));
+    else tile.dispatchEvent(new PointerEvent(type, event));
+  }
   expect(onHold).toHaveBeenCalledOnce();
 });

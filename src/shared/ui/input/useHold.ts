@@ -1,34 +1,18 @@
-import { type MouseEvent, type PointerEvent, useRef, useState } from "react";
+import { type MouseEvent, type PointerEvent, useState } from "react";
 import { LongPress } from "./LongPress.ts";
 
-/** What a thing has to hear so that a long press acts on it, or the key and button for menus. */
+/** What a thing has to hear so that a long press acts on it, or whatever else asks for a menu. */
 export function useHold(onHold: (element: Element) => void) {
   const [press] = useState(() => new LongPress());
-  const isHeld = useRef(false);
-  const release = () => {
-    isHeld.current = false;
+  const holdOn = (element: Element) => () => {
+    onHold(element);
+    return true;
   };
   return {
-    onPointerDown: (event: PointerEvent) => {
-      const { currentTarget } = event;
-      release();
-      press.start(event, () => {
-        isHeld.current = true;
-        onHold(currentTarget);
-        return true;
-      });
-    },
+    onPointerDown: (event: PointerEvent) => press.start(event, holdOn(event.currentTarget)),
     onPointerMove: press.move,
-    onPointerUp: (event: PointerEvent) => {
-      press.end(event);
-      release();
-    },
-    onPointerCancel: press.cancel,
-    onContextMenu: (event: MouseEvent) => {
-      event.preventDefault();
-      press.cancel();
-      // During a long press the system asks, too.
-      if (!isHeld.current) onHold(event.currentTarget);
-    },
+    onPointerUp: press.end,
+    onPointerCancel: press.drop,
+    onContextMenu: (event: MouseEvent) => press.askMenu(event, holdOn(event.currentTarget)),
   };
 }
