@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect } from "react";
+import { isPageZoomed } from "../input/zoomedPage.ts";
 
 /**
  * What an on-screen keyboard leaves free. For it, phones push the page up, so that its field is seen.
@@ -11,11 +12,26 @@ export function seenPart() {
     offsetTop: 0,
     scale: 1,
   };
-  const isZoomed = scale > 1.01;
   return {
-    top: isZoomed ? 0 : offsetTop,
+    top: isPageZoomed() ? 0 : offsetTop,
     width: Math.round(width * scale),
     height: height * scale,
+  };
+}
+
+/**
+ * Tells when that part changes, until the returned function is called. While somebody has zoomed in,
+ * it stays as it is: the view reaches all of the page, and what is looked at must not move away.
+ */
+export function followSeenPart(update: () => void): () => void {
+  const follow = () => {
+    if (!isPageZoomed()) update();
+  };
+  visualViewport?.addEventListener("resize", follow);
+  visualViewport?.addEventListener("scroll", follow);
+  return () => {
+    visualViewport?.removeEventListener("resize", follow);
+    visualViewport?.removeEventListener("scroll", follow);
   };
 }
 
@@ -30,7 +46,7 @@ export function useSeenPart(layer: RefObject<HTMLElement | null>): void {
       element.style.setProperty("--seen-top", `${top}px`);
       element.style.setProperty("--seen-height", `${height}px`);
       // What is typed in may lie below the part that a keyboard leaves. A turned device has none, and
-      // on a zoomed page the height only differs by rounding.
+      // on a page that is hardly zoomed the height only differs by rounding.
       const isCovered = height < Math.min(lastHeight, element.clientHeight) - 1;
       const { activeElement } = document;
       if (isCovered && element.contains(activeElement)) {
@@ -39,11 +55,12 @@ export function useSeenPart(layer: RefObject<HTMLElement | null>): void {
       lastHeight = height;
     };
     update();
-    visualViewport?.addEventListener("resize", update);
-    visualViewport?.addEventListener("scroll", update);
+    const endFollowing = followSeenPart(update);
+    // The device was turned.
+    addEventListener("resize", update);
     return () => {
-      visualViewport?.removeEventListener("resize", update);
-      visualViewport?.removeEventListener("scroll", update);
+      endFollowing();
+      removeEventListener("resize", update);
     };
   }, [layer]);
 }

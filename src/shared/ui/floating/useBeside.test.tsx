@@ -38,6 +38,35 @@ test.each([
   expect(box?.bottom).toBeLessThanOrEqual(seen.offsetTop + seen.height);
 });
 
+test.each([
+  ["card", { target: { x: 200, y: 600 } }],
+  ["dialog", {}],
+  ["panel", { edge: "right" as const }],
+])(
+  "a %s stays where it is under the eyes of who has zoomed in, whatever the keyboard does",
+  async (_, place) => {
+    const whole = { width: innerWidth, height: innerHeight, offsetTop: 0, scale: 1 };
+    const seen = Object.assign(new EventTarget(), whole);
+    vi.stubGlobal("visualViewport", seen);
+    await render(
+      <Floating label="Card" {...place} onClose={() => {}}>
+        <input aria-label="Name" style={{ display: "block", marginBlock: innerHeight / 3 }} />
+      </Floating>,
+    );
+    const name = page.getByLabelText("Name").element();
+    const show = (part: Partial<typeof whole>) => {
+      Object.assign(seen, part);
+      seen.dispatchEvent(new Event("resize"));
+      return name.getBoundingClientRect().top;
+    };
+    const keyboard = { height: innerHeight - 336, offsetTop: 300 };
+    const raised = show(keyboard);
+    expect(show({ width: innerWidth / 2, height: keyboard.height / 2, scale: 2 })).toBe(raised);
+    expect(show({ height: innerHeight / 2, offsetTop: 200 })).toBe(raised);
+    expect(show(whole)).not.toBe(raised);
+  },
+);
+
 test("a menu stands below its button on a page that somebody has zoomed into in Safari", async () => {
   const { innerWidth: width, innerHeight: height } = window;
   const seen = { width: width / 3, height: height / 3, offsetTop: 0, scale: 3 };

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { type Alignment, type Box, chooseSide, place, type Side } from "./place.ts";
-import { seenPart } from "./seenPart.ts";
+import { followSeenPart, seenPart } from "./seenPart.ts";
 
 /** What a layer opens beside: an element, a point of the screen, or a part of it. */
 export type Target =
@@ -23,13 +23,13 @@ export function useBeside(
     const element = layer.current;
     if (!element || !target) return;
     let box = boxOf(target);
+    let screen = seenPart();
     let side: Side | undefined;
 
     const update = () => {
       const size = sizeOf(element);
       // The dialog around it opens only after it was drawn.
       if (size.width === 0) return;
-      const screen = seenPart();
       const { x, y, width, height } = box;
       const seenBox = { x, y: y - screen.top, width, height };
       const isNew = !side;
@@ -42,12 +42,16 @@ export function useBeside(
       // On a zoomed page, the browser has gone to where it stood when it got the focus.
       if (isNew) element.scrollIntoView({ block: "nearest", inline: "nearest" });
     };
+    const updateScreen = () => {
+      screen = seenPart();
+      update();
+    };
     // Only where the window changes can the target lie elsewhere: nothing beneath can be reached.
     const chooseAnew = () => {
       if (!(target instanceof Element) || target.isConnected) box = boxOf(target);
       element.style.removeProperty("--room");
       side = undefined;
-      update();
+      updateScreen();
     };
     update();
 
@@ -57,14 +61,12 @@ export function useBeside(
     const moves = new ResizeObserver(chooseAnew);
     moves.observe(document.documentElement);
     addEventListener("resize", chooseAnew);
-    visualViewport?.addEventListener("resize", update);
-    visualViewport?.addEventListener("scroll", update);
+    const endFollowing = followSeenPart(updateScreen);
     return () => {
       observer.disconnect();
       moves.disconnect();
       removeEventListener("resize", chooseAnew);
-      visualViewport?.removeEventListener("resize", update);
-      visualViewport?.removeEventListener("scroll", update);
+      endFollowing();
     };
   }, [layer, target, alignment]);
 }
