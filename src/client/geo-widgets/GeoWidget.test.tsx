@@ -114,3 +114,28 @@ test("while a finger scrolls the page, a tool in hand still marks places", async
   await hand.fingerOn(map).tap([200, 300]);
   await expect.poll(() => marked.length).toBe(1);
 });
+
+test("on a page that scrolls, one finger moves the page and two move the map", async () => {
+  const { container, map, pane, widget } = await draw();
+  const geoInfo = { bbox: [40, 0, 50, 10], wmsUrl: "/no-server" };
+  widget.merge({ geoData: { renderLayers: [{ keyDim: "1 1", geoInfo }] } });
+  const tiles = () => [...map.querySelectorAll("img")].map(({ src }) => src).join();
+  await expect.poll(tiles).not.toBe("");
+  // As the client's own page begins.
+  const order = document.createElement("style");
+  order.textContent = "@layer packages, client;";
+  document.head.prepend(order);
+  container.style.cssText = "block-size: 400px; overflow-y: auto; --chart-touch: pan-y pinch-zoom";
+  const before = pane.style.transform;
+  await hand.fingerOn(map).drag([200, 300], [200, 270], [200, 240], [200, 210]);
+  await expect.poll(() => container.scrollTop).toBeGreaterThan(0);
+  expect(pane.style.transform).toBe(before);
+
+  const tilesBefore = tiles();
+  const fingers = hand.fingerOn(map);
+  await fingers.press([150, 250], [250, 250]);
+  await fingers.move([120, 220], [280, 220]);
+  await fingers.move([90, 190], [310, 190]);
+  await fingers.lift();
+  await expect.poll(tiles).not.toBe(tilesBefore);
+});

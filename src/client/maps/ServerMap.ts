@@ -44,9 +44,9 @@ export class ServerMap {
     texts: Texts,
     options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">,
   ) {
-    // On a page that was zoomed into, a map can be all there is to see. Fingers then move the page, or
-    // there would be no way back.
-    const spare = (event: Event) => element.closest(".is-zoomed") && event.stopPropagation();
+    const spare = (event: TouchEvent) => {
+      if (isForPage(event, element)) event.stopPropagation();
+    };
     element.addEventListener("touchstart", spare, { capture: true, passive: true });
     this.engine = L.map(element, {
       crs: L.CRS.EPSG4326,
@@ -137,4 +137,13 @@ export class ServerMap {
     // The engine would go on with a zoom under way, on a page that is gone.
     Reflect.set(this.engine, "_animatingZoom", false);
   }
+}
+
+/**
+ * On a page that was zoomed into, a map can be all there is to see: fingers then move the page, or there
+ * would be no way back. On one that scrolls, a single finger does, and two move the map.
+ */
+function isForPage({ touches }: TouchEvent, map: HTMLElement): boolean {
+  const { touchAction } = getComputedStyle(map);
+  return touchAction === "manipulation" || (touchAction !== "none" && touches.length === 1);
 }
