@@ -2,9 +2,14 @@ import { LongPress } from "../../shared/ui/input/LongPress.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
 
+/** Of a mouse: the right one, unless its user has said otherwise. */
+const MENU_BUTTON = 2;
+
 interface Aimed {
   readonly target: EventTarget;
 }
+
+type Asked = Parameters<LongPress["askMenu"]>[0] & Aimed & { readonly button: number };
 
 /** Tells what a tap or a long press on a grid is about. */
 export class GridGestures {
@@ -21,8 +26,8 @@ export class GridGestures {
     this.press.start(event, this.#holdOn(event));
   };
 
-  readonly askMenu = (event: Parameters<LongPress["askMenu"]>[0] & Aimed): void => {
-    this.press.askMenu(event, this.#holdOn(event));
+  readonly askMenu = (event: Asked): void => {
+    this.press.askMenu(event, this.#holdOn({ target: findAsked(event) }));
   };
 
   readonly tap = ({ target }: Aimed): void => {
@@ -40,6 +45,12 @@ export class GridGestures {
     const found = target instanceof Element ? this.#panes.cells.find(target) : undefined;
     return () => found !== undefined && this.#grid.onRowItemTapHold(found.row);
   }
+}
+
+/** The key for menus is pressed on the grid as a whole, and meant for the cell that has the keys. */
+function findAsked({ button, target }: Asked): EventTarget {
+  if (button === MENU_BUTTON || !(target instanceof Element)) return target;
+  return target.querySelector("[data-current]") ?? target;
 }
 
 function arrowAt(target: Element): "plus" | "minus" | undefined {

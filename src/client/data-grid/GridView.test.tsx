@@ -75,6 +75,7 @@ test("whoever has rows can have them drawn", async () => {
   const grid = new PlainGrid([
     { member: "Ghent", hostcode: "1", sales: "12" },
     { member: "Lille", hostcode: "2", sales: "34" },
+    { member: "Nantes", hostcode: "4", sales: "78" },
   ]);
   await render(
     <div style={{ width: 380, height: 400 }}>
@@ -88,9 +89,11 @@ test("whoever has rows can have them drawn", async () => {
   await expect
     .poll(() => document.querySelector("[role=row][aria-selected]")?.ariaRowIndex)
     .toBe("3");
+  await userEvent.keyboard("{ArrowDown}{ContextMenu}");
+  expect(grid.selection.current.keys.size).toBe(2);
   // Screen readers and switches ask for it so, too.
   await userEvent.click(page.getByText("Ghent"), { button: "right" });
-  expect(grid.selection.current.keys.size).toBe(2);
+  expect(grid.selection.current.keys.size).toBe(3);
   grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
