@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
@@ -59,4 +59,22 @@ test("only a map that has moved offers to search again", async () => {
   expect(state.hasMoved).toBe(false);
   await pinMap.moveTo({ latitude: 50.01, longitude: 5.01 });
   expect(state.hasMoved).toBe(true);
+});
+
+test("a pin moves out from under what is told of its place, which is higher in large text", async () => {
+  const { pinMap, press, state } = await drawPins();
+  const { fontSize } = document.documentElement.style;
+  onTestFinished(() => {
+    document.documentElement.style.fontSize = fontSize;
+  });
+  state.focused = "S-1";
+  const south = () => pinMap.area.southWest.latitude;
+  const before = south();
+  await press(SIZE / 2 + 8);
+  expect(south()).toBe(before);
+  document.documentElement.style.fontSize = "200%";
+  // Two taps in a row would zoom.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  await press(SIZE / 2 + 8);
+  await expect.poll(south).toBeLessThan(before);
 });

@@ -1,6 +1,7 @@
 import L from "leaflet";
 import type { Texts } from "../../../shared/text/texts.ts";
 import { LongPress } from "../../../shared/ui/input/LongPress.ts";
+import { readTextScale } from "../../../shared/ui/textScale.ts";
 import type { Position } from "../../device/Device.ts";
 import { ServerMap } from "../../maps/ServerMap.ts";
 import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
@@ -127,7 +128,8 @@ export class PinMap implements DrawnMap {
   /** What is told of a place lies at the foot of the map: a pin that stands there moves up. */
   #uncover(point: L.Point): void {
     const { engine } = this.#map;
-    const covered = point.y - (engine.getSize().y - FOOT_PX);
+    const { y: height } = engine.getSize();
+    const covered = point.y - (height - Math.min(FOOT_PX * readTextScale(), height / 2));
     if (this.#state.focused === undefined || covered <= 0) return;
     this.#isSettling = true;
     engine.once("moveend", () => {
