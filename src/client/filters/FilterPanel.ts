@@ -117,6 +117,13 @@ export class FilterPanel implements PanelPage {
     return true;
   }
 
+  leaveLevel(): boolean {
+    const { browser } = this.collections;
+    if (this.tab !== "collections" || !browser.canGoBack) return false;
+    browser.back();
+    return true;
+  }
+
   get canSave(): boolean {
     const hasFilters = this.choices.length > 0 && this.context.dateSetupId === undefined;
     return hasFilters && this.tab === "available" && !this.isReadOnly;

@@ -35,6 +35,12 @@ export class KnowledgePanel implements PanelPage {
     this.memberTab.begin();
   }
 
+  leaveLevel(): boolean {
+    if (this.tab !== "memberInfoTab" || !this.memberTab.canGoBack) return false;
+    this.memberTab.back();
+    return true;
+  }
+
   edit(kind: Draft["kind"]): void {
     this.isChoosing = false;
     const { information } = this.knowledge;

@@ -117,6 +117,28 @@ test("members are saved in a new folder, applied as a filter and found again", a
   expect(textsIn(again.browser.walk)).toEqual(["Flemish"]);
 });
 
+test("the back gesture leads up through the tree, and then out of the panel", async () => {
+  const { openPanel } = await start();
+  const { browser, filters, goTo, page } = await openPanel();
+  goTo("Store");
+  filters.collections.create();
+  await settle();
+  const { walk } = page(NewCollection);
+  follow(walk, "Store");
+  const seen: unknown[] = [];
+  while (filters.panel.isOpen) {
+    seen.push([filters.panel.page.name, walk.path.length, browser.walk.path.length]);
+    await filters.panel.goBack();
+  }
+  const { name } = filters;
+  expect(seen).toEqual([
+    ["collectionsmemberdialog", 1, 1],
+    ["collectionsmemberdialog", 0, 1],
+    [name, 0, 1],
+    [name, 0, 0],
+  ]);
+});
+
 test("Cancel takes a collection out of the list of filters, and leaves it where it is kept", async () => {
   const { openPanel, stores } = await start();
   const all = stores();

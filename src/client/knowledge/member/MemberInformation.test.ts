@@ -53,7 +53,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
       dimId: "1",
     },
   ]);
-  const { memberTab, tab } = await openPanel("memberInfoTab");
+  const { memberTab, panel, tab } = await openPanel("memberInfoTab");
   expect([tab, memberTab.label, memberTab.canGoBack]).toEqual([
     "memberInfoTab",
     "Topics List",
@@ -90,8 +90,10 @@ test("of several topics one is chosen, and what is added to it stays", async () 
   await memberTab.save();
   expect(updates()).toEqual([]);
 
-  memberTab.back();
-  memberTab.back();
+  // Out of the form, then of the topic, as its arrow does.
+  await panel.goBack();
+  await panel.goBack();
+  expect([panel.isOpen, memberTab.label]).toEqual([true, "Topics List"]);
   chooseTopic(memberTab, 1);
   expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
 });

@@ -23,6 +23,8 @@ export interface PanelPage {
    * such as in a search. False if there is nothing to leave: then the page itself is meant.
    */
   stepBack?(cause: "apply" | "cancel"): boolean;
+  /** What the back gesture does first, where the page shows a way back of its own. False if it doesn't. */
+  leaveLevel?(): boolean;
   /** Called with changes only. False keeps the panel open, with all that was chosen. */
   apply?(): boolean | Promise<boolean>;
   /** Called with changes only: they are given up. Nothing may be sent here. */
@@ -128,7 +130,7 @@ export class Panel {
    */
   async goBack(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
-    if (this.#isApplying) return;
+    if (this.#isApplying || this.page.leaveLevel?.()) return;
     const { isChanged, onDismiss } = this.page;
     if (!isChanged && this.entries.length > 1) this.back();
     else if (isChanged && onDismiss === "wait") this.cancel();

@@ -35,6 +35,12 @@ export class NewCollection implements PanelPage {
     return this.#pages.canShowShowAllForCollections;
   }
 
+  leaveLevel(): boolean {
+    if (this.walk.isAtTop) return false;
+    this.walk.back();
+    return true;
+  }
+
   async load(): Promise<void> {
     const signal = this.#listing.next();
     const { askingWidgets, ask } = this.#pages.filters;

@@ -41,6 +41,11 @@ export class CollectionBrowser {
     this.header.events.on("searchcleared", () => this.#endSearch());
   }
 
+  /** What a search has found lies on no level. */
+  get canGoBack(): boolean {
+    return !this.walk.isAtTop && !this.hits;
+  }
+
   /** The user comes to the tab. */
   async start(): Promise<void> {
     const hadAll = this.showsAll;

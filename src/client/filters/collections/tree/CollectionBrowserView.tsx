@@ -22,8 +22,8 @@ type BrowserProps = { browser: CollectionBrowser };
 
 /** The title of the folder or of what was searched for, and the way back from there. */
 export const CollectionHeader = observer(function CollectionHeader({ browser }: BrowserProps) {
-  const { back, header, hits, walk } = browser;
-  return <SearchHeaderView header={header} onBack={walk.isAtTop || hits ? undefined : back} />;
+  const { back, canGoBack, header } = browser;
+  return <SearchHeaderView header={header} onBack={canGoBack ? back : undefined} />;
 });
 
 /** The tab of the filters on which saved collections are found, changed and applied. */
