@@ -197,10 +197,8 @@ export class SampleServer {
     const delay = this.#faults.delayOf(operation) + latenessOf(received);
     const start = performance.now();
     try {
-      return (
-        this.#faults.answerTo(operation) ??
-        this.#route(received, `${origin}/server`, request.signal)
-      );
+      const work = () => this.#route(received, `${origin}/server`, request.signal);
+      return this.#faults.answerTo(operation, work);
     } finally {
       // A slow answer tells how things stood when it was asked for.
       await wait(delay, request.signal);

@@ -5,6 +5,8 @@ export interface Failure {
   body?: unknown;
   /** How many requests fail, one unless told otherwise. */
   times?: number;
+  /** The server has done what it was asked for, and only its answer is lost. */
+  isDone?: boolean;
 }
 
 /** What a test has arranged to go wrong. */
@@ -18,8 +20,8 @@ export class Faults {
     this.#delays = [...others, { match, milliseconds, times }];
   }
 
-  fail(match: string, { status = 500, body = {}, times = 1 }: Failure): void {
-    this.#failures.push({ match, status, body, times });
+  fail(match: string, { status = 500, body = {}, times = 1, isDone = false }: Failure): void {
+    this.#failures.push({ match, status, body, times, isDone });
   }
 
   delayOf(operation: string): number {
@@ -29,13 +31,14 @@ export class Faults {
     return Math.max(0, ...delays.map(({ milliseconds }) => milliseconds));
   }
 
-  /** The arranged answer to this request, if there is one. Throws when the connection breaks. */
-  answerTo(operation: string): Response | undefined {
+  /** The answer of the server's work, or an arranged one. Throws when the connection breaks. */
+  answerTo(operation: string, work: () => Response): Response {
     if (this.isDark) throw new ConnectionBroken();
     const failure = this.#failures.find(({ match }) => matches(match, operation));
-    if (!failure) return undefined;
+    if (!failure) return work();
     failure.times -= 1;
     this.#failures = this.#failures.filter(({ times }) => times > 0);
+    if (failure.isDone) work();
     if (failure.status === 0) throw new ConnectionBroken();
     return toResponse(failure);
   }

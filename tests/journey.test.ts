@@ -16,21 +16,27 @@ afterAll(() => built?.close());
 const closeHelp = (page: Page) => handOn(page).tap(page.getByRole("button", { name: "Close" }));
 const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 
-test.each([
+const SERVERS = [
   ["a server", false],
   ["a server that gives no more than it has to", true],
-])(
+] as const;
+
+/** At one of these, with all errors in the page. */
+async function openAt(isStrict: boolean) {
+  const page = await built.newPage({ isMobile: true });
+  const handle = (name: string) => `${built.address}server/__test/${name}`;
+  const data = { index: DATA_SET.standard, isStrict };
+  await page.request.post(handle("changeDataSet"), { data });
+  onTestFinished(async () => void (await page.request.post(handle("reset"))));
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(String(error)));
+  return { page, hand: handOn(page), errors, handle };
+}
+
+test.each(SERVERS)(
   "a newcomer to %s signs in, opens a dashboard, and finds it again after a reload",
   async (_, isStrict) => {
-    const page = await built.newPage();
-    const hand = handOn(page);
-    const handles = `${built.address}server/__test`;
-    const data = { index: DATA_SET.standard, isStrict };
-    await page.request.post(`${handles}/changeDataSet`, { data });
-    onTestFinished(async () => void (await page.request.post(`${handles}/reset`)));
-    const errors: string[] = [];
-    page.on("pageerror", (error) => errors.push(String(error)));
-
+    const { page, hand, errors, handle } = await openAt(isStrict);
     await signIn(page);
     await closeHelp(page);
     await isShown(page, "Home");
@@ -49,7 +55,75 @@ test.each([
     await hand.tap(page.getByRole("button", { name: "Back" }));
     await isShown(page, "Home");
     expect(errors).toEqual([]);
-    expect(await (await page.request.get(`${handles}/refusals`)).json()).toEqual([]);
+    expect(await (await page.request.get(handle("refusals"))).json()).toEqual([]);
+  },
+);
+
+test.each(SERVERS)(
+  "fingers and a phone's keyboard search, filter, drill, comment, save and set a password: %s",
+  async (_, isStrict) => {
+    const { page, hand, errors, handle } = await openAt(isStrict);
+    await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+    const button = (name: string | RegExp) =>
+      page.getByRole("button", { name }).filter({ visible: true }).last();
+    const field = (name: string) => page.getByRole("textbox", { name });
+    const search = async (text: string) => {
+      await hand.tap(button("Search"));
+      await hand.fill(page.getByRole("searchbox"), text);
+      await hand.press("Enter");
+    };
+    const openMenu = async (item: string) => {
+      await hand.tap(button("Menu: Dashboard"));
+      await hand.tap(button(item));
+    };
+    const goesInto = (name: string) =>
+      page.getByRole("navigation").getByRole("button", { name }).waitFor();
+    await signIn(page);
+    await search("sales over");
+    await hand.tap(button("Sales Overview"));
+
+    await openMenu("Filters");
+    await hand.tap(button("Store All"));
+    await hand.tap(button("Search"));
+    await hand.type("antw");
+    await hand.press("Enter");
+    await hand.tap(page.getByRole("checkbox", { name: "Antwerp" }));
+    await hand.tap(button("Done"));
+    await hand.tap(button("Apply"));
+    await isShown(page, "Store: Antwerp");
+    await hand.tap(page.getByRole("img", { name: "Sales and Plan by Region" }));
+    await hand.tap(button("Downlevel"));
+    await goesInto("Benelux");
+
+    const lost = { match: "kman/update", status: 504, isDone: true };
+    await page.request.post(handle("fail"), { data: lost });
+    await openMenu("Knowledge Manager");
+    await hand.tap(button("Add: Comments"));
+    await hand.type("It's their new lease");
+    await hand.tap(button("Save"));
+    await hand.tap(page.getByRole("alertdialog").getByRole("button"));
+    await hand.tap(button("Save"));
+    await isShown(page, "Comments (3)");
+    await hand.tap(button("Done"));
+
+    await openMenu("Save As");
+    await hand.fill(field("Name"), "Antwerp lease");
+    await hand.tap(button("Save"));
+    await hand.tap(button("Back"));
+    await search("antwerp l");
+    await hand.tap(button("Antwerp lease"));
+    await isShown(page, "Store: Antwerp");
+    await goesInto("Benelux");
+
+    await hand.tap(button(/^Menu,/));
+    await hand.tap(button("Settings"));
+    await hand.fill(field("Old Password"), "demo");
+    await hand.fill(field("New Password"), "demo2");
+    await hand.fill(field("Retype Password"), "demo2");
+    await hand.hold("Enter");
+    await page.getByRole("alertdialog", { name: "Settings successfully updated" }).waitFor();
+    expect(errors).toEqual([]);
+    expect(await (await page.request.get(handle("refusals"))).json()).toEqual([]);
   },
 );
 

@@ -1,12 +1,13 @@
 import { expect } from "vitest";
 import { randomFrom } from "../randomFrom.ts";
-import { type Cells, copy, selectAll, settle } from "./inPage.ts";
+import { type Cells, copy, findObstacle, selectAll } from "./inPage.ts";
 import { DeskKeyboard, ScreenKeyboard } from "./keyboards.ts";
 import { type Place, pause, type Reach } from "./Reach.ts";
 
 /** How long it takes to see a thing and to get there, and how long a tap is. */
 const HEED_MS = [300, 400] as const;
 const TAP_MS = [60, 120] as const;
+const PATIENCE_MS = 30_000;
 const LONG_PRESS_MS = 600;
 const FINGER_RADIUS_PX = 15;
 /** How far from the middle hands come down, and how far they slip until they leave. */
@@ -127,11 +128,20 @@ export class Hand<Thing> {
 
   async #aim(thing: Thing | Place): Promise<Place> {
     if (isPlace(thing)) return thing;
-    while (!(await this.#reach.runOn(thing, settle)));
+    await this.#waitFor(thing);
     await pause(this.#between(HEED_MS));
     const { x, y, width, height } = await this.#reach.boxOf(thing);
     const [farX, farY] = [Math.min(AIM_PX, width / 4), Math.min(AIM_PX, height / 4)];
     return this.#near([x + width / 2, y + height / 2], farX, farY);
+  }
+
+  async #waitFor(thing: Thing): Promise<void> {
+    const end = Date.now() + PATIENCE_MS;
+    let obstacle: string | undefined;
+    do {
+      if (Date.now() > end) throw new Error(`Nobody can reach ${thing}: ${obstacle}`);
+      obstacle = await this.#reach.runOn(thing, findObstacle);
+    } while (obstacle);
   }
 
   async #touch(type: "touchStart" | "touchMove" | "touchEnd", ...places: readonly Place[]) {

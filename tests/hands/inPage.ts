@@ -38,24 +38,23 @@ export function isWrittenLast(word: string): boolean {
   return (hasValue ? field.value : (field?.textContent ?? "")).endsWith(word);
 }
 
-/** Until it stands still and a finger can get to it. False if it has gone meanwhile. */
-export async function settle(thing: Element): Promise<boolean> {
-  const WAIT_MS = 30_000;
-  const STILL_FRAMES = 3;
-  const end = performance.now() + WAIT_MS;
-  let last = "";
-  let still = 0;
-  while (thing.isConnected) {
-    const { x, y, width, height } = thing.getBoundingClientRect();
-    const hit = document.elementFromPoint(x + width / 2, y + height / 2);
-    const isReached = thing.contains(hit) || hit?.closest("label")?.control === thing;
-    const place = [x, y, width, height].join();
-    still = place === last ? still + 1 : 0;
-    last = place;
-    if (still >= STILL_FRAMES && isReached) return true;
-    if (still === STILL_FRAMES) thing.scrollIntoView({ block: "center", inline: "center" });
-    if (performance.now() > end) throw new Error(`${hit?.outerHTML} covers ${thing.outerHTML}`);
-    await new Promise(requestAnimationFrame);
-  }
-  return false;
+/** What keeps fingers from a thing, once that stands still. What is out of sight is scrolled to. */
+export async function findObstacle(thing: Element): Promise<string | undefined> {
+  const look = () =>
+    new Promise<IntersectionObserverEntry | undefined>((resolve) => {
+      const observer = new IntersectionObserver(([entry]) => {
+        observer.disconnect();
+        requestAnimationFrame(() => resolve(entry));
+      });
+      observer.observe(thing);
+    });
+  const readPlace = () => JSON.stringify(thing.getBoundingClientRect());
+  const before = readPlace();
+  const { intersectionRatio = 0 } = (await look()) ?? {};
+  if (readPlace() !== before) return "It moves";
+  const { x, y, width, height } = thing.getBoundingClientRect();
+  const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+  if (thing.contains(hit) || hit?.closest("label")?.control === thing) return undefined;
+  if (intersectionRatio < 0.5) thing.scrollIntoView({ block: "center", inline: "center" });
+  return `${hit?.outerHTML} lies over it`;
 }

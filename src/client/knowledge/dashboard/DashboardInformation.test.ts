@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { SERVER } from "../../../../tests/startClient.ts";
 import { Dashboard } from "../../dashboard/Dashboard.ts";
 import { dashboard as response, settle } from "../../dashboard/dashboardFixture.ts";
@@ -127,15 +127,12 @@ test.each([
 });
 
 test("a comment whose answer was lost is there once, however often it is saved", async () => {
-  const { device, openPanel, server } = await openDashboard();
+  const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
   const { information } = panel.knowledge;
   const count = () => information.items.comments.filter(({ text }) => text === "Late").length;
   const popup = write(panel, "comment", { text: "Late" });
-  vi.spyOn(device, "fetch").mockImplementationOnce(async (request) => {
-    await server.answer(request);
-    throw new TypeError("Failed to fetch");
-  });
+  server.fail("kman/update", { status: 0, isDone: true });
   await popup.save();
   expect(popup.panel.isOpen).toBe(true);
   await popup.save();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
@@ -99,7 +99,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
 });
 
 test("what was added to a member is there once, though the answer was lost", async () => {
-  const { device, openPanel, server, tap } = await openChart();
+  const { openPanel, server, tap } = await openChart();
   tap(region);
   await settle();
   const { memberTab } = await openPanel("memberInfoTab");
@@ -111,10 +111,7 @@ test("what was added to a member is there once, though the answer was lost", asy
     memberTab.member?.draft.setLink("brindle.example");
     await memberTab.save();
   };
-  vi.spyOn(device, "fetch").mockImplementationOnce(async (request) => {
-    await server.answer(request);
-    throw new TypeError("Failed to fetch");
-  });
+  server.fail("kman/update", { status: 0, isDone: true });
   await addTo(0);
   expect(memberTab.isAdding).toBe(true);
   await memberTab.save();
