@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { handOn } from "./handOn.ts";
 import { signIn } from "./signIn.ts";
 
 let built: BuiltClient;
@@ -9,8 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 
-/** Pixels of a finger, and from where it lies to the edge of what it means. */
-const RADIUS = 16;
+/** Pixels from where a finger lies to the edge of what it means. */
 const INSET = 6;
 const CONTROLS = "a[href], button, input, grid-cell, .grid-header-cell";
 
@@ -23,16 +23,21 @@ test("a wide finger means what lies right below it", async () => {
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
   await page.getByRole("radio", { name: "Show List" }).check({ force: true });
-  const touchScreen = await page.context().newCDPSession(page);
+  const finger = handOn(page).fingerOn(page.locator("html"));
   const missed = await page.evaluateHandle((controls) => {
     const found: string[] = [];
-    const listen = (event: PointerEvent) => {
+    const keep = (event: Event) => {
       event.stopImmediatePropagation();
+      event.preventDefault();
+    };
+    const listen = (event: PointerEvent) => {
+      keep(event);
       const meant = document.elementFromPoint(event.clientX, event.clientY)?.closest(controls);
       const pressed = event.target instanceof Element && event.target.closest(controls);
       if (meant && pressed !== meant) found.push(`${meant.textContent}, at ${event.clientY}`);
     };
     addEventListener("pointerdown", listen, { capture: true });
+    addEventListener("click", keep, { capture: true });
     return found;
   }, CONTROLS);
   const touchAll = async () => {
@@ -43,17 +48,14 @@ test("a wide finger means what lies right below it", async () => {
           const { left, width, top, bottom } = control.getBoundingClientRect();
           const x = left + width / 2;
           const heights = [top + inset, (top + bottom) / 2, bottom - inset];
-          return heights.filter((y) => find(x, y) === control).map((y) => ({ x, y }));
+          return heights.filter((y) => find(x, y) === control).map((y) => [x, y] as const);
         });
       },
       { controls: CONTROLS, inset: INSET },
     );
     for (const place of places) {
-      const touchPoints = [{ ...place, radiusX: RADIUS, radiusY: RADIUS }];
-      await Promise.all([
-        touchScreen.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints }),
-        touchScreen.send("Input.dispatchTouchEvent", { type: "touchCancel", touchPoints: [] }),
-      ]);
+      await finger.press(place);
+      await finger.lift();
     }
     expect(places.length).toBeGreaterThan(20);
     expect(await missed.jsonValue()).toEqual([]);
@@ -77,15 +79,11 @@ test.each([
   await page.getByRole("heading", { name: "Home" }).waitFor();
   await page.evaluate((hash) => location.assign(hash), `#${route}`);
   await page.locator(`${shows}:visible`).first().waitFor();
-  const touchScreen = await page.context().newCDPSession(page);
-  await touchScreen.send("Emulation.setPageScaleFactor", { pageScaleFactor: 2.5 });
+  const finger = handOn(page).fingerOn(page.locator("html"));
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setPageScaleFactor", { pageScaleFactor: 2.5 });
   await page.waitForFunction(() => visualViewport?.scale === 2.5);
-  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...places: readonly number[]) => {
-    const touchPoints = places.map((y) => ({ x: 80, y }));
-    return touchScreen.send("Input.dispatchTouchEvent", { type, touchPoints });
-  };
-  await touch("touchStart", 240);
-  for (let y = 220; y >= 40; y -= 20) await touch("touchMove", y);
-  await touch("touchEnd");
+  const way = Array.from({ length: 10 }, (_, step) => [80, 220 - 20 * step] as const);
+  await finger.drag([80, 240], ...way);
   await expect.poll(() => page.evaluate(() => visualViewport?.offsetTop)).toBeGreaterThan(100);
 });

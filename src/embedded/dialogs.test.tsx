@@ -1,6 +1,7 @@
 import type { FunctionComponent, ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { page } from "vitest/browser";
+import { hand } from "../../tests/hand.ts";
 import "./main.tsx";
 
 const { createView, mount, unmount, states, dialogs } = EmbeddedViews;
@@ -141,7 +142,7 @@ test.each(Object.entries(bareDialogs))(
     await expect.element(dialog).toBeVisible();
     // This one saves only what has been changed.
     const change = async () => {
-      if (name === "Exception Columns") await dialog.getByRole("checkbox").first().click();
+      if (name === "Exception Columns") await hand.click(dialog.getByRole("checkbox").first());
     };
     await change();
     expect(dialog.element().textContent).not.toMatch(/null|undefined/);
@@ -149,7 +150,7 @@ test.each(Object.entries(bareDialogs))(
     await save.click();
     await expect.poll(() => close.mock.calls.length).toBe(1);
     // Its page may keep the window open, and is asked again each time.
-    await userEvent.keyboard("{Escape}");
+    await hand.press("Escape");
     await expect.poll(() => close.mock.calls.length).toBe(2);
     await change();
     // Not at once, as it may still be fading out.
@@ -235,10 +236,10 @@ test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSav
   async (name, role, last, draw) => {
     show(draw([]));
     const dialog = page.getByRole("region", { name });
-    await dialog.getByRole(role).nth(1).click();
-    await dialog.getByRole("button", { name: "OK" }).click();
+    await hand.click(dialog.getByRole(role).nth(1));
+    await hand.click(dialog.getByRole("button", { name: "OK" }));
     await expect.poll(() => close.mock.calls.length).toBe(1);
-    await dialog.getByRole(role).nth(last).click();
+    await hand.click(dialog.getByRole(role).nth(last));
     show(draw(onSave.mock.lastCall ?? []));
     await new Promise(requestAnimationFrame);
     await expect.element(dialog.getByRole(role).nth(last)).toBeChecked();
@@ -258,19 +259,19 @@ test("a widget's links can be changed on while the page shows those that were sa
   draw(false);
   const dialog = page.getByRole("region", { name: "Widget Linking" });
   const choose = async (mode: string) => {
-    await dialog.getByRole("combobox").click();
-    await page.getByRole("option", { name: mode }).click();
+    await hand.click(dialog.getByRole("combobox"));
+    await hand.click(page.getByRole("option", { name: mode }));
   };
   await choose("Source Widget");
-  await dialog.getByRole("button", { name: "OK" }).click();
+  await hand.click(dialog.getByRole("button", { name: "OK" }));
   await expect.poll(() => close.mock.calls.length).toBe(1);
   await choose("Filtered Widget");
   draw(true);
   await new Promise(requestAnimationFrame);
   await expect.element(dialog.getByText("Select Source Widgets")).toBeVisible();
   // Nothing of it would be lost now.
-  await userEvent.keyboard("{Escape}");
-  await page.getByRole("button", { name: "Discard" }).click();
+  await hand.press("Escape");
+  await hand.click(page.getByRole("button", { name: "Discard" }));
   draw(false);
   await expect.element(dialog.getByText("Select Source Widgets")).not.toBeInTheDocument();
 });
@@ -287,11 +288,11 @@ test("with whom members are compared can be changed on, however the page tells w
   // Lists also say it to listeners.
   const chosen = dialog.getByText("All Others", { exact: true }).last();
   const choose = async (type: string) => {
-    await dialog.getByRole("combobox").first().click();
-    await page.getByRole("option", { name: type, exact: true }).click();
+    await hand.click(dialog.getByRole("combobox").first());
+    await hand.click(page.getByRole("option", { name: type, exact: true }));
   };
   await choose("All");
-  await dialog.getByRole("button", { name: "OK" }).click();
+  await hand.click(dialog.getByRole("button", { name: "OK" }));
   await expect.poll(() => close.mock.calls.length).toBe(1);
   await choose("All Others");
   const saved = { benchmarkType: "all", cohortOption: "nonModified" };

@@ -7,6 +7,7 @@ import { type Place, pause, type Reach } from "./Reach.ts";
 /** How long it takes to see a thing and to get there, and how long a tap is. */
 const HEED_MS = [300, 400] as const;
 const TAP_MS = [60, 120] as const;
+const HASTY_TAP_MS = 20;
 const PATIENCE_MS = 30_000;
 const LONG_PRESS_MS = 600;
 const FINGER_RADIUS_PX = 15;
@@ -36,7 +37,7 @@ export class Hand<Thing> {
 
   /** Taps on a thing once it is there, or at once on a place, whatever lies there. */
   tap(thing: Thing | Place): Promise<void> {
-    return this.#press(thing, this.#between(TAP_MS));
+    return this.#press(thing, isPlace(thing) ? HASTY_TAP_MS : this.#between(TAP_MS));
   }
 
   /** Twice for what means once, as many do it. */
@@ -104,9 +105,10 @@ export class Hand<Thing> {
     return (this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard).type(text);
   }
 
-  /** A key such as "Enter", or "Shift+Tab". */
-  press(key: string): Promise<void> {
-    return (this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard).press(key);
+  /** Keys such as "Enter" or "Shift+Tab", one after the other. */
+  async press(...keys: readonly string[]): Promise<void> {
+    const keyboard = this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard;
+    for (const key of keys) await keyboard.press(key);
   }
 
   /** Cells of a spreadsheet, row by row. */

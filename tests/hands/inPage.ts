@@ -32,7 +32,15 @@ export function readField() {
   };
 }
 
-export function isWrittenLast(word: string): boolean {
+/** Pages may end a word, such as by taking the focus elsewhere. */
+export function watchWord(): void {
+  Reflect.set(window, "isWordOpen", true);
+  const end = () => Reflect.set(window, "isWordOpen", false);
+  addEventListener("compositionend", end, { capture: true, once: true });
+}
+
+export function isWordOpen(word: string): boolean {
+  if (!Reflect.get(window, "isWordOpen")) return false;
   const field = document.activeElement;
   const hasValue = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
   return (hasValue ? field.value : (field?.textContent ?? "")).endsWith(word);

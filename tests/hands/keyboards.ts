@@ -1,4 +1,4 @@
-import { isWrittenLast, readField } from "./inPage.ts";
+import { isWordOpen, readField, watchWord } from "./inPage.ts";
 import { pause, type Reach } from "./Reach.ts";
 
 type Page = Pick<Reach<never>, "send" | "run">;
@@ -105,7 +105,7 @@ export class ScreenKeyboard {
       await this.#compose(word);
       const isTaken = index < words.length - 1 || this.#chance(2) === 0;
       if (isTaken) await this.#insert(`${word} `);
-      else this.#openWord = word;
+      else await this.#leaveOpen(word);
     }
   }
 
@@ -137,11 +137,15 @@ export class ScreenKeyboard {
     await this.#page.send("Input.dispatchKeyEvent", { type: "keyUp", ...USED });
   }
 
-  /** What was written may have led elsewhere. */
+  async #leaveOpen(word: string): Promise<void> {
+    this.#openWord = word;
+    await this.#page.run(watchWord, undefined);
+  }
+
   async #closeWord(): Promise<void> {
     const word = this.#openWord;
     this.#openWord = "";
-    if (word && (await this.#page.run(isWrittenLast, word))) await this.#insert(word);
+    if (word && (await this.#page.run(isWordOpen, word))) await this.#insert(word);
   }
 
   /** In place of the open word. */

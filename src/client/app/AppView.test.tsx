@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { hand } from "../../../tests/hand.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
@@ -40,15 +41,17 @@ test("keyboards and screen readers go on from the list that has come", async () 
   app.routes.go("dashboards");
   await expect.poll(focused).toBe("Dashboards");
   await expect.element(page.getByRole("button", { name: "Private" })).toBeVisible();
-  await userEvent.keyboard("{Tab}{Enter}");
+  await hand.press("Tab", "Enter");
   await expect.poll(focused).toBe("Private");
   expect(document.title).toBe("Private – Orvane");
 
   app.catalogue.openSearch();
   await expect.poll(focused).toBe("Search");
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   await expect.poll(focused).toBe("Search");
-  await userEvent.keyboard("{Enter}nothing like it{Enter}");
+  await hand.press("Enter");
+  await hand.type("nothing like it");
+  await hand.press("Enter");
   await expect
     .poll(focused)
     .toBe("Search Results For nothing like it, No results found for the search specified.");
@@ -59,9 +62,9 @@ test("after the message, they go on from the page that stands in for a failed on
   server.fail("dashboard/list", { status: 500 });
   app.routes.go("dashboards");
   await expect.poll(() => app.messages.box).toBeDefined();
-  await userEvent.keyboard("{Enter}");
+  await hand.press("Enter");
   await expect.poll(focused).toBe("# Dashboards");
-  await userEvent.keyboard("{Tab}{Enter}");
+  await hand.press("Tab", "Enter");
   await expect.poll(focused).toBe("Dashboards");
 });
 
@@ -71,8 +74,8 @@ test("they go on from the dashboard to which a link in another one has led", asy
   const { app } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
-  await page.getByRole("button", { name: "Dashboard Links" }).first().click();
-  await page.getByRole("button", { name: "Store Manager's Day" }).click();
+  await hand.tap(page.getByRole("button", { name: "Dashboard Links" }).first());
+  await hand.tap(page.getByRole("button", { name: "Store Manager's Day" }));
   await expect.poll(() => app.dashboards.current?.title).toBe("Store Manager's Day");
   await expect.poll(focused).toBe("# Store Manager's Day");
 });
@@ -82,12 +85,12 @@ test("they go on from the button that opened the filters, also after the first l
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
   app.home.help.closeTopic();
-  await page.getByRole("button", { name: "Menu: Dashboard" }).click();
-  await page.getByRole("button", { name: "Filters" }).click();
+  await hand.tap(page.getByRole("button", { name: "Menu: Dashboard" }));
+  await hand.tap(page.getByRole("button", { name: "Filters" }));
   await expect.poll(() => app.home.help.topic).toBeDefined();
-  await page.getByRole("button", { name: "Close" }).click();
+  await hand.tap(page.getByRole("button", { name: "Close" }));
   await expect.element(page.getByRole("heading", { name: "Filters", exact: true })).toHaveFocus();
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   await expect.poll(focused).toBe("Menu: Dashboard");
 });
 
@@ -96,7 +99,7 @@ test("they stay on a page whose toolbar gives way to another", async () => {
   await save(await open(), "Train", "Sales");
   const { app } = await show(Promise.resolve(started));
   app.routes.go("offline");
-  await page.getByRole("button", { name: "Delete" }).click();
+  await hand.tap(page.getByRole("button", { name: "Delete" }));
   await expect.poll(focused).toBe("# Offline Dashboards");
 });
 
@@ -106,7 +109,7 @@ test("they stay on the page whose empty folder was deleted by a button in it", a
   const { app } = await show(Promise.resolve(started));
   app.layers.closeAll();
   await look("Train");
-  await page.getByRole("button", { name: app.texts.TOUCH_TO_DELETE_FOLDER }).click();
+  await hand.tap(page.getByRole("button", { name: app.texts.TOUCH_TO_DELETE_FOLDER }));
   await expect.poll(() => app.offline.saved.folders).toHaveLength(1);
   await expect.poll(focused).toBe("# Offline Dashboards");
 });
@@ -139,15 +142,15 @@ test.each<[string, (app: App) => unknown]>([
   await open(app);
   const field = () => document.activeElement as HTMLInputElement;
   await expect.poll(() => field().matches("input")).toBe(true);
-  await userEvent.keyboard("Sal");
+  await hand.press(..."Sal");
   const release = app.mask.show();
   await expect.poll(() => field().matches("input")).toBe(false);
   release();
   await expect.poll(() => field().matches("input")).toBe(true);
-  await userEvent.keyboard("es ");
+  await hand.press(..."es ");
   await page.viewport(844, 390);
   await expect.poll(() => field().matches("input")).toBe(true);
-  await userEvent.keyboard("now");
+  await hand.press(..."now");
   expect(field().value).toBe("Sales now");
 });
 
@@ -192,7 +195,7 @@ test("the back gesture closes a topic of help, and not the page beneath", async 
   const { app } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.home.help.topic).toBeDefined();
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   await expect.poll(() => app.home.help.topic).toBeUndefined();
   expect(app.pages.shown).toBe("dashboardView");
 });
@@ -205,10 +208,10 @@ test("the back gesture leads out of a folder, and the card around it stays open"
   const { interaction, widgets } = app.dashboards.current ?? {};
   const [widget] = widgets ?? [];
   if (widget) interaction?.openWidgetCard(widget, { x: 0, y: 0 });
-  await page.getByRole("button", { name: "Measures" }).click();
-  await page.getByRole("button", { name: "Edit" }).click();
-  await page.getByRole("button", { name: "Returns" }).click();
-  await page.getByRole("checkbox", { name: "Returns %" }).click();
+  await hand.tap(page.getByRole("button", { name: "Measures" }));
+  await hand.tap(page.getByRole("button", { name: "Edit" }));
+  await hand.tap(page.getByRole("button", { name: "Returns" }));
+  await hand.tap(page.getByRole("checkbox", { name: "Returns %" }));
   await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
 
   device.page.back();

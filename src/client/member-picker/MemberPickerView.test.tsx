@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../tests/hand.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Panel } from "../../shared/ui/panel/Panel.ts";
 import { PanelView } from "../../shared/ui/panel/PanelView.tsx";
@@ -50,7 +51,7 @@ test("the keyboard reaches all of 50,000 members, though few of them are drawn",
   await expect.element(row(`Customer ${COUNT - 2}`)).toBeInViewport();
   expect(document.querySelectorAll(".choice").length).toBeLessThan(60);
   expect(chosenIn(picker)).toEqual(["C-2", `C-${COUNT - 1}`]);
-  await userEvent.keyboard("{Tab}");
+  await hand.press("Tab");
   await expect.element(page.getByRole("button", { name: "Done" })).toHaveFocus();
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Home}");
   await expect.element(row("Customer 0")).toHaveFocus();
@@ -66,9 +67,9 @@ test("rows lie below each other, and the list keeps its place while the other on
   scroller().scrollTop = 90_000;
   const middle = page.getByText("Customer 1800", { exact: true });
   await expect.element(middle).toBeInViewport();
-  await page.getByText("Selected (1)", { exact: true }).first().click();
+  await hand.tap(page.getByText("Selected (1)", { exact: true }).first());
   await expect.element(page.getByRole("button", { name: "Remove Customer 0" })).toBeInViewport();
-  await page.getByText("Available").click();
+  await hand.tap(page.getByText("Available"));
   await expect.element(middle).toBeInViewport();
 });
 
@@ -87,9 +88,9 @@ test("a member is pinned by the space bar or its pin, and else gone to", async (
   const picker = await show({ selected: [], onGoTo });
   const row = page.getByRole("button", { name: "Customer 0", exact: true });
   row.element().focus();
-  await userEvent.keyboard(" ");
+  await hand.press(" ");
   expect(chosenIn(picker)).toEqual(["C-0"]);
-  await page.getByRole("button", { name: "Pin Customer 0", exact: true }).click();
+  await hand.tap(page.getByRole("button", { name: "Pin Customer 0", exact: true }));
   expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([[], []]);
   await row.click({ delay: 600 });
   expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([["C-0"], []]);
@@ -109,6 +110,6 @@ test("an empty list says whether there are no members, or none that was searched
 
 test("members that nobody can change can still be turned to all others", async () => {
   const picker = await show({ isReadOnly: true, canTurn: true, isExcluded: false });
-  await page.getByRole("checkbox", { name: texts.EXCLUDE }).click();
+  await hand.tap(page.getByRole("checkbox", { name: texts.EXCLUDE }));
   expect(picker.isExcluded).toBe(true);
 });

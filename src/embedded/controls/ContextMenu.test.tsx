@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../tests/hand.ts";
 import "../../shared/ui/design.css";
 import { ContextMenu, type MenuEntry } from "./ContextMenu.tsx";
 
@@ -46,7 +47,7 @@ const focused = () => document.activeElement?.textContent.trim();
 test("keys lead through a menu, into what lies behind an item, and back to where it was opened", async () => {
   const onChoose = vi.fn();
   await render(<Sample onChoose={onChoose} />);
-  await page.getByText("Open").click();
+  await hand.click(page.getByText("Open"));
   await expect.poll(focused).toBe("Sort");
   for (const [key, text] of [
     // What can't be chosen is passed.
@@ -62,17 +63,17 @@ test("keys lead through a menu, into what lies behind an item, and back to where
     await userEvent.keyboard(key);
     await expect.poll(focused).toBe(text);
   }
-  await userEvent.keyboard("{Enter}");
+  await hand.press("Enter");
   expect(onChoose.mock.calls).toEqual([["Remove"]]);
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   await expect.poll(focused).toBe("Open");
 });
 
 test("the pointer shows what lies behind an item, beside it", async () => {
   const onChoose = vi.fn();
   await render(<Sample onChoose={onChoose} />);
-  await page.getByText("Open").click();
+  await hand.click(page.getByText("Open"));
   await page.getByRole("menuitem", { name: "Mix" }).hover();
-  await page.getByRole("menuitem", { name: "Column" }).click();
+  await hand.click(page.getByRole("menuitem", { name: "Column" }));
   expect(onChoose.mock.calls).toEqual([["Column"]]);
 });

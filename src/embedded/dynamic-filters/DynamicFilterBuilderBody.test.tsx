@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../tests/hand.ts";
 import { createView } from "../host/createView.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
@@ -57,7 +58,7 @@ test("a stored filter is ready for the keyboard, although its key can't be chang
     existingDynamicFilter: { filterId: 1, cubeId: 1, keyDimension: { keyId: 1 } },
   });
   await expect.element(page.getByRole("button", { name: "AND" })).toHaveFocus();
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   expect(closeView).toHaveBeenCalledOnce();
 });
 
@@ -67,14 +68,14 @@ test("what was saved is left without a question, and what was changed since is n
     onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
   });
   await userEvent.type(values, "0");
-  await page.getByRole("button", { name: "Save" }).click();
+  await hand.click(page.getByRole("button", { name: "Save" }));
   await userEvent.type(values, "0");
-  await userEvent.keyboard("{Escape}");
-  await page.getByRole("button", { name: "Keep Editing" }).click();
+  await hand.press("Escape");
+  await hand.click(page.getByRole("button", { name: "Keep Editing" }));
   expect(closeView).not.toHaveBeenCalled();
-  await page.getByRole("button", { name: "Save" }).click();
+  await hand.click(page.getByRole("button", { name: "Save" }));
   await expect.poll(() => onSaved.mock.calls.length).toBe(2);
-  await page.getByRole("button", { name: "Cancel" }).click();
+  await hand.click(page.getByRole("button", { name: "Cancel" }));
   await expect.poll(() => closeView.mock.calls.length).toBe(1);
 });
 
@@ -86,7 +87,7 @@ test("lists that a page has nothing for may be null", async () => {
     useDashboardFilters: true,
   };
   await openDialog(nothing as never);
-  await page.getByRole("button", { name: "Advanced Options" }).click();
+  await hand.click(page.getByRole("button", { name: "Advanced Options" }));
   await expect.element(page.getByRole("button", { name: "Cancel" })).toBeVisible();
 });
 
@@ -99,7 +100,7 @@ test("a window that was taken away is not closed again by a late answer", async 
       answer = resolve;
     }),
   );
-  await page.getByRole("button", { name: "Apply" }).click();
+  await hand.click(page.getByRole("button", { name: "Apply" }));
   await unmount();
   answer(Response.json({}));
   await new Promise((resolve) => setTimeout(resolve, 50));
@@ -109,9 +110,9 @@ test("a window that was taken away is not closed again by a late answer", async 
 test("a page that has kept the window open is asked again, by each way out", async () => {
   const { closeView } = await openDialog();
   await expect.element(values).toHaveValue("1");
-  await page.getByRole("button", { name: "Cancel" }).click();
-  await userEvent.keyboard("{Escape}");
-  await page.getByRole("button", { name: "Apply" }).click();
+  await hand.click(page.getByRole("button", { name: "Cancel" }));
+  await hand.press("Escape");
+  await hand.click(page.getByRole("button", { name: "Apply" }));
   await expect.poll(() => closeView.mock.calls.length).toBe(3);
 });
 
@@ -124,14 +125,14 @@ test("what is being applied, or was applied, is left without a question", async 
       answer = resolve;
     }),
   );
-  await page.getByRole("button", { name: "Apply" }).click();
-  await userEvent.keyboard("{Escape}");
+  await hand.click(page.getByRole("button", { name: "Apply" }));
+  await hand.press("Escape");
   expect(closeView).toHaveBeenCalledOnce();
   const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
   // With the page, what is still on its way might be lost.
   expect(isPageFree()).toBe(false);
   answer(Response.json({}));
   await expect.poll(isPageFree).toBe(true);
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   expect(closeView).toHaveBeenCalledTimes(2);
 });

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../tests/hand.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { later } from "../window/later.tsx";
@@ -52,26 +53,27 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   const current = () =>
     document.getElementById(String(field.getAttribute("aria-activedescendant")));
   await expect.poll(() => current()?.role).toBe("option");
-  await userEvent.keyboard("meas");
+  await hand.press(..."meas");
   expect(field.clientWidth, "all that was typed can be read").toBeGreaterThanOrEqual(
     field.scrollWidth,
   );
-  await userEvent.keyboard("{Enter}");
+  await hand.press("Enter");
   await expect.element(page.getByRole("option", { name: "Units" })).toBeVisible();
   // While the list is open, Enter takes one more value.
-  await userEvent.keyboard("{Enter}");
+  await hand.press("Enter");
   await expect.element(page.getByText("applies 1")).toBeVisible();
-  await userEvent.keyboard("{Enter}");
+  await hand.press("Enter");
   await expect.element(page.getByText("applies 2")).toBeVisible();
   expect(submitted).toEqual([]);
-  await userEvent.keyboard("{Escape}{Enter}");
+  await hand.press("Escape", "Enter");
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(submitted).toEqual([[{ name: "Sales" }, { name: "Plan" }]]);
 
   // Neither Tab nor a space chooses what nobody has asked for, and the focus stays here.
   await rerender(draw(true));
   await rerender(draw(false));
-  await userEvent.keyboard("{Tab} ");
+  await hand.press("Tab");
+  await hand.press(" ");
   await expect.element(page.getByRole("combobox", { name: "Action" })).toHaveFocus();
   expect(onClose).toHaveBeenCalledTimes(1);
 
@@ -80,7 +82,7 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   await rerender(draw(false));
   // Begun anew, so one Escape is enough to leave.
   await expect.element(page.getByRole("combobox", { name: "Action" })).toHaveFocus();
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   expect(onClose).toHaveBeenCalledTimes(2);
 });
 
@@ -120,9 +122,9 @@ test("Escape leads out while an action without values is under way", async () =>
       </QuickActionState>
     </EmbeddedTextsProvider>,
   );
-  await page.getByRole("option", { name: "Pie" }).click();
+  await hand.click(page.getByRole("option", { name: "Pie" }));
   await expect.element(page.getByRole("option", { name: "Pie" })).not.toBeInTheDocument();
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   expect(onClose).toHaveBeenCalledOnce();
 });
 
@@ -140,6 +142,6 @@ test("Escape leads out where the picker couldn't be loaded before it was opened"
   const { rerender } = await render(draw(true));
   await expect.poll(() => document.body.textContent).toContain("Try Again");
   await rerender(draw(false));
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   expect(onClose).toHaveBeenCalledOnce();
 });

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
@@ -69,8 +69,8 @@ async function swipe(element: Element, from: number, to: number): Promise<void> 
 
 /** Lets a widget fill the page, by its card. */
 async function maximize(title: string): Promise<void> {
-  await page.getByRole("button", { name: `${title}: Details` }).click();
-  await page.getByRole("button", { name: "Maximize" }).click();
+  await hand.tap(page.getByRole("button", { name: `${title}: Details` }));
+  await hand.tap(page.getByRole("button", { name: "Maximize" }));
 }
 
 const itemOf = (id: string) => document.querySelector(`[data-item-id="${id}"]`) as HTMLElement;
@@ -87,7 +87,7 @@ test("only the bar below a widget turns to the next one", async () => {
   await expect.element(page.getByTestId("content-1")).not.toBeVisible();
 
   page.getByRole("slider").element().focus();
-  await userEvent.keyboard("{ArrowLeft}{ArrowLeft}");
+  await hand.press("ArrowLeft", "ArrowLeft");
   expect(slot?.position).toBe(0);
 });
 
@@ -99,7 +99,7 @@ test("a widget that fills the page and goes back stays as it was", async () => {
   await maximize("Widget 4");
   expect(content.getBoundingClientRect().width).toBeGreaterThan(width * 1.5);
   await expect.element(page.getByTestId("content-1")).not.toBeVisible();
-  await page.getByRole("button", { name: "Restore" }).click();
+  await hand.tap(page.getByRole("button", { name: "Restore" }));
   expect(content.getBoundingClientRect().width).toBe(width);
   expect(content.isConnected).toBe(true);
   expect(content.scrollTop).toBe(700);
@@ -120,8 +120,8 @@ test("on a phone the list of widgets opens under the thumb", async () => {
   await show({ isPhone: true });
   const { height } = page.getByTestId("content-1").element().getBoundingClientRect();
   expect(height).toBeGreaterThan(window.innerHeight * 0.85);
-  await page.getByRole("button", { name: "Widgets" }).click();
-  await page.getByRole("button", { name: "Widget 4" }).click();
+  await hand.tap(page.getByRole("button", { name: "Widgets" }));
+  await hand.tap(page.getByRole("button", { name: "Widget 4" }));
   await expect.element(page.getByTestId("content-4")).toBeVisible();
   await expect.element(page.getByTestId("content-1")).not.toBeVisible();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
@@ -129,7 +129,7 @@ test("on a phone the list of widgets opens under the thumb", async () => {
 
 test("on a phone the places of the layout lie below each other, and one may cover them", async () => {
   await show({ isPhone: true });
-  await page.getByRole("button", { name: "Restore" }).click();
+  await hand.tap(page.getByRole("button", { name: "Restore" }));
   const [first, second] = ["slot1", "slot2"].map((id) => itemOf(id).getBoundingClientRect());
   expect(first?.width).toBeGreaterThan(window.innerWidth * 0.9);
   expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
@@ -162,7 +162,7 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
   const inSecondTab = freeGrid().widgets?.slice(3) ?? [];
   const widgets = inSecondTab.map((widget) => ({ ...widget, isLoaded: true, chart: {} }));
   prepare("update", { sid: "s1", widgets });
-  await page.getByRole("tab", { name: "Two" }).click();
+  await hand.tap(page.getByRole("tab", { name: "Two" }));
   await expect.element(page.getByTestId("content-3")).not.toBeVisible();
   const panel = itemOf("innerTabContainer1");
   await expect.element(page.getByTestId("content-5")).toBeVisible();
@@ -178,11 +178,11 @@ test("a widget in a tab fills the page and goes back, and nothing around it move
   }
   await expect.element(page.getByRole("tab", { name: "Two" })).not.toBeInTheDocument();
 
-  await page.getByRole("button", { name: "Restore" }).click();
+  await hand.tap(page.getByRole("button", { name: "Restore" }));
   expect(content.getBoundingClientRect()).toEqual(before);
   expect([content.scrollTop, panel.scrollTop]).toEqual([700, 200]);
-  await page.getByRole("tab", { name: "One" }).click();
-  await page.getByRole("tab", { name: "Two" }).click();
+  await hand.tap(page.getByRole("tab", { name: "One" }));
+  await hand.tap(page.getByRole("tab", { name: "Two" }));
   expect([content.isConnected, content.scrollTop, panel.scrollTop]).toEqual([true, 700, 200]);
   expect(onMount.mock.calls.map(([{ id }]) => id).sort()).toEqual([1, 3, 4, 5]);
 });
@@ -191,7 +191,7 @@ test("what fills the page takes the taps where other widgets have their places",
   const { current } = await show({}, freeGrid());
   await maximize("Widget 1");
   expect(current.layout.filling.map(({ id }) => id)).toEqual([1]);
-  await page.getByRole("button", { name: "Restore" }).click();
+  await hand.tap(page.getByRole("button", { name: "Restore" }));
   expect(current.layout.filling).toEqual([]);
 });
 
@@ -316,6 +316,6 @@ test.each([
   await expect.element(note).toBeInTheDocument();
   await expect.poll(strength).toBe("0.35");
   server.fail("dashboard/update", { status: 200, body: { widgets: [chart(4, old)] } });
-  await page.getByRole("button", { name: app.texts.IDS_BTN_REFRESH_R }).click();
+  await hand.tap(page.getByRole("button", { name: app.texts.IDS_BTN_REFRESH_R }));
   await expect.poll(() => [strength(), note.query()]).toEqual(["1", null]);
 });

@@ -44,7 +44,7 @@ test("a tap on a switch waits to be applied, and a tap beside the card applies i
   expect(header.ariaExpanded).toBe("true");
   const apply = page.getByRole("button", { name: "Apply" });
   await expect.element(apply).not.toBeInTheDocument();
-  await page.getByRole("switch", { name: "Last Year" }).click();
+  await hand.tap(page.getByRole("switch", { name: "Last Year" }));
   await expect.element(apply).toBeVisible();
   await hand.tap([5, 5]);
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
@@ -37,11 +37,11 @@ test("a tap on a widget's header opens its card below, but one on its icon resto
   const { bottom } = document.querySelector("header")?.getBoundingClientRect() ?? new DOMRect();
   const { top } = document.querySelector(".widget-overlay")?.getBoundingClientRect() ?? {};
   expect(top).toBeGreaterThanOrEqual(bottom);
-  await userEvent.keyboard("{Escape}");
+  await hand.press("Escape");
   await expect.element(card).not.toBeInTheDocument();
   await expect.element(page.getByRole("button", { name: "Widget 1: Details" })).toHaveFocus();
 
-  await page.getByRole("button", { name: "Restore" }).click();
+  await hand.tap(page.getByRole("button", { name: "Restore" }));
   await expect.poll(() => layout.filling).toEqual([]);
   expect(document.querySelector("dialog")).toBeNull();
 });

@@ -26,7 +26,7 @@ async function show() {
   current.interaction.openFilters();
   // Help opens with the first visit.
   app.home.help.closeTopic();
-  await page.getByText("Collections", { exact: true }).click();
+  await hand.tap(page.getByText("Collections", { exact: true }));
   return started;
 }
 
@@ -35,13 +35,13 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 test("a long press offers what can be done with a folder, and does not open it", async () => {
   await show();
   for (const name of ["Product", "Category", "Brindle & Rowe"]) {
-    await page.getByRole("group").getByRole("button", { name }).click();
+    await hand.tap(page.getByRole("group").getByRole("button", { name }));
   }
   const folder = page.getByRole("group").getByRole("button", { name: "Campaigns <2027>" });
   await hand.hold(folder);
-  await button("Rename").click();
-  await page.getByLabelText("Name").fill("Campaigns");
-  await button("Rename").click();
+  await hand.tap(button("Rename"));
+  await hand.fill(page.getByLabelText("Name"), "Campaigns");
+  await hand.tap(button("Rename"));
   await expect
     .element(page.getByRole("group").getByRole("button", { name: "Campaigns" }))
     .toBeVisible();
@@ -49,12 +49,12 @@ test("a long press offers what can be done with a folder, and does not open it",
 
 test("neither back nor a tap beside the panel takes the members that wait to be saved", async () => {
   const { device } = await show();
-  await button("Create New Collection").click();
+  await hand.tap(button("Create New Collection"));
   for (const name of ["Product", "Category"]) {
     // The page before has yet to slide away.
-    await page.getByRole("group").getByRole("button", { name }).last().click();
+    await hand.tap(page.getByRole("group").getByRole("button", { name }).last());
   }
-  await page.getByText("Cookware").click();
+  await hand.tap(page.getByText("Cookware"));
   await hand.tap([10, 400]);
   device.page.back();
   await expect.element(page.getByRole("checkbox", { name: "Cookware" })).toBeChecked();
