@@ -2,7 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { tapLater } from "../../../tests/hand.ts";
+import { hand, tapLater } from "../../../tests/hand.ts";
 import { Radio } from "../controls/choices/Radio.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
@@ -53,6 +53,19 @@ test("what can't be read can't be saved, until another attempt brings it", async
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(write).toHaveBeenCalledOnce();
+});
+
+test("a page can have its window follow a finger on the title", async () => {
+  await openDialog(async () => {});
+  const title = page.getByText("Regions").element();
+  const heard: string[] = [];
+  for (const name of ["pointermove", "pointercancel", "pointerup"] as const) {
+    title.addEventListener(name, () => heard.push(name));
+  }
+  const places = [10, 30, 50, 70, 90, 110].map((y) => [20, y] as const);
+  await hand.fingerOn(title).drag([20, 5], ...places);
+  await expect.poll(() => heard.at(-1)).toBe("pointerup");
+  expect(heard).not.toContain("pointercancel");
 });
 
 test("who waits for a slow server can leave with the mouse", async () => {
