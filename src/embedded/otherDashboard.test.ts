@@ -12,6 +12,7 @@ import { MultiSort } from "./grid-dialogs/sort/MultiSort.ts";
 import { SparklineSetup } from "./grid-dialogs/sparkline/SparklineSetup.ts";
 import { TemporalOverride } from "./grid-dialogs/time-frames/TemporalOverride.ts";
 import { reportFailure } from "./host/failures.ts";
+import type { RequestFailure } from "./host/request.ts";
 import { submitMeasures, type Task } from "./quick-actions/QuickActionService.ts";
 import { WidgetLinking } from "./widget-linking/WidgetLinking.ts";
 import type { Exchange } from "./window/Exchange.ts";
@@ -31,6 +32,7 @@ beforeEach(() => {
   vi.stubGlobal("WidgetUtil", { updateWidgetWithContext: told });
   vi.stubGlobal("GlobalEvents", { fireEvent: told });
   vi.stubGlobal("MessageBox", { error: told });
+  vi.stubGlobal("RESOURCES", { DASHBOARD_LEFT: "Left" });
 });
 afterEach(() => vi.unstubAllGlobals());
 
@@ -159,7 +161,7 @@ const gestures: Readonly<Record<string, (grid: GridWidget) => () => unknown>> = 
     vi.stubGlobal("EmbeddedViews", { dialogs: {} });
     openHeader({ grid, target: aimAtColumn(grid, PLACE.def), beside: BUTTON });
     const [, { onSave }] = createEmbeddedDialog.mock.lastCall ?? [];
-    return () => onSave(0, {});
+    return () => onSave(0, {}).catch(({ message }: RequestFailure) => expect(message).toBe("Left"));
   },
 };
 

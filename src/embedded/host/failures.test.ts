@@ -74,17 +74,19 @@ test.each([401, 444])("who is not signed in any more does so, and comes back: %i
   expect(places).toEqual([place, place]);
 });
 
-test.each([444, 500])("of a dashboard that has been left, nobody is told: %i", async (status) => {
+test("of a dashboard that has been left, only whoever still stands before its dialog is told", async () => {
   let sid = "7";
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => sid });
-  const refused = Promise.reject(failure(status, { errorMessage: "Refused" }));
+  const refused = Promise.reject(failure(444, { errorMessage: "Refused" }));
   const asked = forOpenDashboard(refused, sid);
   sid = "8";
   const outdated = await asked.catch((given) => given);
   reportFailure(outdated);
   handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(outdated);
-  expect(settleFailure(outdated)).toBeUndefined();
   expect([shown, places]).toEqual([[], []]);
+  expect(settleFailure(outdated)).toBe("Refused");
+  expect(places).toHaveLength(1);
+  expect(settleFailure(new DOMException("", "AbortError"))).toBeUndefined();
 });
 
 test("who stays on the page all the same reads what the server says of it", () => {

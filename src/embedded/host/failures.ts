@@ -52,10 +52,11 @@ export function showServerValidationError({ response }: RequestFailure): boolean
 
 /**
  * For a view that says itself what went wrong, beside what can be tried again. Who has lost the
- * session is led to the sign-in. What was given up needs no words.
+ * session is led to the sign-in. Whoever stands before it has to know, also where the page has opened
+ * another dashboard behind it. What the view has given up needs no words.
  */
 export function settleFailure(failure: unknown): string | undefined {
-  if (isGivenUp(failure)) return undefined;
+  if (isAborted(failure)) return undefined;
   redirectToLoginOnAuthError(Object(failure));
   return describe(failure);
 }
@@ -80,8 +81,11 @@ function describe(failure: unknown): string {
 
 /** By the view that had asked for it, or with its whole dashboard, which is no failure. */
 function isGivenUp(failure: unknown): boolean {
-  const { name, isOutdated } = Object(failure);
-  return name === "AbortError" || isOutdated === true;
+  return isAborted(failure) || Object(failure).isOutdated === true;
+}
+
+function isAborted(failure: unknown): boolean {
+  return Object(failure).name === "AbortError";
 }
 
 /** The server's own words, if it has any. */

@@ -83,6 +83,18 @@ test("parts go to the dashboard in which they were chosen, and the next one show
   expect(sent()).toMatchObject([{ destinationDashboardSID: page.sid }]);
 });
 
+test("who waits for an import hears that it was refused, whatever dashboard is open by then", async () => {
+  const state = await turnTo("Peak Season");
+  state.copyAll(true);
+  page.server.fail("viewer/api/importfromdashboard", {
+    status: 409,
+    body: { errorMessage: "Gone." },
+  });
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
+  await state.submit(page.sid);
+  expect(fired.mock.calls).toEqual([["error", { msg: "Gone." }], ["importdashboardfinished"]]);
+});
+
 test("imported filters hold for the open dashboard", async () => {
   const address = `api/importfromdashboard/details/${await findId("Grids")}`;
   const { filterItems } = await (await fetch(address)).json();

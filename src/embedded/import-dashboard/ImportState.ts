@@ -176,8 +176,9 @@ export class ImportState {
       if (!this.#hasLeft) finish();
       if (answer !== undefined) tellPage("processDashboardContext", toObject(answer));
     } catch (failure) {
-      reportFailure(failure);
-      if (!this.#hasLeft) finish();
+      if (this.#hasLeft) return reportFailure(failure);
+      tellPage("error", { msg: settleFailure(failure) ?? "" });
+      finish();
     } finally {
       this.isImporting = false;
     }

@@ -111,10 +111,17 @@ test("the next dashboard hears nothing of what was being merged in the last one"
   };
   server.fail(PATH, { status: 500 });
   expect(await saveAndLeave()).toBe(false);
-  expect(state.exchange.message).toBeUndefined();
   expect(await saveAndLeave()).toBe(true);
   expect(state.merged).toBeUndefined();
   expect(fireEvent).not.toHaveBeenCalled();
+});
+
+test("what is merged while another dashboard is open belongs to that one", async () => {
+  const { state } = await open("Capital Cities", "Ports");
+  await state.exchange.load();
+  vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
+  expect(await state.save()).toBe(true);
+  expect(state.merged).toBeDefined();
 });
 
 test("what the server is working on can't be changed meanwhile", async () => {

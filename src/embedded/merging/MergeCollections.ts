@@ -27,8 +27,6 @@ interface MergedEntry extends JsonObject {
 /** How several collections become one. The server works out who belongs to it, the page saves it. */
 export class MergeCollections {
   readonly #target: MergeTarget;
-  /** The dashboard in which it was begun. */
-  readonly #sid = getSid();
   readonly exchange = new Exchange(() => this.#validate());
   mergeType: MergeType = "all";
   entries: readonly MergedEntry[];
@@ -117,7 +115,7 @@ export class MergeCollections {
     const address = addressOf("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
     try {
-      return await forOpenDashboard(requestFields(address, { method: "POST", body }), this.#sid);
+      return await forOpenDashboard(requestFields(address, { method: "POST", body }), getSid());
     } catch (given) {
       const failure: RequestFailure = Object(given);
       // Without its dialog, the exchange tells it.

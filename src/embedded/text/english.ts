@@ -4,6 +4,7 @@ export const english = {
   CONFIRM_CLOSE_WIDGET: "Are you sure you want to close this widget?",
   IDS_BTN_EXPORT_X: "Export",
   NOT_OFFERED: "Your server doesn't offer this.",
+  DASHBOARD_LEFT: "This dashboard is no longer open, so nothing was changed.",
   OPTIONS_FOUND: "Results: {0}",
   OPTION_REMOVED: "Removed: {0}",
 

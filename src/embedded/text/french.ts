@@ -6,6 +6,7 @@ export const french: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Voulez-vous vraiment fermer ce widget ?",
   IDS_BTN_EXPORT_X: "Exporter",
   NOT_OFFERED: "Votre serveur ne propose pas cette fonction.",
+  DASHBOARD_LEFT: "Ce tableau de bord n'est plus ouvert. Rien n'a été modifié.",
   OPTIONS_FOUND: "Résultats : {0}",
   OPTION_REMOVED: "Retiré : {0}",
 

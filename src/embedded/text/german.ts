@@ -6,6 +6,7 @@ export const german: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Möchten Sie dieses Widget wirklich schließen?",
   IDS_BTN_EXPORT_X: "Exportieren",
   NOT_OFFERED: "Ihr Server bietet das nicht an.",
+  DASHBOARD_LEFT: "Dieses Dashboard ist nicht mehr geöffnet. Es wurde nichts geändert.",
   OPTIONS_FOUND: "Treffer: {0}",
   OPTION_REMOVED: "Entfernt: {0}",
 

@@ -6,6 +6,7 @@ export const portuguese: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Tem certeza de que deseja fechar este widget?",
   IDS_BTN_EXPORT_X: "Exportar",
   NOT_OFFERED: "O seu servidor não oferece isto.",
+  DASHBOARD_LEFT: "Este painel já não está aberto. Nada foi alterado.",
   OPTIONS_FOUND: "Resultados: {0}",
   OPTION_REMOVED: "Removido: {0}",
 

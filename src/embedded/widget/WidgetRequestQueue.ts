@@ -96,8 +96,9 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
       if (isObject(data) && !refusal) return data;
     }
     if (!isOpen()) return undefined;
-    if (redirectToLoginOnAuthError({ response: { status: response.status } })) return undefined;
-    tell(entry, refusal);
+    const isLeaving = redirectToLoginOnAuthError({ response: { status: response.status } });
+    // Who stays on the page all the same reads why in the window that has asked.
+    if (!isLeaving || entry.explain) tell(entry, refusal);
   } catch {
     tell(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }

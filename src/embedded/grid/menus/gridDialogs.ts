@@ -101,7 +101,6 @@ export function openHeader({ grid, target }: MenuCall): void {
   const setup = setups.find(({ id }) => isSameId(id, dateSetupId));
   const isOpen = watchDashboard();
   const save = async (index: number, configuration: object): Promise<void> => {
-    if (!isOpen()) return;
     const fields = {
       dateSetupIndex: index,
       widgetType: widgetRecord.get("type"),
@@ -111,9 +110,10 @@ export function openHeader({ grid, target }: MenuCall): void {
     const explain = (given: string) => {
       reason = given;
     };
-    const isSaved = await changeGrid(grid, fields, { action: "setCustomDateHeader", explain });
+    const options = { action: "setCustomDateHeader", explain };
+    const isSaved = isOpen() && (await changeGrid(grid, fields, options));
     // The window stays open, and says why.
-    if (!isSaved && isOpen()) refuse(reason);
+    if (!isSaved) refuse(isOpen() ? reason : getResourceText("DASHBOARD_LEFT"));
   };
   const dialog = createDialog(
     "HeaderCustomizationDialog",
