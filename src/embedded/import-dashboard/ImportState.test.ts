@@ -95,6 +95,18 @@ test("who waits for an import hears that it was refused, whatever dashboard is o
   expect(fired.mock.calls).toEqual([["error", { msg: "Gone." }], ["importdashboardfinished"]]);
 });
 
+test("who has no answer to an import reads that another attempt may bring things twice", async () => {
+  vi.stubGlobal("RESOURCES", { IMPORT_UNCERTAIN: "Look first." });
+  const state = await turnTo("Peak Season");
+  state.copyAll(true);
+  page.server.fail("viewer/api/importfromdashboard", { status: 504, body: "<html>" });
+  await state.submit();
+  expect(fired.mock.calls).toEqual([
+    ["error", { msg: "Look first." }],
+    ["importdashboardfinished"],
+  ]);
+});
+
 test("imported filters hold for the open dashboard", async () => {
   const address = `api/importfromdashboard/details/${await findId("Grids")}`;
   const { filterItems } = await (await fetch(address)).json();

@@ -12,7 +12,7 @@ import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { forOpenDashboard, getSid } from "../host/page.ts";
-import { addressOf, request } from "../host/request.ts";
+import { addressOf, isPassing, type RequestFailure, request } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** What can be chosen. All else that the server has sent of it goes back as it came. */
@@ -175,7 +175,8 @@ export class ImportState {
       const answer = await forOpenDashboard(asked, sid);
       if (!this.#hasLeft) finish();
       if (answer !== undefined) tellPage("processDashboardContext", toObject(answer));
-    } catch (failure) {
+    } catch (given) {
+      const failure = explainLost(given);
       if (this.#hasLeft) return reportFailure(failure);
       tellPage("error", { msg: settleFailure(failure) ?? "" });
       finish();
@@ -275,6 +276,13 @@ export class ImportState {
 /** The page's window waits for it, however the import has ended. */
 function finish(): void {
   tellPage("importdashboardfinished");
+}
+
+/** Without an answer, the server may have done it. Another attempt brings the same widgets once more. */
+function explainLost(failure: unknown): unknown {
+  if (!isPassing(failure)) return failure;
+  const { isOutdated }: RequestFailure = Object(failure);
+  return { message: getResourceText("IMPORT_UNCERTAIN"), isOutdated };
 }
 
 function explainMissing(failure: unknown): string | undefined {

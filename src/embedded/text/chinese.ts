@@ -273,6 +273,7 @@ export const chinese: Record<TextKey, string> = {
     "要将小部件导入仪表板，请选择一个小部件并按 Ctrl/Cmd + C 复制，然后在焦点位于仪表板工作区时按 Ctrl/Cmd + V 粘贴。",
   IMPORT_OPTIONS: "导入选项",
   CHOOSE_WHAT_TO_IMPORT: "请选择要导入的内容。",
+  IMPORT_UNCERTAIN: "服务器没有响应，但可能已完成导入。如果重试，部分内容可能会重复出现。",
   COPY_SETTING: "复制",
   DONT_COPY_SETTING: "不复制",
   ADVANCED_LOOKUP_COMPARE_VIEW: "高级查找比较视图",

@@ -272,6 +272,8 @@ export const english = {
     "To import widgets onto your dashboard, you can copy widgets by selecting a widget and hitting Ctrl/Cmd + C on the keyboard and hitting Ctrl/Cmd + V to paste it when you are focused on a dashboard workspace.",
   IMPORT_OPTIONS: "Import Options",
   CHOOSE_WHAT_TO_IMPORT: "Choose what to import.",
+  IMPORT_UNCERTAIN:
+    "The server didn't answer, but may have imported this all the same. If you try again, some of it may be there twice.",
   COPY_SETTING: "Copy",
   DONT_COPY_SETTING: "Don't Copy",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Advanced Lookup Compare View",

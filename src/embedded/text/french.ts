@@ -275,6 +275,8 @@ export const french: Record<TextKey, string> = {
     "Pour importer des widgets dans votre tableau de bord, sélectionnez un widget et copiez-le avec Ctrl/Cmd + C, puis collez-le avec Ctrl/Cmd + V lorsque l’espace de travail d’un tableau de bord est actif.",
   IMPORT_OPTIONS: "Options d’importation",
   CHOOSE_WHAT_TO_IMPORT: "Choisissez ce que vous voulez importer.",
+  IMPORT_UNCERTAIN:
+    "Le serveur n'a pas répondu, mais l'importation a peut-être eu lieu. Si vous réessayez, certains éléments pourraient apparaître deux fois.",
   COPY_SETTING: "Copier",
   DONT_COPY_SETTING: "Ne pas copier",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vue comparative de la recherche avancée",

@@ -275,6 +275,8 @@ export const german: Record<TextKey, string> = {
     "Um Widgets in Ihr Dashboard zu importieren, wählen Sie ein Widget aus und kopieren Sie es mit Strg/Cmd + C. Fügen Sie es mit Strg/Cmd + V ein, wenn der Arbeitsbereich eines Dashboards den Fokus hat.",
   IMPORT_OPTIONS: "Importoptionen",
   CHOOSE_WHAT_TO_IMPORT: "Bitte wählen Sie, was importiert werden soll.",
+  IMPORT_UNCERTAIN:
+    "Der Server hat nicht geantwortet, hat dies aber vielleicht trotzdem importiert. Bei einem neuen Versuch kann manches doppelt vorhanden sein.",
   COPY_SETTING: "Kopieren",
   DONT_COPY_SETTING: "Nicht kopieren",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vergleichsansicht der erweiterten Suche",

@@ -275,6 +275,8 @@ export const japanese: Record<TextKey, string> = {
     "ウィジェットをダッシュボードにインポートするには、ウィジェットを選択して Ctrl/Cmd + C でコピーし、ダッシュボードのワークスペースにフォーカスがある状態で Ctrl/Cmd + V で貼り付けます。",
   IMPORT_OPTIONS: "インポートオプション",
   CHOOSE_WHAT_TO_IMPORT: "インポートするものを選択してください。",
+  IMPORT_UNCERTAIN:
+    "サーバーから応答がありませんでしたが、インポートは完了している可能性があります。もう一度試すと、一部が重複することがあります。",
   COPY_SETTING: "コピーする",
   DONT_COPY_SETTING: "コピーしない",
   ADVANCED_LOOKUP_COMPARE_VIEW: "高度な検索の比較表示",

@@ -275,6 +275,8 @@ export const portuguese: Record<TextKey, string> = {
     "Para importar widgets para o seu painel, selecione um widget e copie-o com Ctrl/Cmd + C; depois, cole-o com Ctrl/Cmd + V quando o foco estiver na área de trabalho de um painel.",
   IMPORT_OPTIONS: "Opções de importação",
   CHOOSE_WHAT_TO_IMPORT: "Escolha o que deseja importar.",
+  IMPORT_UNCERTAIN:
+    "O servidor não respondeu, mas pode ter feito a importação. Se tentar novamente, alguns elementos podem aparecer duas vezes.",
   COPY_SETTING: "Copiar",
   DONT_COPY_SETTING: "Não copiar",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Exibição de comparação da pesquisa avançada",

@@ -275,6 +275,8 @@ export const spanish: Record<TextKey, string> = {
     "Para importar widgets a su panel, seleccione un widget y cópielo con Ctrl/Cmd + C; después, péguelo con Ctrl/Cmd + V cuando el foco esté en el área de trabajo de un panel.",
   IMPORT_OPTIONS: "Opciones de importación",
   CHOOSE_WHAT_TO_IMPORT: "Elija lo que quiere importar.",
+  IMPORT_UNCERTAIN:
+    "El servidor no ha respondido, pero es posible que la importación se haya realizado. Si lo intenta de nuevo, algunos elementos podrían aparecer dos veces.",
   COPY_SETTING: "Copiar",
   DONT_COPY_SETTING: "No copiar",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vista de comparación de la búsqueda avanzada",
