@@ -125,6 +125,15 @@ test("a new folder is named where it will stand, and keys go on from there", asy
   await expect.element(page.getByRole("region", { name: "Images" })).toHaveFocus();
 });
 
+test("a folder gets no sign that nobody sees from the chat where its name was copied", async () => {
+  const { onDirectoryCreated } = await open();
+  await button("Create Folder").click();
+  const field = page.getByRole("region", { name: "Images" }).getByRole("textbox");
+  await field.fill("\u200bSpring\u00a0Sale\u200e ");
+  await userEvent.keyboard("{Enter}");
+  expect(onDirectoryCreated.mock.calls).toEqual([[[], "Spring Sale"]]);
+});
+
 test("a folder that is made late closes no other one that is being named", async () => {
   const { onDirectoryCreated } = await open();
   let finish: (isDone: boolean) => void = () => undefined;
