@@ -95,6 +95,18 @@ test("who waits for an import hears that it was refused, whatever dashboard is o
   expect(fired.mock.calls).toEqual([["error", { msg: "Gone." }], ["importdashboardfinished"]]);
 });
 
+test("parts of a dashboard that somebody has deleted meanwhile can't be imported, and it says why", async () => {
+  vi.stubGlobal("RESOURCES", { KMAN_DASHBOARD_NOT_FOUND: "It is gone." });
+  const state = await turnTo("Peak Season");
+  state.copyAll(true);
+  page.server.fail("viewer/api/importfromdashboard", { status: 404, body: "" });
+  await state.submit();
+  expect(fired.mock.calls).toEqual([
+    ["error", { msg: "It is gone." }],
+    ["importdashboardfinished"],
+  ]);
+});
+
 test("who has no answer to an import reads that another attempt may bring things twice", async () => {
   vi.stubGlobal("RESOURCES", { IMPORT_UNCERTAIN: "Look first." });
   const state = await turnTo("Peak Season");

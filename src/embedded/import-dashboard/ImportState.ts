@@ -178,7 +178,7 @@ export class ImportState {
     } catch (given) {
       const failure = explainLost(given);
       if (this.#hasLeft) return reportFailure(failure);
-      tellPage("error", { msg: settleFailure(failure) ?? "" });
+      tellPage("error", { msg: explainMissing(failure) ?? "" });
       finish();
     } finally {
       this.isImporting = false;
