@@ -33,6 +33,7 @@ export async function openDashboard(name: string, dataSet: number = DATA_SET.sta
 /** A request whose answer never comes. Only its sender can end it. */
 export const fetchForEver: typeof fetch = (_, init) =>
   new Promise((_resolve, reject) => {
+    init?.signal?.throwIfAborted();
     init?.signal?.addEventListener("abort", () => reject(init.signal?.reason));
   });
 

@@ -195,6 +195,29 @@ test("a deleted image can't be chosen any more", async () => {
   expect(manager.browser.selected).toBeUndefined();
 });
 
+/** The server does what it is asked for next, but nobody hears of it. */
+function loseAnswer(): void {
+  const send = fetch;
+  const lose: typeof fetch = async (...question) => {
+    await send(...question);
+    throw new TypeError("Failed to fetch");
+  };
+  vi.stubGlobal("fetch", vi.fn(send).mockImplementationOnce(lose));
+}
+
+test("the library shows what the server has done, though the answer was lost", async () => {
+  vi.stubGlobal("RESOURCES", { SERVER_UNABLE_TO_RESPOND: "No line." });
+  loseAnswer();
+  await manager.upload(makeImage("a.png"));
+  expect(manager.exchange.message).toBe("No line.");
+  expect(await choose("a.png")).toHaveBeenCalledOnce();
+  loseAnswer();
+  await manager.deleteNodes([["a.png"]]);
+  expect(manager.exchange.message).toBe("No line.");
+  expect(namesIn(manager)).not.toContain("a.png");
+  expect(manager.browser.selected).toBeUndefined();
+});
+
 test("folders and moved images show where the server has put them", async () => {
   const { library, browser } = manager;
   await library.createDirectory({ path: ["Logos"], name: "2027" });

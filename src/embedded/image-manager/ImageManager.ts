@@ -1,5 +1,5 @@
 import { FolderBrowser } from "../controls/folders/FolderBrowser.ts";
-import type { ItemPath } from "../controls/folders/tree.ts";
+import { findNode, type ItemPath } from "../controls/folders/tree.ts";
 import { askForImageName } from "../host/dialogs.ts";
 import { Exchange } from "../window/Exchange.ts";
 import { ImageManagerState, type WaitingUpload } from "./ImageManagerState.ts";
@@ -22,7 +22,7 @@ export class ImageManager {
   readonly upload = async (file: File): Promise<void> => {
     const folder = this.browser.path;
     let waiting: WaitingUpload | undefined;
-    await this.exchange.saveInTurn(async () => {
+    await this.#change(async () => {
       const upload = await this.library.pushImage(file, folder, this.#leaving.signal);
       if ("path" in upload) this.browser.reveal(upload.path);
       else waiting = upload.waiting;
@@ -31,14 +31,26 @@ export class ImageManager {
   };
 
   readonly deleteNodes = async (paths: readonly ItemPath[]): Promise<void> => {
-    const isDone = await this.exchange.saveInTurn(() => this.library.deleteNodes(paths));
-    if (isDone) this.browser.forget(paths);
+    await this.#change(() => this.library.deleteNodes(paths));
+    this.browser.forget(paths.filter((path) => !findNode(this.library.imageTree, path)));
   };
 
   /** What is still on its way to the server is given up. */
   readonly leave = (): void => {
     this.#leaving.abort();
   };
+
+  /** Where that fails, the server may have done it all the same, or somebody else was there before. */
+  async #change(change: () => Promise<void>): Promise<void> {
+    await this.exchange.saveInTurn(async () => {
+      try {
+        await change();
+      } catch (failure) {
+        await this.library.fetchImages(this.#leaving.signal).catch(() => undefined);
+        throw failure;
+      }
+    });
+  }
 
   /** The page asks for another name, in a window of its own: this one must not seem to work. */
   async #rename(upload: WaitingUpload): Promise<void> {
