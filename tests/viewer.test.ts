@@ -107,6 +107,19 @@ test.each(CHARACTERS)(
   },
 );
 
+test("why nothing was imported stands in sight, however much was chosen", async () => {
+  const page = await openViewer();
+  await page.getByRole("button", { name: "Import from Dashboard" }).click();
+  await page.getByRole("checkbox", { name: "Select All" }).check();
+  await page.route("**/api/importfromdashboard", (route) => route.abort());
+  await page.getByRole("button", { name: "Import", exact: true }).click();
+  const isInSight = (element: Element) => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  expect(await page.getByRole("alert").evaluate(isInSight)).toBe(true);
+});
+
 test("a list that didn't come is asked for again in its window, which then begins with what holds", async () => {
   const page = await openViewer();
   const hand = handOn(page);

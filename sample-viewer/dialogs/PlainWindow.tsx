@@ -78,12 +78,12 @@ export function PlainWindow(props: Props) {
       <h2 className="viewer-window-bar drag-delegate">{title}</h2>
       <div ref={body} className="viewer-window-body">
         {children}
-        {message && (
-          <p className="viewer-window-failure" role="alert">
-            {message}
-          </p>
-        )}
       </div>
+      {message && (
+        <p className="viewer-window-failure" role="alert">
+          {message}
+        </p>
+      )}
       <footer className="viewer-window-foot">
         {otherWay}
         {otherWay && <span className="viewer-spacer" />}
