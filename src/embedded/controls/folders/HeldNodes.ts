@@ -1,4 +1,5 @@
 import type { Held } from "../../../shared/ui/input/trackPointer.ts";
+import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 
 const SCROLL_EVERY_MS = 30;
@@ -48,7 +49,8 @@ export class HeldNodes implements Held {
     const { list } = this.#parts;
     list.after(this.#label);
     const { left = 0, top = 0 } = this.#label.offsetParent?.getBoundingClientRect() ?? {};
-    this.#label.style.translate = `${clientX - left}px ${clientY - top}px`;
+    const scale = scaleOf(list);
+    this.#label.style.translate = `${(clientX - left) / scale}px ${(clientY - top) / scale}px`;
     this.#y = clientY;
     this.#mark(this.#findTarget(clientX, clientY));
   }

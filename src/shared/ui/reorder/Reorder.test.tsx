@@ -59,6 +59,24 @@ test("a row follows the finger to another place, or to what takes it", async () 
   expect(list().querySelector("[data-drag]")).toBeNull();
 });
 
+test("a row lies under the finger also where a page draws it larger", async () => {
+  await render(
+    <div style={{ zoom: 1.5 }}>
+      <Rows />
+    </div>,
+  );
+  list().scrollTop = ROW_PX;
+  const place = 1.5 * 3.4 * ROW_PX;
+  const finger = await drag("C", place);
+  const findMiddle = () => {
+    const row = boxOf(list().querySelector("[data-drag='row']") ?? list());
+    return row.top + row.height / 2 - boxOf(list()).top;
+  };
+  await expect.poll(findMiddle).toBeCloseTo(place, 0);
+  await finger.lift();
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^ABDCE/);
+});
+
 test("a second finger, on the handle of another row, lets nothing go", async () => {
   await render(<Rows />);
   const finger = await drag("A", 3 * ROW_PX);

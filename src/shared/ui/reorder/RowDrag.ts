@@ -1,3 +1,5 @@
+import { scaleOf } from "../scaleOf.ts";
+
 const SCROLL_EVERY_MS = 250;
 const SCROLL_STEP_PX = 50;
 /** How near to an edge of the list it scrolls. */
@@ -36,6 +38,9 @@ export class RowDrag {
   readonly #parts: Parts;
   readonly #places: readonly Place[];
   readonly #timer: ReturnType<typeof setInterval>;
+  /** All that is measured here is as on the screen, where the page may draw rows larger. */
+  readonly #scale: number;
+  readonly #scrollScale: number;
   /** From the finger to the top of the row. */
   readonly #grip: number;
   #y: number;
@@ -44,15 +49,21 @@ export class RowDrag {
   constructor(parts: Parts, y: number) {
     const { from, rows, scroller } = parts;
     this.#parts = parts;
+    this.#scale = rows[from] ? scaleOf(rows[from]) : 1;
+    this.#scrollScale = scaleOf(scroller);
     this.#places = rows.map((row) => {
       const { top, height } = row.getBoundingClientRect();
-      return { row, top: top + scroller.scrollTop, height };
+      return { row, top: top + this.#scrolled, height };
     });
     this.#landing = from;
     this.#y = y;
     this.#grip = (rows[from]?.getBoundingClientRect().top ?? y) - y;
     this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
+  }
+
+  get #scrolled(): number {
+    return this.#parts.scroller.scrollTop * this.#scrollScale;
   }
 
   moveTo(y: number): void {
@@ -64,21 +75,21 @@ export class RowDrag {
     const { height = 0 } = this.#places[from] ?? {};
     for (const [index, { row }] of this.#places.entries()) {
       const shift = index === from ? this.#findOffset(isOver) : this.#shiftOf(index) * height;
-      row.style.translate = `0 ${shift}px`;
+      row.style.translate = `0 ${shift / this.#scale}px`;
       if (index === from) row.dataset.drag = isOver ? "landing" : "row";
     }
   }
 
   /** How far the dragged row is from where it lay. */
   #findOffset(isOver: boolean): number {
-    const { from, scroller, target } = this.#parts;
+    const { from, target } = this.#parts;
     const { height = 0, top = 0 } = this.#places[from] ?? {};
     const slot = isOver && target?.querySelector(".drop-slot")?.getBoundingClientRect();
-    if (slot) return (slot.top + slot.bottom - height) / 2 + scroller.scrollTop - top;
+    if (slot) return (slot.top + slot.bottom - height) / 2 + this.#scrolled - top;
     const last = this.#places.at(-1) ?? { top, height };
     // Further down, the list would grow by it and scroll on for ever.
     const lowest = last.top + last.height - height - top;
-    return Math.min(this.#y + this.#grip + scroller.scrollTop - top, lowest);
+    return Math.min(this.#y + this.#grip + this.#scrolled - top, lowest);
   }
 
   /** Puts everything back, and tells where the row was let go. */
@@ -94,11 +105,11 @@ export class RowDrag {
 
   /** A row makes room when enough of it is covered. */
   #findLanding(): Landing {
-    const { canMove, from, scroller, target } = this.#parts;
+    const { canMove, from, target } = this.#parts;
     const box = target?.getBoundingClientRect();
     if (box && this.#y >= box.top && this.#y <= box.bottom) return "target";
     if (!canMove) return from;
-    const top = this.#y + this.#grip + scroller.scrollTop;
+    const top = this.#y + this.#grip + this.#scrolled;
     const bottom = top + (this.#places[from]?.height ?? 0);
     const isPassed = ({ top: start, height }: Place, index: number) =>
       index < from ? top < start + height * (1 - COVERED) : bottom > start + height * COVERED;
