@@ -32,7 +32,7 @@ export function moveColumns(
   }, groups);
 }
 
-function move<Item>(items: readonly Item[], from: number, to: number): readonly Item[] {
+export function move<Item>(items: readonly Item[], from: number, to: number): readonly Item[] {
   const moved = items[from];
   if (moved === undefined || to < 0) return items;
   return items.toSpliced(from, 1).toSpliced(to, 0, moved);

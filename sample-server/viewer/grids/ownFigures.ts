@@ -1,5 +1,6 @@
 import { formatValue } from "../../company/measures.ts";
 import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
+import { move } from "../columns/moveColumns.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
@@ -61,12 +62,27 @@ export function addOwnFigures(grid: Fields, name: unknown, changes: WidgetChange
     ...grid,
     columns: {
       ...columns,
-      headerTrees: [...toList(headerTrees), { id: FIELD }],
+      headerTrees: place(toList(headerTrees).map(toFields), changes),
       headerMap: { ...toFields(headerMap), [FIELD]: header },
     },
     records: writeOwnFigures(records, own),
     rowTotals,
   };
+}
+
+/** Behind all others, until its user has moved it. */
+function place(others: readonly Fields[], { columns = {} }: WidgetChanges): readonly Fields[] {
+  const { moves = [] } = columns;
+  const placeOf = (trees: readonly Fields[], wanted: string) =>
+    trees.findIndex(({ id, children }) =>
+      [id, ...toList(children).map((child) => toFields(child).id)].includes(wanted),
+    );
+  return moves
+    .filter(({ id }) => id === FIELD)
+    .reduce<readonly Fields[]>(
+      (trees, { id, neighbour }) => move(trees, placeOf(trees, id), placeOf(trees, neighbour)),
+      [...others, { id: FIELD }],
+    );
 }
 
 export function writeOwnFigures(records: readonly Fields[], own: OwnFigures): readonly Fields[] {
