@@ -37,6 +37,7 @@ const browser = {
   name: "browser",
   include: ["{src,tests}/**/*.test.tsx"],
   fileParallelism: false,
+  env: { WALKS: process.env.WALKS, FIRST: process.env.FIRST },
   browser: {
     enabled: true,
     headless: true,

@@ -7,21 +7,21 @@ import type { WidgetId } from "./HostApi.ts";
 const BASE = "http://shop.test/server/viewer/";
 
 /**
- * The sample server with somebody signed in at its web viewer, and one of its dashboards open. With
+ * The sample server with somebody signed in, and one of its dashboards open in the web viewer. With
  * the strict data set, it tells as little as others may, and writes null where it has nothing.
  */
 export async function openDashboard(name: string, dataSet: number = DATA_SET.standard) {
   const server = new SampleServer();
-  let cookie = "";
+  let instanceid = "";
   const send = (address: string, init: RequestInit = {}) =>
     server.answer(
-      new Request(new URL(address, BASE), { ...init, headers: { ...init.headers, cookie } }),
+      new Request(new URL(address, BASE), { ...init, headers: { ...init.headers, instanceid } }),
     );
-  const signedIn = await send("Login", {
-    method: "POST",
-    body: new URLSearchParams({ person: "demo", secret: "demo", dataSet: String(dataSet) }),
-  });
-  cookie = signedIn.headers.get("set-cookie") ?? "";
+  // Browsers keep the cookie of the viewer's own sign-in to themselves.
+  const fields = { resource: "authentication", username: "demo", password: "demo" };
+  const body = new URLSearchParams({ ...fields, serverIndex: String(dataSet) });
+  const signedIn = await send("../mobile.ashx", { method: "POST", body });
+  ({ instanceId: instanceid } = await signedIn.json());
   const entries = await (await send("api/dashboards")).json();
   const { id } = entries.find((entry: { name: string }) => entry.name === name);
   const { sid, widgets } = await (
@@ -33,7 +33,6 @@ export async function openDashboard(name: string, dataSet: number = DATA_SET.sta
 /** A request whose answer never comes. Only its sender can end it. */
 export const fetchForEver: typeof fetch = (_, init) =>
   new Promise((_resolve, reject) => {
-    init?.signal?.throwIfAborted();
     init?.signal?.addEventListener("abort", () => reject(init.signal?.reason));
   });
 

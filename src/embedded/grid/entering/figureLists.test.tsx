@@ -1,0 +1,205 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { hand } from "../../../../tests/hand.ts";
+import { randomFrom } from "../../../../tests/randomFrom.ts";
+import { isTaken, openFigures } from "./figurePageFixture.ts";
+import { KnownKeys, type Place } from "./knownKeysFixture.ts";
+
+/** `WALKS=500 FIRST=1000` goes further than each run of the tests. */
+const { WALKS = "7", FIRST = "1" } = import.meta.env;
+const FIGURES = 25;
+/** By then, somebody has seen a message. */
+const SEEN_MS = 600;
+/** So long, nothing has come any more. */
+const QUIET_MS = 400;
+
+const GRIDS = [
+  { title: "Regions with a Forecast", opened: 2 },
+  { title: "Customers in Pages", neighbour: "this_8", hasTotals: false },
+  { title: "Customers without End" },
+] as const;
+
+const BACK = "{Shift>}{Tab}{/Shift}";
+/** Keys between two figures, the usual ones more often. Some are held a little long. */
+const LEADS = [
+  ...["{ArrowDown}", "{ArrowDown}", "{Enter}{ArrowDown}", "{Tab}", "{Enter}{Tab}", "{Tab}{Tab}"],
+  ...["{ArrowUp}", "{Enter}{ArrowUp}", BACK, `{Enter}${BACK}`, "{Enter}", "{Enter}{Enter}"],
+  ...["{ArrowRight}", "{ArrowRight}{ArrowLeft}", "{ArrowRight}{Tab}", "{ArrowLeft}{Enter}"],
+  ...["{Escape}", "{Escape}{ArrowDown}", "{Enter}{Escape}{ArrowDown}", "{Enter}{Escape}{Tab}"],
+  ...["{Enter>3/}", "{Enter>3/}{ArrowDown}", "{ArrowDown>3/}", "{Tab>2/}"],
+];
+
+type Page = Awaited<ReturnType<typeof openFigures>>;
+
+/** Somebody who types figures from a sheet of paper, while answers come when they like. */
+class Typist {
+  readonly #choice: (limit: number) => number;
+  readonly #chance: (limit: number) => number;
+  readonly #page: Page;
+  readonly known: KnownKeys;
+  readonly log: string[] = [];
+  #turning: Promise<void> | undefined;
+  /** When a key was pressed last, or something else took the keyboard. */
+  #heardAt = 0;
+
+  constructor(seed: number, page: Page) {
+    this.#choice = randomFrom(seed);
+    this.#chance = randomFrom(-seed);
+    this.#page = page;
+    this.known = new KnownKeys(page.sheet, isTaken);
+  }
+
+  async typeList(): Promise<void> {
+    const end = new AbortController();
+    const listening = { capture: true, signal: end.signal };
+    addEventListener("keydown", this.#hear, listening);
+    addEventListener("focusout", this.#onFocusOut, listening);
+    for (let figure = 0; figure < FIGURES; figure++) {
+      if (!this.known.place || this.#choice(15) === 0) await this.#click();
+      if (this.#choice(10) === 0) this.#turning = this.#scroll();
+      if (this.#choice(5) === 0) await this.#closeMessages();
+      await this.#type(this.#makeFigure());
+      await userEvent.keyboard(this.#choose(LEADS));
+    }
+    await this.#click();
+    end.abort();
+  }
+
+  /** Of one to four digits, now and then with a decimal sign or a key that was held too long. */
+  #makeFigure(): string {
+    const digits = String(1 + this.#choice(10 ** (1 + this.#choice(4))));
+    const point = this.#choice(5) === 0 ? this.#choice(digits.length) : digits.length;
+    const decimals = digits.slice(point);
+    const text = digits.slice(0, point) + (decimals && ".") + decimals;
+    return this.#choice(25) === 0 ? `${text.slice(0, -1)}{${text.at(-1)}>2/}` : text;
+  }
+
+  /** Mostly faster than anybody can. */
+  async #type(figure: string): Promise<void> {
+    const isSlow = this.#choice(12) === 0 && !figure.includes("{");
+    for (const keys of isSlow ? figure : [figure]) {
+      if (isSlow) await pause(40 + this.#choice(210));
+      await userEvent.keyboard(keys);
+    }
+  }
+
+  readonly #hear = ({ key, shiftKey, repeat }: KeyboardEvent): void => {
+    if (key === "Shift") return;
+    if (this.known.isBeginning(key)) this.#look();
+    const name = shiftKey ? `Shift+${key}` : key;
+    const isAnswer = this.#isAnswer(key);
+    this.log.push(name + (repeat ? " (held)" : "") + (isAnswer ? " (to a message)" : ""));
+    if (!isAnswer) this.known.press(name, repeat);
+    this.#heardAt = performance.now();
+    setTimeout(this.#bring);
+  };
+
+  /** Nobody enters figures, or the message was seen. Digits and arrows are no answer. */
+  #isAnswer(key: string): boolean {
+    if (!document.querySelector("[role=alertdialog]")) return false;
+    const isSeen = performance.now() - this.#heardAt > SEEN_MS;
+    const isEnd = key === "Escape" || (isSeen && (key === "Enter" || key === "Tab"));
+    return isEnd || !this.known.isUnderWay;
+  }
+
+  readonly #onFocusOut = (): void => {
+    this.#heardAt = performance.now();
+  };
+
+  /** For whom the next figure is, and which cell is marked if that is another one. */
+  #look(): void {
+    const { member = "nobody", place } = this.known;
+    const marked = this.#page.element.querySelector("[data-current]");
+    const seen = JSON.stringify(marked ? placeOf(marked) : place);
+    this.log.push(`\n${member}${seen === JSON.stringify(place) ? "" : ` (marked: ${seen})`}:`);
+  }
+
+  readonly #bring = (): void => {
+    const { line } = this.#page;
+    for (let left = this.#chance(3); left > 0; left--) line.letThrough(this.#chance(line.length));
+  };
+
+  async #click(): Promise<void> {
+    await this.#turning;
+    let cells: readonly Element[] = [];
+    // A message may still be on its way, and lie over them.
+    while (cells.length === 0) {
+      await pause(50);
+      await this.#closeMessages();
+      cells = await this.#page.findCells();
+    }
+    const cell = this.#choose(cells);
+    this.known.click(placeOf(cell));
+    this.log.push(`\nclick on ${this.known.member}`);
+    await hand.click(middleOf(cell));
+  }
+
+  /** The wheel turns on while the next keys are pressed. */
+  async #scroll(): Promise<void> {
+    const [left, top] = this.#choose([
+      [0, 40],
+      [0, -40],
+      [40, 0],
+      [-40, 0],
+    ] as const);
+    this.log.push("(wheel)");
+    for (let turn = 0; turn < 20; turn++) {
+      this.#page.scroller.scrollBy(left, top);
+      await pause(16);
+    }
+  }
+
+  async #closeMessages(): Promise<void> {
+    for (;;) {
+      const button = document.querySelector("[role=alertdialog] button");
+      if (!button) return;
+      await hand.click(middleOf(button));
+      await pause(20);
+    }
+  }
+
+  /** All that is on its way has come. Rows come anew where they can be seen. */
+  async rest(): Promise<void> {
+    const { line, scroller } = this.#page;
+    scroller.scrollTo({ top: 0 });
+    for (let since = performance.now(); performance.now() - since < QUIET_MS; await pause(0)) {
+      if (line.length > 0) since = performance.now();
+      line.letThrough(this.#chance(line.length));
+    }
+    await this.#closeMessages();
+  }
+
+  #choose<Item>(items: readonly Item[]): Item {
+    return items[this.#choice(items.length)] as Item;
+  }
+}
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+function middleOf(element: Element): readonly [number, number] {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return [left + width / 2, top + height / 2];
+}
+
+function placeOf(cell: Element): Place {
+  const row = cell.closest("[aria-rowindex]")?.ariaRowIndex;
+  return { row: Number(row) - 2, column: Number(cell.ariaColIndex) - 1 };
+}
+
+const walks = Array.from({ length: Number(WALKS) }, (_, index) => {
+  const seed = Number(FIRST) + index;
+  return { seed, grid: GRIDS[seed % GRIDS.length] ?? GRIDS[0] };
+});
+
+test.each(walks)(
+  "whoever types a list by heart enters each figure where the keys have led, and sees it there: $grid.title, $seed",
+  async ({ seed, grid }) => {
+    const page = await openFigures(grid);
+    const typist = new Typist(seed, page);
+    await typist.typeList();
+    await typist.rest();
+    const message = `Walk ${seed}, ${grid.title}:${typist.log.join(" ")}`;
+    expect(page.line.saved, message).toEqual(typist.known.wanted);
+    expect(page.readShown(), message).toMatchObject(await page.readSaved());
+  },
+);

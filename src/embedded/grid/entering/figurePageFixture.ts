@@ -1,0 +1,182 @@
+import { onTestFinished, vi } from "vitest";
+import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
+import { ViewerEvents } from "../../../../sample-viewer/services/EventBus.ts";
+import "../../main.tsx";
+import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
+import { openDashboard } from "../../host/viewerFixture.ts";
+import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
+import { gridOf } from "../GridWidget.ts";
+
+const FIGURES = "api/userdefineddata/updatedata";
+/** The column in which figures are entered. */
+const OWN = "own_figure";
+const UPDATE = "updateWidgetContext";
+const WAIT_MS = 30_000;
+
+/** What becomes of a figure on its way, by its last digit. All others are saved. */
+const FATES: Readonly<Record<string, "refused" | "lost" | "answer lost">> = {
+  "0": "refused",
+  "9": "lost",
+  "8": "answer lost",
+};
+
+const fateOf = (value: number) => FATES[String(value).at(-1) ?? ""];
+
+/** Whether the server takes a figure, and gets it. */
+export function isTaken(value: number): boolean {
+  const fate = fateOf(value);
+  return fate === undefined || fate === "answer lost";
+}
+
+/** Requests and answers are on their way until they are let through, in any order. */
+class SlowLine {
+  readonly #send: typeof fetch;
+  #waiting: readonly (() => void)[] = [];
+  /** The last figure of each member that the server has taken. */
+  readonly saved: Record<string, number> = {};
+
+  constructor(send: typeof fetch) {
+    this.#send = send;
+  }
+
+  get length(): number {
+    return this.#waiting.length;
+  }
+
+  letThrough(place: number): void {
+    const next = this.#waiting[place];
+    this.#waiting = this.#waiting.filter((each) => each !== next);
+    next?.();
+  }
+
+  readonly fetch: typeof fetch = async (address, init) => {
+    const isFigure = String(address).endsWith(FIGURES);
+    const { value, focusPath } = toObject(isFigure ? JSON.parse(String(init?.body)) : {});
+    const fate = isFigure ? fateOf(Number(value)) : undefined;
+    await this.#wait();
+    if (fate === "refused") return Response.json({ message: "This month is closed." });
+    if (fate === "lost") throw new TypeError("Failed to fetch");
+    const answer = await this.#send(address, init);
+    if (isFigure) this.saved[nameMember(focusPath)] = Number(value);
+    await this.#wait();
+    if (fate) throw new TypeError("Failed to fetch");
+    return answer;
+  };
+
+  #wait(): Promise<void> {
+    return new Promise((resolve) => {
+      this.#waiting = [...this.#waiting, resolve];
+    });
+  }
+}
+
+/** From the first level down to the member, as the server tells it or is told. */
+function nameMember(path: unknown): string {
+  const steps: unknown = typeof path === "string" ? JSON.parse(path) : path;
+  return toObjects(steps)
+    .map(({ hostCode }) => hostCode)
+    .join("/");
+}
+
+interface Settings {
+  readonly title: string;
+  /** How many members show those below them. */
+  readonly opened?: number;
+  /** The column that stands behind the one for figures. Otherwise that is the last one. */
+  readonly neighbour?: string;
+  readonly hasTotals?: boolean;
+}
+
+/** A page with a grid of the sample server in which figures are entered, until the end of the test. */
+export async function openFigures(settings: Settings) {
+  const { title, opened = 0, neighbour, hasTotals = true } = settings;
+  const { send, sid, widgets } = await openDashboard("Grids on Large Screens");
+  const found = widgets.find((widget) => widget.title === title) ?? {};
+  const ask = async (fields: Readonly<Record<string, string>>): Promise<JsonObject> => {
+    const body = new URLSearchParams({ ...fields, SID: sid, widgetId: String(found.id) });
+    return (await send("DataHandler.ashx", { method: "POST", body })).json();
+  };
+  const record = new ViewerRecord(found);
+  const apply = (answer: object) => record.apply(answer);
+  if (neighbour) apply(await ask({ action: "movecolumns", oldIndex: OWN, newIndex: neighbour }));
+  const sums = { hideGridTotals: !hasTotals, hideGridAverages: !hasTotals };
+  apply(await ask({ action: UPDATE, properties: JSON.stringify(sums) }));
+
+  const line = new SlowLine((address, init) => send(String(address), init));
+  const events = new ViewerEvents();
+  events.on("error", ({ msg }) => MessageBox.error(msg));
+  events.on("processDashboardContext", (answer) => {
+    const all = toObjects(toObject(answer).widgets);
+    all.filter(({ id }) => id === found.id).forEach(apply);
+  });
+  vi.stubGlobal("fetch", line.fetch);
+  vi.stubGlobal("GlobalEvents", events);
+  vi.stubGlobal("WidgetUtil", { updateWidgetWithContext: apply });
+  vi.stubGlobal("RESOURCES", await loadEmbeddedTexts("english"));
+  vi.stubGlobal("RuntimeConfig", { getAPIUrl: (path: string) => path, getSID: () => sid });
+
+  const { createView, mount, unmount, states, containers } = EmbeddedViews;
+  const element = document.createElement("div");
+  element.style.cssText = "display:grid;grid:300px/380px";
+  document.body.append(element);
+  const view = createView(states.GridState, null, createView(containers.GridContainer));
+  const widget = createView(states.WidgetState, { widgetRecord: record }, view);
+  mount(createView(states.AppState, { hostApi: { handleWidgetResponse: apply } }, widget), element);
+  onTestFinished(() => {
+    unmount(element);
+    element.remove();
+    vi.unstubAllGlobals();
+  });
+  const scroller = await vi.waitUntil(() => element.querySelector(".widgetgrid-scroller"), WAIT_MS);
+  const grid = gridOf({ widgetRecord: record } as never);
+  for (const member of grid.rows.lines.slice(0, opened)) grid.openRows.toggle(member);
+  await vi.waitUntil(() => {
+    line.letThrough(0);
+    return grid.isResting;
+  }, WAIT_MS);
+
+  const { rows, columns } = grid;
+  /** Columns come and go with the rows that have figures for them. */
+  const sheet = {
+    totals: hasTotals ? 2 : 0,
+    get members() {
+      return rows.lines.length;
+    },
+    get columns() {
+      return columns.shown.length;
+    },
+    get own() {
+      return columns.shown.findIndex(({ def }) => def.colId === OWN);
+    },
+    findMember: (row: number) => nameMember(rows.lines[row]?.row?.path) || undefined,
+  };
+  return {
+    line,
+    element,
+    scroller,
+    sheet,
+    /** The cells for figures that can be clicked. */
+    async findCells(): Promise<readonly Element[]> {
+      scroller.scrollTo({ left: neighbour ? 0 : scroller.scrollWidth });
+      await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      const selector = `[data-pane=middle-rows] [aria-colindex="${sheet.own + 1}"]`;
+      return [...element.querySelectorAll(selector)].filter((cell) => {
+        const { left, top, width, height } = cell.getBoundingClientRect();
+        return cell.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+      });
+    },
+    /** What the members on show have, for the grid and for the server. */
+    readShown: () => readFigures(rows.lines.map(({ row = {} }) => row)),
+    async readSaved() {
+      const { swapGrid } = await ask({ action: UPDATE, newGridPage: "1" });
+      return readFigures(toObjects(toObject(swapGrid).records));
+    },
+  };
+}
+
+/** Of some rows, and of those below them. */
+function readFigures(rows: readonly JsonObject[]): JsonObject {
+  const all = rows.flatMap((row) => [row, ...toObjects(row.children)]);
+  return Object.fromEntries(all.map((row) => [nameMember(row.path), row[OWN] ?? ""]));
+}
