@@ -19,12 +19,14 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     const { current } = field;
-    if (!current || !hasFreeKeyboard(current)) return;
-    current.focus({ preventScroll: true });
+    if (!current) return;
+    // A message may have the keyboard until the next key, which is for the field.
+    if (hasFreeKeyboard(current)) current.focus({ preventScroll: true });
+    const { length } = current.value;
     // Another drawing of the grid has the field anew, with what was typed.
     const isNew = current.value === entry.start.text;
-    if (isNew && entry.start.selection === "all") current.select();
-    else current.setSelectionRange(current.value.length, current.value.length);
+    const isWhole = isNew && entry.start.selection === "all";
+    current.setSelectionRange(isWhole ? 0 : length, length);
   }, [entry]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell that somebody is typing.
   useLayoutEffect(() => place.comeBack(), [place, entry, entering.text]);
@@ -44,9 +46,16 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
       autoComplete="off"
       style={place.box}
       value={entering.text}
+      onFocus={({ currentTarget }) => goOnAtEnd(currentTarget)}
       onPaste={keepLinesApart}
       onDrop={keepLinesApart}
       onChange={({ currentTarget }) => entering.type(currentTarget.value)}
     />
   );
 });
+
+/** After a message, browsers give the keyboard back at the start of what was written meanwhile. */
+function goOnAtEnd(field: HTMLInputElement): void {
+  const { length } = field.value;
+  if (field.selectionEnd === 0) field.setSelectionRange(length, length);
+}

@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { hand } from "../../../../tests/hand.ts";
+import { openFigures } from "./figurePageFixture.ts";
+
+test("whoever types on while a message comes and goes writes the figure in its order", async () => {
+  const { findCells } = await openFigures({ title: "Regions with a Forecast" });
+  const [cell] = await findCells();
+  await hand.click(cell as Element);
+  await userEvent.keyboard("31");
+  MessageBox.error("The month is closed.");
+  await expect.element(page.getByRole("alertdialog")).toBeVisible();
+  await userEvent.keyboard("6{Escape}");
+  await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
+  await userEvent.keyboard("2");
+  await expect.element(page.getByRole("textbox", { name: "Forecast" })).toHaveValue("3162");
+});
