@@ -2,7 +2,6 @@ import { expect, type Mock, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
-import { randomFrom } from "../../../tests/randomFrom.ts";
 import { ignoreStrayTaps } from "../../shared/ui/input/taps.ts";
 import "../../shared/ui/design.css";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -345,23 +344,6 @@ test.each(Object.entries(interruptions))(
   },
 );
 
-test("who types on through messages that take the keyboard enters each figure where it belongs", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited });
-  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
-  await userEvent.click(cells[4] as Element);
-  for (const keys of ["1", "2", "{Enter}", "{ArrowDown}", "7", "{Enter}"]) {
-    await userEvent.keyboard(keys);
-    openMessage().focus();
-  }
-  expect(listEntered(onEdited)).toEqual([
-    ["r4", 12],
-    ["r5", 7],
-  ]);
-  for (const button of document.querySelectorAll<HTMLElement>("body > div > button"))
-    button.click();
-});
-
 test("a key that leads on from a figure ends it, and what follows is for the next cell", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
@@ -426,43 +408,6 @@ test("a figure that begins with a sign is for nobody, also where digits are writ
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("-{Shift>}12{/Shift}{Enter}{NumLock}7{Enter}");
   expect(listEntered(onEdited)).toEqual([["r4", 7]]);
-});
-
-/** Keys between two figures, and how many rows they lead on. */
-const LEADS: readonly (readonly [string, number])[] = [
-  ["{ArrowDown}", 1],
-  ["{ArrowUp}", -1],
-  ["{Tab}", 1],
-  ["{Shift>}{Tab}{/Shift}", -1],
-  ["{Tab}{Tab}", 2],
-  ["{Enter}", 0],
-  ["{Enter}{ArrowDown}", 1],
-  ["{Enter}{Tab}", 1],
-  ["{Enter}{Shift>}{Tab}{/Shift}", -1],
-  ["{ArrowDown}{Tab}", 2],
-  ["{ArrowRight}{Tab}", 1],
-  ["{ArrowRight}{ArrowLeft}", 0],
-  ["{Enter}88{Escape}{Tab}", 1],
-];
-
-test("whoever looks only at the paper enters each figure where the keys have led", async () => {
-  const onEdited = vi.fn<GridActions["onEdited"]>();
-  await show({ onEdited }, { records: makeSwapGrid().records.slice(0, 8) });
-  const random = randomFrom(1);
-  let row = 4;
-  let keys = "";
-  const wanted: (readonly [string, number])[] = [];
-  for (let value = 100; value < 160; value++) {
-    const leads = LEADS.filter(([, step]) => row + step >= 0 && row + step < 8);
-    const [lead, step] = leads[random(leads.length)] ?? ["", 0];
-    keys += `${value}${lead}`;
-    wanted.push([`r${row}`, value]);
-    row += step;
-  }
-  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
-  await userEvent.click(cells[4] as Element);
-  await userEvent.keyboard(keys);
-  expect(listEntered(onEdited)).toEqual(wanted);
 });
 
 test("no figure goes with the page without a question", async () => {

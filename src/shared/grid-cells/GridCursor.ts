@@ -39,7 +39,6 @@ export class GridCursor {
   readonly #cells: Drawn;
   #scroller: HTMLElement | undefined;
   #place: Place = { row: 1, column: 0 };
-  /** It lies behind the last row or column, so that no cell is marked. */
   #isOutside = false;
   #columnId: string | undefined;
   #rowId: string | undefined;
@@ -75,6 +74,11 @@ export class GridCursor {
     scroller.addEventListener("focusout", follow, { signal });
     scroller.addEventListener("pointerdown", this.#point, { signal });
     return () => end.abort();
+  }
+
+  /** Its place lies behind the last row or column, so that no cell is marked. */
+  get isOutside(): boolean {
+    return this.#isOutside;
   }
 
   /** Keys go on from here. */

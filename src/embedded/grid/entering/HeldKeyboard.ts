@@ -168,7 +168,7 @@ export class HeldKeyboard {
       return;
     }
     event.preventDefault();
-    if (within === "writes") this.#write(event.key);
+    if (within === "writes") this.#write(event.key, field);
     else if (within === "gives up") this.#entering.giveUp();
     else if (within !== "nothing") this.#entering.finish();
     // What can't be understood has not ended.
@@ -182,17 +182,25 @@ export class HeldKeyboard {
     return this.#entering.entry?.start.isNew === true && selectionStart === value.length;
   }
 
-  /** For a field that gets no keys of its own. */
-  #write(key: string): void {
-    const { text, type } = this.#entering;
-    if (key === "Backspace") type(text.slice(0, -1));
-    else if (key.length === 1) type(text + key);
+  /** For a field that gets no keys of its own, as a browser does it. */
+  #write(key: string, field: HTMLInputElement): void {
+    const start = field.selectionStart ?? 0;
+    const end = field.selectionEnd ?? start;
+    const before = start < end ? start : Math.max(0, start - 1);
+    const after = start < end ? end : end + 1;
+    if (key === "ArrowLeft") field.setSelectionRange(before, before);
+    else if (key === "ArrowRight") field.setSelectionRange(after, after);
+    else if (key === "Backspace") field.setRangeText("", before, end, "end");
+    else if (key.length === 1) field.setRangeText(key, start, end, "end");
+    this.#entering.type(field.value);
   }
 
   #pressBetween(event: KeyboardEvent): void {
     const { between } = meaningOf(event);
     if (between === "passes") return;
-    const isOpening = between === "opens" && !this.#entering.isTypingInVain;
+    // Behind the last cell there is nothing to open.
+    const isAtCell = !this.#entering.isTypingInVain && !this.#cursor.isOutside;
+    const isOpening = between === "opens" && isAtCell;
     if (between === "leaves" || isOpening) this.#entering.leave();
     if (between === "leaves") return;
     this.#takeKeys();

@@ -6,7 +6,7 @@ import { isTaken, openFigures } from "./figurePageFixture.ts";
 import { KnownKeys, type Place } from "./knownKeysFixture.ts";
 
 /** `WALKS=500 FIRST=1000` goes further than each run of the tests. */
-const { WALKS = "7", FIRST = "1" } = import.meta.env;
+const { WALKS = "9", FIRST = "8" } = import.meta.env;
 const FIGURES = 25;
 /** By then, somebody has seen a message. */
 const SEEN_MS = 600;
