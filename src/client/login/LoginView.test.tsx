@@ -1,16 +1,16 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../tests/hand.ts";
 import { openClient, SERVER } from "../../../tests/startClient.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { LoginView } from "./LoginView.tsx";
 import "../../shared/ui/design.css";
 
-test("on a phone held sideways, a server that isn't found moves no field", async () => {
+type Client = Awaited<ReturnType<typeof openClient>>["client"];
+
+async function show({ entrance, login }: Client): Promise<void> {
   await page.viewport(667, 375);
-  const { client, server } = await openClient();
-  const { entrance, login } = client;
-  login.showSettingsDialog();
   await render(
     <TextsProvider texts={entrance.texts}>
       <div style={{ blockSize: 375 }}>
@@ -18,6 +18,13 @@ test("on a phone held sideways, a server that isn't found moves no field", async
       </div>
     </TextsProvider>,
   );
+}
+
+test("on a phone held sideways, a server that isn't found moves no field", async () => {
+  const { client, server } = await openClient();
+  const { login } = client;
+  login.showSettingsDialog();
+  await show(client);
   const measure = () =>
     [...document.querySelectorAll(".login-url-page :is(input, select, button)")].map((element) => {
       const { left, top, width, height } = element.getBoundingClientRect();
@@ -30,4 +37,18 @@ test("on a phone held sideways, a server that isn't found moves no field", async
   await login.serverUrlEntered();
   await expect.element(page.getByRole("alert")).toBeVisible();
   expect(measure()).toEqual(before);
+});
+
+test("who has name and password filled in without a word to the page is signed in", async () => {
+  const { client } = await openClient();
+  const { entrance, login } = client;
+  await show(client);
+  await entrance.server.connect(SERVER);
+  login.showLoginPage();
+  for (const label of ["Username", "Password"]) {
+    const field = await page.getByRole("textbox", { name: label }).findElement();
+    Object.assign(field, { value: "demo" });
+  }
+  await hand.tap(page.getByRole("button", { name: "Login" }));
+  await expect.poll(() => entrance.session.isLoggedIn).toBe(true);
 });

@@ -22,8 +22,9 @@ type Props = { login: Login; entrance: Entrance };
 export const SignInPage = observer(function SignInPage({ login, entrance }: Props) {
   const texts = useTexts();
   const page = useFocusedPage(login.page === "mainLoginPage", entrance);
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
+    takeFilledIn(event.currentTarget, login);
     void login.loginButtonTapped();
   };
   return (
@@ -93,6 +94,14 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
     </main>
   );
 });
+
+/** Some password managers fill in both fields without a word to the page. */
+function takeFilledIn(form: HTMLFormElement, login: Login): void {
+  const fields = Object.fromEntries(new FormData(form));
+  const { username = login.userName, password = login.password } = fields;
+  login.type({ userName: String(username) });
+  login.type({ password: String(password) });
+}
 
 const Credentials = observer(function Credentials({ login }: { login: Login }) {
   const texts = useTexts();

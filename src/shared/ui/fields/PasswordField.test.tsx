@@ -38,3 +38,15 @@ test("a password can be looked at by who types it, but by no style sheet", async
   await field.fill("next");
   await expect.element(field).toHaveAttribute("type", "password");
 });
+
+test("a password counts that a script of a password manager has written", async () => {
+  await render(
+    <TextsProvider texts={await loadTexts("english")}>
+      <Sample />
+    </TextsProvider>,
+  );
+  const field = await page.getByLabelText("Password", { exact: true }).findElement();
+  Object.assign(field, { value: "suggested" });
+  field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  await expect.element(page.getByRole("button", { name: "Forget 9" })).toBeVisible();
+});

@@ -21,7 +21,8 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}
         aria-errormessage={error ? errorId : undefined}
-        onChange={(event) => onChange?.(event.target.value)}
+        // Not `onChange`: that misses what password managers write by a script of theirs in the page.
+        onInput={(event) => onChange?.(event.currentTarget.value)}
       />
       {error && (
         <span id={errorId} className="text-field-error" role="alert">
