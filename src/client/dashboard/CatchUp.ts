@@ -9,8 +9,6 @@ export class CatchUp {
   readonly #dashboard: Dashboard;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
-  /** On which its figures were worked out. */
-  #day = today();
 
   constructor(app: App, dashboard: Dashboard, updates: Updates, loads: WidgetLoads) {
     this.#app = app;
@@ -26,7 +24,7 @@ export class CatchUp {
   /** Who left the client open over night takes what it shows for the figures of the new day. */
   async #comeBack(): Promise<void> {
     const { entrance, session } = this.#app;
-    if (!this.#isOfAnotherDay) return;
+    if (!this.#updates.isOfAnotherDay) return;
     await entrance.guard.check();
     // Without a line, old figures are better than none.
     if (session.isLoggedIn) await this.catchUp();
@@ -38,19 +36,7 @@ export class CatchUp {
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (entry.isSavedOver && interaction.openCard) return;
     const failure = await handle.bringBack();
-    if (!failure && this.#isOfAnotherDay) {
-      this.#day = today();
-      this.#updates.outdateAll();
-    }
+    if (!failure) this.#updates.outdateOverNight();
     this.#loads.retry();
   }
-
-  get #isOfAnotherDay(): boolean {
-    return this.#day !== today();
-  }
-}
-
-/** As the device counts days. */
-function today(): string {
-  return new Date().toDateString();
 }

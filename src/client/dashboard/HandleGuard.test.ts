@@ -347,6 +347,22 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
+test("after a night on show, the first tap brings the figures of the new day to all widgets", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { dashboard, server } = await openSample("Linked Widgets");
+  const figures = () => [2, 3].map((id) => widgetOf(dashboard, id).chart?.series);
+  const before = figures();
+  vi.setSystemTime(Date.now() + 24 * 3_600_000);
+  const sort = () => dashboard.update(widgetOf(dashboard, 1), { parameters: { sort: undefined } });
+  server.goDark();
+  await sort();
+  expect(figures().map((each, at) => each === before[at])).toEqual([true, true]);
+  server.goLight();
+  await sort();
+  await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
+});
+
 test("a focus that ends after a restart ends in all widgets that followed it", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Linked Widgets", options);

@@ -57,6 +57,8 @@ export class Updates {
   readonly #order = new AnswerOrder();
   readonly #filters = new FilterOrder();
   #waiting = 0;
+  /** On which its figures were worked out. */
+  #day = today();
 
   constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
     this.#app = app;
@@ -107,9 +109,15 @@ export class Updates {
     this.#outdate((widget) => this.#order.isOld(widget.id) && !typeOf(widget).isSelfContained);
   }
 
-  /** The server has other figures by now, though nobody has changed anything. */
-  outdateAll(): void {
-    this.outdateBefore(this.#order.asked + 1);
+  get isOfAnotherDay(): boolean {
+    return this.#day !== today();
+  }
+
+  /** Over night, the server has got other figures, though nobody has changed anything. */
+  outdateOverNight(day = today(), question = this.#order.asked + 1): void {
+    if (day === this.#day) return;
+    this.#day = day;
+    this.outdateBefore(question);
   }
 
   #outdate(isOver: (widget: Widget) => boolean): void {
@@ -135,6 +143,7 @@ export class Updates {
     const { filters, parameters, sid } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
     const present = this.#present;
+    const day = today();
     this.#filters.tell(filters, order);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
@@ -142,6 +151,8 @@ export class Updates {
       return answer;
     }
     this.#order.know(present);
+    // Who never puts the device away would else see figures of today beside those of yesterday.
+    this.outdateOverNight(day, order);
     const data = answer.data ?? {};
     const brought = this.#take(data, { order, merge, sid, filters, told: new Map(steps) });
     const isNews = (widgetId: number) => this.#order.isNews(widgetId, order);
@@ -237,6 +248,11 @@ export class Updates {
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
   }
+}
+
+/** As the device counts days. */
+function today(): string {
+  return new Date().toDateString();
 }
 
 /** An answer that says nothing but what is wrong is a failure. */
