@@ -102,6 +102,15 @@ test("a search from the first page goes back there", async () => {
   expect(app.home.search.text).toBe("");
 });
 
+test("a dictated search finds what it names, without its full stop", async () => {
+  const { app } = await startFilled();
+  app.home.search.open("Returns desk.");
+  app.home.search.submit();
+  await expect
+    .poll(() => app.catalogue.listing.entries.map(({ name }) => name))
+    .toEqual(["Returns Desk"]);
+});
+
 test("a search from the first page is over when the user goes to a folder", async () => {
   const { app, device, server } = await startFilled();
   app.home.search.open("stock");

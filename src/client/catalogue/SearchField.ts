@@ -1,4 +1,4 @@
-import { asMeant } from "../../shared/core/fold.ts";
+import { asSearched } from "../../shared/core/fold.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 
 /** A search field that stays closed until somebody wants it. */
@@ -29,7 +29,7 @@ export class SearchField {
   /** Searches for what stands in the field; an empty one closes. */
   submit(): void {
     if (this.text === "") this.close();
-    else this.#search(asMeant(this.text));
+    else this.#search(asSearched(this.text));
   }
 
   /** The user turned to something else. */

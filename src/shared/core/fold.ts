@@ -14,6 +14,15 @@ export function asMeant(typed: string): string {
   return text.trim() || text;
 }
 
+/**
+ * A search as whoever has typed, pasted or said it means it. Dictation ends what it writes with a full stop,
+ * and so do iPhones after two blanks.
+ */
+export function asSearched(typed: string): string {
+  const text = asMeant(typed);
+  return text.replace(/\s*[.。]$/, "") || text;
+}
+
 /** A text as lists compare it with what is typed, whatever the capitals, accents and quotes of both. */
 export function fold(text: string): string {
   const letters = asMeant(text).normalize("NFD").replace(/\p{M}/gu, "");

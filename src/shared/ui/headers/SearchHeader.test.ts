@@ -20,9 +20,15 @@ test("an entered search shows in the title and can be gone on with", () => {
   expect([header.phase, header.searchText]).toEqual(["searching", "north"]);
 });
 
-test("names are found as a Mac copies them, or a chat marks them", () => {
-  expect(searchFor("\u202aL'Hôpital\u202c").searchText).toBe("L'Hôpital");
-  expect(searchFor("Cafe\u0301\u00a0Noir").searchText).toBe("Café Noir");
+test.each([
+  ["a chat marks them", "\u202aL'Hôpital\u202c", "L'Hôpital"],
+  ["a Mac copies them", "Cafe\u0301\u00a0Noir", "Café Noir"],
+  ["they are dictated", "Germany north.", "Germany north"],
+  ["an iPhone writes two blanks", "St. Pauli. ", "St. Pauli"],
+  ["they are dictated in Japanese", "大阪。", "大阪"],
+  ["they are nothing else", ".", "."],
+])("names are found as %s", (_, typed, meant) => {
+  expect(searchFor(typed).searchText).toBe(meant);
 });
 
 test("a new search starts empty", () => {

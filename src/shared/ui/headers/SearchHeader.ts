@@ -1,5 +1,5 @@
 import { Events } from "../../core/Events.ts";
-import { asMeant } from "../../core/fold.ts";
+import { asSearched } from "../../core/fold.ts";
 import { observeFields } from "../../core/observeFields.ts";
 import type { Texts } from "../../text/texts.ts";
 
@@ -50,7 +50,7 @@ export class SearchHeader {
   /** Starts a search, with the last text to go on from when asked, or enters the one under way. */
   onEnableSearch(keepTitle = false): void {
     if (this.searchActivated) {
-      this.searchText = asMeant(this.searchText);
+      this.searchText = asSearched(this.searchText);
       const isAccepted = this.events.fireEvent("searchentered", this, this.searchText);
       if (isAccepted) this.#showResults();
       return;
