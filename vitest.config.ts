@@ -36,6 +36,7 @@ const journeys = {
 const browser = {
   name: "browser",
   include: ["{src,tests}/**/*.test.tsx"],
+  setupFiles: ["tests/layerOrder.ts"],
   fileParallelism: false,
   env: { WALKS: process.env.WALKS, FIRST: process.env.FIRST },
   browser: {

@@ -10,6 +10,9 @@ function findOnScreen([x, y]: Place): Place {
   return [frame.left + x * scale, frame.top + y * scale];
 }
 
+// Whoever sends two things at once before there is a session gets two, each with a finger of its own.
+await cdp().send("Browser.getVersion");
+
 const find = async (thing: Element | Locator) =>
   thing instanceof Element ? thing : thing.findElement();
 const startHand = () =>

@@ -121,10 +121,6 @@ test("on a page that scrolls, one finger moves the page and two move the map", a
   widget.merge({ geoData: { renderLayers: [{ keyDim: "1 1", geoInfo }] } });
   const tiles = () => [...map.querySelectorAll("img")].map(({ src }) => src).join();
   await expect.poll(tiles).not.toBe("");
-  // As the client's own page begins.
-  const order = document.createElement("style");
-  order.textContent = "@layer packages, client;";
-  document.head.prepend(order);
   container.style.cssText = "block-size: 400px; overflow-y: auto; --chart-touch: pan-y pinch-zoom";
   const before = pane.style.transform;
   await hand.fingerOn(map).drag([200, 300], [200, 270], [200, 240], [200, 210]);
