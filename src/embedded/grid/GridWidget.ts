@@ -206,10 +206,19 @@ export class GridWidget {
   canEdit({ line: { row }, def, isTotal }: GridPlace): boolean {
     if (!row || isTotal || def.kind === "rowHeader") return false;
     if (isEditable(def)) return true;
+    return def.header.headerSubType !== "totalData" && this.#isEditableRow(row);
+  }
+
+  /** Whether there are figures for users to enter at all. */
+  get isForEntering(): boolean {
+    const { columns, rows } = this;
+    if (columns.shown.some(({ def }) => isEditable(def))) return true;
+    return rows.lines.some(({ row }) => row && this.#isEditableRow(row));
+  }
+
+  #isEditableRow(row: GridRecord): boolean {
     const header = findHeader(String(row["member-field"]), this.state.gridData.rows);
-    return (
-      header !== undefined && def.header.headerSubType !== "totalData" && isEditable({ header })
-    );
+    return header !== undefined && isEditable({ header });
   }
 
   showCheckedTotals(): void {

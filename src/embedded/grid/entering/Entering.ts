@@ -55,17 +55,13 @@ export class Entering {
     const entry = at && !isRest ? this.#start(at, key) : undefined;
     this.isTypingInVain = isOfFigure && !entry;
     // A list may begin with what is for nobody. The rest of it goes on here all the same.
-    if (this.isTypingInVain && at && this.#canEnterBeside(at)) this.isUnderWay = true;
+    if (this.isTypingInVain && this.#grid.isForEntering) this.isUnderWay = true;
     if (!entry) return isRest;
     this.finish();
     this.entry = entry;
     this.isUnderWay = true;
     this.type(entry.start.text);
     return true;
-  }
-
-  #canEnterBeside(at: GridPlace): boolean {
-    return this.#grid.columns.shown.some(({ def }) => this.#grid.canEdit({ ...at, def }));
   }
 
   #start(at: GridPlace, key: string | undefined): Entry | undefined {
