@@ -116,25 +116,91 @@ function Screen({ name, onTap }: { name: string; onTap: (name: string) => void }
   );
 }
 
+/** A finger on what there is, as browsers tell of it. A list that rolls only stops, without a click. */
+function touch(timeStamp: number, click?: MouseEventInit) {
+  const target = page.getByRole("button").element();
+  for (const type of ["pointerdown", "pointerup"]) {
+    const event = new PointerEvent(type, { isPrimary: true, pointerType: "touch", bubbles: true });
+    Object.defineProperty(event, "timeStamp", { value: timeStamp });
+    target.dispatchEvent(event);
+  }
+  if (click) target.dispatchEvent(new MouseEvent("click", { bubbles: true, ...click }));
+}
+
 test("an iPhone's double tap has a second half, and goes on with a third", async () => {
   isPhone = true;
   const onTap = vi.fn();
   const { rerender } = await render(<Screen name="First" onTap={onTap} />);
   for (const timeStamp of [1000, 1200, 1400]) {
-    const button = page.getByRole("button").element();
-    for (const type of ["pointerdown", "pointerup"]) {
-      const event = new PointerEvent(type, {
-        isPrimary: true,
-        pointerType: "touch",
-        bubbles: true,
-      });
-      Object.defineProperty(event, "timeStamp", { value: timeStamp });
-      button.dispatchEvent(event);
-    }
-    button.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+    touch(timeStamp, { detail: 1 });
     await rerender(<Screen name="Second" onTap={onTap} />);
   }
   expect(onTap.mock.calls.flat()).toEqual(["First", "Second"]);
+});
+
+test("who stops a rolling list with a tap means the next one", async () => {
+  const onTap = vi.fn();
+  const { rerender } = await render(<Screen name="Folder" onTap={onTap} />);
+  touch(1000, { detail: 1 });
+  await rerender(<Screen name="Content" onTap={onTap} />);
+  touch(3000);
+  // Browsers count both.
+  touch(3200, { detail: 2 });
+  const onDoubleClick = vi.fn();
+  const button = page.getByRole("button").element();
+  button.addEventListener("dblclick", onDoubleClick);
+  button.dispatchEvent(new MouseEvent("dblclick", { detail: 2, bubbles: true }));
+  expect(onDoubleClick).not.toHaveBeenCalled();
+  expect(onTap.mock.calls.flat()).toEqual(["Folder", "Content"]);
+});
+
+/** Grids draw all of their cells anew for each tick. */
+function Rows({ onTap }: { onTap: (name: string, detail: number) => void }) {
+  const [taps, setTaps] = useState(0);
+  const cell = { role: "rowheader", className: "own" };
+  return (
+    <div style={{ position: "fixed", top: 100, lineHeight: "24px" }}>
+      {["Antwerp", "Ghent", "Lille"].map((name) => (
+        <div {...cell} key={`${name} ${taps}`}>
+          <input
+            type="checkbox"
+            onClick={({ detail }) => {
+              setTaps(taps + 1);
+              onTap(name, detail);
+            }}
+          />
+          {name}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+test("who taps quickly on one row after the other has tapped once on each", async () => {
+  const onTap = vi.fn();
+  await render(<Rows onTap={onTap} />);
+  for (const y of [112, 136, 160]) await hand.tap([10, y]);
+  await expect
+    .poll(() => onTap.mock.calls)
+    .toEqual([
+      ["Antwerp", 1],
+      ["Ghent", 1],
+      ["Lille", 1],
+    ]);
+});
+
+test("who has ticked the wrong box takes the tick away as quickly", async () => {
+  await render(
+    <label className="own" style={{ position: "fixed", top: 100, left: 0 }}>
+      Ghent <input type="checkbox" />
+    </label>,
+  );
+  for (const isChecked of [true, false]) {
+    await hand.tap([15, 110]);
+    await expect
+      .poll(() => page.getByRole("checkbox").element())
+      .toHaveProperty("checked", isChecked);
+  }
 });
 
 test("a tap on an iPhone's busy page was made when the finger left", async () => {

@@ -1,5 +1,5 @@
-/** As long as systems wait for the second half of a double tap. */
-const DOUBLE_TAP_MS = 350;
+/** Systems wait so long for the second half of a double tap, from the end of the first one. */
+const DOUBLE_TAP_MS = 300;
 /** By then a page has heard all that was tapped before, and a device whose clocks disagree does no harm. */
 const HEARD_MS = 500;
 /** Until a hand heeds what the eyes have seen. */
@@ -10,14 +10,18 @@ const REACH_PX = 30;
 export const TREMBLE_PX = 10;
 /** The first click of two counts as 1. Whoever goes on clicking means what is there each time. */
 const SECOND_HALF = 2;
+/** Grids draw these anew, also for a tick. They stay what they are as long as they say the same. */
+const CELLS = "[role=gridcell], [role=rowheader]";
 /** What can be tapped twice although what it shows is drawn anew after the first time. */
 const CONTROLS = "button, a, input, label, li, [role]";
 
 /** A finger or a mouse that came down. */
 interface Press {
   readonly event: PointerEvent;
-  /** How many have followed each other at this place. */
-  readonly count: number;
+  /** How many taps have followed each other on the same thing. */
+  count: number;
+  /** The one before was a tap, too, and has not only stopped a list that rolled. */
+  readonly followsClick: boolean;
   liftedAt: number;
   /** Its click has come. */
   isOver: boolean;
@@ -27,10 +31,15 @@ interface Press {
 let press: Press | undefined;
 
 interface Hit {
-  readonly element: Element;
+  readonly control: Element;
+  /** What a cell has said. */
+  readonly text: string | undefined;
   readonly x: number;
   readonly y: number;
 }
+
+/** What a tap is for after another one: the same thing, one beside it, or what lies there by now. */
+type Aim = "same" | "beside" | "changed";
 
 /**
  * The second half of a double tap is for what the first half has hit. Where something else lies there
@@ -42,11 +51,12 @@ export function ignoreStrayTaps(parts: string): void {
     const { type, target } = event;
     if (!(target instanceof Element)) return;
     const isOurs = target.closest(parts) !== null;
-    if (isOurs) describe(event);
+    const aim = first && findAim(first, target);
+    if (isOurs) describe(event, aim);
     if (press && type === "click") press.isOver = true;
-    if (event.detail === 1) first = findHit(event, target);
     const isSecondHalf = event.detail === SECOND_HALF && type !== "mousedown";
-    if (isOurs && isSecondHalf && first && !isMeant(first, target)) stop(event);
+    if (isOurs && isSecondHalf && (aim === "changed" || isSingle(event))) stop(event);
+    if (event.detail === 1) first = findHit(event, target);
   };
   addEventListener("pointerdown", begin, true);
   addEventListener("pointerup", lift, true);
@@ -58,8 +68,9 @@ export function ignoreStrayTaps(parts: string): void {
 
 function begin(event: PointerEvent): void {
   if (!event.isPrimary) return;
-  const count = press && follows(press.event, event) ? press.count + 1 : 1;
-  press = { event, count, liftedAt: event.timeStamp, isOver: false };
+  const followsClick = press?.isOver === true;
+  const count = press && followsClick && follows(press, event) ? press.count + 1 : 1;
+  press = { event, count, followsClick, liftedAt: event.timeStamp, isOver: false };
 }
 
 function lift({ isPrimary, timeStamp }: PointerEvent): void {
@@ -70,8 +81,8 @@ function drop(): void {
   press = undefined;
 }
 
-function follows(last: PointerEvent, event: PointerEvent): boolean {
-  return event.timeStamp - last.timeStamp < DOUBLE_TAP_MS && isNear(last, event);
+function follows(last: Press, event: PointerEvent): boolean {
+  return event.timeStamp - last.liftedAt < DOUBLE_TAP_MS && isNear(last.event, event);
 }
 
 function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
@@ -80,23 +91,47 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
 
 /**
  * On iPhones and iPads, each click of a finger says that it is the first one and was made just now,
- * however quickly it followed and however long it had to wait for a busy page. Its press knows better.
+ * however quickly it followed and however long it had to wait for a busy page. Other browsers also count
+ * what was no tap. Its press knows better.
  */
-function describe(event: MouseEvent): void {
+function describe(event: MouseEvent, aim: Aim | undefined): void {
   // Screen readers click without a finger on the page.
-  if (press?.event.pointerType !== "touch" || press.isOver || event.detail !== 1) return;
+  if (!press || !isFinger(press) || press.isOver || event.detail === 0) return;
+  // Rows of a grid are closer to each other than the two halves of some double taps.
+  if (aim === "beside") press.count = 1;
   const { count, liftedAt } = press;
   Object.defineProperties(event, { detail: { value: count }, timeStamp: { value: liftedAt } });
+}
+
+/** A double tap of which the browser alone knows. */
+function isSingle({ type }: MouseEvent): boolean {
+  return type === "dblclick" && press?.followsClick === false && isFinger(press);
+}
+
+/** Or a pen. Systems let their users choose how quick a double click is, but no double tap. */
+function isFinger({ event }: Press): boolean {
+  return event.pointerType !== "mouse";
 }
 
 /** A mask that goes while somebody taps on it was never meant. */
 function findHit({ clientX: x, clientY: y }: MouseEvent, target: Element): Hit | undefined {
   if (target.closest(".load-mask")) return undefined;
-  return { element: target.closest(CONTROLS) ?? target, x, y };
+  const control = findControl(target);
+  const text = control.matches(CELLS) ? (control.textContent ?? "") : undefined;
+  return { control, text, x, y };
 }
 
-function isMeant({ element, x, y }: Hit, target: Element): boolean {
-  return [target, document.elementFromPoint(x, y)].some((each) => element.contains(each));
+function findControl(target: Element): Element {
+  const control = target.closest(CELLS) ?? target.closest(CONTROLS) ?? target;
+  return (control instanceof HTMLLabelElement && control.control) || control;
+}
+
+function findAim({ control, text, x, y }: Hit, target: Element): Aim {
+  const hit = findControl(target);
+  if (control.contains(hit)) return "same";
+  const there = findControl(document.elementFromPoint(x, y) ?? document.body);
+  if (!control.contains(there) && there.textContent !== text) return "changed";
+  return there.contains(hit) ? "same" : "beside";
 }
 
 function stop(event: Event): void {
