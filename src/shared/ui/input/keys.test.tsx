@@ -34,6 +34,29 @@ test.each(["Yes", "Delete"])(
   },
 );
 
+test.each<[key: string, thing: string, times: number]>([
+  ["Enter", "textbox", 1],
+  ["Enter", "textarea", 5],
+  ["Escape", "textbox", 1],
+  [" ", "textbox", 5],
+  [" ", "treegrid", 1],
+])("a held %j on a %s is heard so often: %i", async (key, thing, times) => {
+  const onKeyDown = vi.fn();
+  const grid = { role: "treegrid", tabIndex: 0, "aria-label": "treegrid" };
+  await render(
+    <div className="own">
+      <input aria-label="textbox" />
+      <textarea aria-label="textarea" />
+      <div {...grid} />
+    </div>,
+  );
+  const element = page.getByLabelText(thing).element() as HTMLElement;
+  element.focus();
+  element.addEventListener("keydown", onKeyDown);
+  await userEvent.keyboard(`{${key}>5/}`);
+  expect(onKeyDown).toHaveBeenCalledTimes(times);
+});
+
 test.each([
   ["takes a word is for the field alone", { keyCode: 229, isComposing: true }, 0],
   ["has just taken one, as Safari tells it, is so, too", { keyCode: 229 }, 0],

@@ -1,6 +1,9 @@
-const PRESSING = new Set(["Enter", " ", "Escape"]);
-/** Browsers press these for each repeat of Enter, so that a switch would end up either way. */
-const PRESSED_ONCE = "button, a";
+/** What a held key presses once, and where it goes on instead: to write lines or blanks, or to scroll. */
+const PRESSING: Readonly<Record<string, string>> = {
+  Enter: "textarea, [contenteditable]",
+  " ": ":not([role$=grid])",
+  Escape: ":not(*)",
+};
 /** Browsers give this code to a key that the keyboard has used itself. */
 const USED_CODE = 229;
 
@@ -17,9 +20,9 @@ export function ignoreStrayKeys(parts: string): void {
     if (!(target instanceof HTMLElement) || !target.closest(parts)) return;
     // Editors listen there. It is added once, however often.
     if (isForWord(event)) target.addEventListener("keydown", keep);
-    if (!event.repeat || !PRESSING.has(event.key)) return;
-    const isAgain = event.key === "Enter" && target.matches(PRESSED_ONCE);
-    if (target === meant && !isAgain) return;
+    const goesOn = PRESSING[event.key];
+    if (!event.repeat || !goesOn) return;
+    if (target === meant && target.matches(goesOn)) return;
     event.stopImmediatePropagation();
     event.preventDefault();
   };
