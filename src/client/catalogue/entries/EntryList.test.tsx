@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand, tapLater } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
@@ -151,15 +150,11 @@ test("a second tap on a folder that opens slowly opens nothing in it", async () 
 test("the release of a long press opens nothing, the next tap does", async () => {
   const { onHold, onOpen, screen } = await show();
   const tile = screen.getByText("<b>Report</b> 3", { exact: true }).element();
-  const press = { bubbles: true, isPrimary: true };
-  tile.dispatchEvent(new PointerEvent("pointerdown", press));
-  await expect.poll(() => onHold.mock.calls.length).toBe(1);
-  expect(onHold).toHaveBeenCalledWith(entries[3], tile.closest("button"));
-  tile.dispatchEvent(new PointerEvent("pointerup", press));
-  tile.dispatchEvent(new MouseEvent("click", press));
+  await hand.hold(tile);
+  expect(onHold.mock.calls).toEqual([[entries[3], tile.closest("button")]]);
   expect(onOpen).not.toHaveBeenCalled();
-  await userEvent.click(tile);
-  expect(onOpen).toHaveBeenCalledOnce();
+  await hand.tap(tile);
+  await expect.poll(() => onOpen.mock.calls.length).toBe(1);
 });
 
 test("names that are too long for their tiles can still be told apart", async () => {

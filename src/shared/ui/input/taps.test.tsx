@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand, tapLater } from "../../../../tests/hand.ts";
-import { ignoreEarlierTaps, ignoreStrayTaps } from "./taps.ts";
+import { ignoreEarlierTaps, ignoreRelease, ignoreStrayTaps } from "./taps.ts";
 
 const BUSY_MS = 1000;
 
@@ -26,6 +26,10 @@ ignoreStrayTaps(".own");
 
 /** Or the browser would go on counting. */
 const endRow = () => hand.tap([20, 600]);
+const beBusy = () => {
+  const end = performance.now() + BUSY_MS;
+  while (performance.now() < end);
+};
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 type Change = "stays" | "is drawn anew inside" | "moves away" | "is covered" | "goes";
@@ -99,6 +103,21 @@ test("what is not ours hears all taps as they are", async () => {
   await expect.element(page.getByText("First")).not.toBeInTheDocument();
   await hand.tap([150, 120]);
   await vi.waitFor(() => expect(onTap.mock.calls.flat()).toEqual(["first", "second"]));
+  await tapLater([150, 120], BUSY_MS / 3);
+  ignoreEarlierTaps();
+  beBusy();
+  await vi.waitFor(() => expect(onTap).toHaveBeenCalledTimes(3));
+});
+
+test("a script may click before the next tap comes", () => {
+  const onClick = vi.fn();
+  const button = document.createElement("button");
+  button.onclick = onClick;
+  document.body.append(button);
+  ignoreRelease();
+  button.click();
+  button.remove();
+  expect(onClick).toHaveBeenCalledOnce();
 });
 
 /** Is drawn anew for each name. */
@@ -209,8 +228,7 @@ test("a tap on an iPhone's busy page was made when the finger left", async () =>
   await render(<Screen name="First" onTap={onTap} />);
   await tapLater([200, 600], BUSY_MS / 3);
   ignoreEarlierTaps();
-  const end = performance.now() + BUSY_MS;
-  while (performance.now() < end);
+  beBusy();
   await pause(BUSY_MS / 2);
   expect(onTap).not.toHaveBeenCalled();
   await hand.tap([40, 100]);

@@ -29,6 +29,8 @@ interface Press {
 
 /** The last one. None once it has become a scroll. */
 let press: Press | undefined;
+/** Around these parts, the page of others hears all taps as they are. */
+let ours = "body";
 
 interface Hit {
   readonly control: Element;
@@ -46,11 +48,12 @@ type Aim = "same" | "beside" | "changed";
  * by now, it does nothing in these parts of the page, which a selector names.
  */
 export function ignoreStrayTaps(parts: string): void {
+  ours = parts;
   let first: Hit | undefined;
   const check = (event: MouseEvent) => {
     const { type, target } = event;
     if (!(target instanceof Element)) return;
-    const isOurs = target.closest(parts) !== null;
+    const isOurs = target.closest(ours) !== null;
     const aim = first && findAim(first, target);
     if (isOurs) describe(event, aim);
     if (press && type === "click") press.isOver = true;
@@ -149,6 +152,7 @@ export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
   const heard = new AbortController();
   let seenAt = Number.POSITIVE_INFINITY;
   const ignore = (event: MouseEvent) => {
+    if (event.target instanceof Element && !event.target.closest(ours)) return;
     // Keys and scripts click without a place on the screen.
     const isTap = event.isTrusted && event.detail > 0;
     const heededAt = before && isAgain(before, event) ? seenAt + REACTION_MS : seenAt;
@@ -173,7 +177,8 @@ export function ignoreRelease(): void {
   const ended = new AbortController();
   const options = { capture: true, signal: ended.signal };
   const end = () => ended.abort();
-  addEventListener("click", stop, options);
+  // Scripts click, too, such as to save what was moved.
+  addEventListener("click", (event) => event.isTrusted && stop(event), options);
   for (const type of ["click", "pointerdown", "keydown"]) addEventListener(type, end, options);
 }
 
