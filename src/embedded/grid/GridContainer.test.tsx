@@ -556,6 +556,23 @@ test("keys lead to the member that was clicked, wherever an answer puts its row"
   end();
 });
 
+test("a double click is for the member of its first click, wherever an answer puts its row", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  const { grid } = await show({ onEdited });
+  const end = grid.attach();
+  const { records } = makeSwapGrid();
+  const cell = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)")[4];
+  const answer = () => grid.host.widgetRecord.apply({ swapGrid: { records: records.slice(2) } });
+  document.addEventListener("click", answer, { once: true });
+  await userEvent.dblClick(cell as Element);
+  await userEvent.keyboard("12{Enter}{ArrowDown}7{Enter}");
+  expect(listEntered(onEdited)).toEqual([
+    ["r4", 12],
+    ["r5", 7],
+  ]);
+  end();
+});
+
 test.each([
   { top: 2400, left: 0 },
   { top: 0, left: 700 },

@@ -1,25 +1,37 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import type { GridKeys } from "./GridKeys.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
+
+/** Systems let their users set it. */
+const LONGEST_DOUBLE_CLICK_MS = 1000;
 
 /** Tells what a click on a cell is about. */
 export class CellGestures {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
+  readonly #keys: GridKeys;
+  readonly #cursor: GridCursor;
+  /** The last click, or the first one of two. */
+  #clicked: { readonly place: GridPlace; readonly time: number } | undefined;
   /** A number that is shown as bars. */
   barcode = "";
 
-  constructor(grid: GridWidget, panes: WidgetPanes) {
+  constructor(grid: GridWidget, panes: WidgetPanes, keys: GridKeys, cursor: GridCursor) {
     this.#grid = grid;
     this.#panes = panes;
+    this.#keys = keys;
+    this.#cursor = cursor;
     observeFields(this);
   }
 
   click(event: MouseEvent): void {
-    const { target, shiftKey } = event;
+    const { target, shiftKey, detail, timeStamp: time } = event;
     const place = target instanceof Element && this.#panes.find(target);
     if (!place) return;
+    if (detail <= 1) this.#clicked = { place, time };
     const { actions, entering } = this.#grid;
     entering.goOn();
     if (target instanceof HTMLInputElement) {
@@ -29,9 +41,21 @@ export class CellGestures {
 
   doubleClick(event: MouseEvent): void {
     const { target } = event;
-    const place = target instanceof Element && this.#panes.find(target);
-    if (!place || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
+    const found = target instanceof Element && this.#panes.find(target);
+    if (!found || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
+    const place = this.#findClicked(event) ?? found;
     if (!this.#grid.entering.begin(place)) this.#grid.actions.onCellDoubleClick(place, event);
+  }
+
+  /** Where it stands by now: since the first click, an answer may have put another row under the pointer. */
+  #findClicked({ timeStamp }: MouseEvent): GridPlace | undefined {
+    const clicked = this.#clicked;
+    if (!clicked || timeStamp - clicked.time > LONGEST_DOUBLE_CLICK_MS) return undefined;
+    const { place } = clicked;
+    const line = this.#grid.findLine(place.line.key);
+    if (!line || !this.#grid.has(place)) return undefined;
+    this.#cursor.goTo(this.#keys.placeAt(line, place.def));
+    return { ...place, line };
   }
 
   closeBarcode(): void {

@@ -30,9 +30,10 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const scroller = useRef<HTMLDivElement>(null);
   const [panes] = useState(() => new WidgetPanes(grid, id));
   const [hover] = useState(() => new GridHover(panes));
-  const [gestures] = useState(() => new CellGestures(grid, panes));
   const [fieldPlace] = useState(() => new FieldPlace(grid, panes));
-  const [cursor] = useState(() => new GridCursor(new GridKeys(grid, panes), panes.cells));
+  const [keys] = useState(() => new GridKeys(grid, panes));
+  const [cursor] = useState(() => new GridCursor(keys, panes.cells));
+  const [gestures] = useState(() => new CellGestures(grid, panes, keys, cursor));
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selected, wantedIndex, state, entering } = grid;
   const { entry } = entering;

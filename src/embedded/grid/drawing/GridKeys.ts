@@ -1,7 +1,9 @@
 import type { KeyedGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
 import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
+import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import type { GridLine } from "../rows/GridLine.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 /** Where the cells of a grid stand for its keys, and what these do. */
@@ -40,6 +42,10 @@ export class GridKeys implements KeyedGrid {
     const { lines } = this.#grid.rows;
     const index = isTotal ? lines.length + line.index : lines.indexOf(line);
     return { row: 1 + index, column: this.columnIds.indexOf(def.colId) };
+  }
+
+  placeAt(line: GridLine, { colId }: ColumnDef): Place {
+    return { row: this.findRow(line.key) ?? 1, column: this.columnIds.indexOf(colId) };
   }
 
   elementAt({ row, column }: Place): Element | undefined {
