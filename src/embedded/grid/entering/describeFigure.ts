@@ -1,5 +1,6 @@
 import { format } from "../../../shared/text/texts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
+import { isEditable } from "../columns/ColumnDef.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import {
@@ -26,9 +27,10 @@ export function describeFigure(grid: GridWidget, place: GridPlace): object {
   };
 }
 
-/** Tells the user which figure is lost. */
-export function describeUnsaved({ line }: GridPlace, text: string): string {
-  return format(getResourceText("FIGURE_NOT_SAVED"), String(line.row?.member ?? ""), text);
+/** Tells the user which figure is lost. Where the measure has a row, its member has the column. */
+export function describeUnsaved({ line, def }: GridPlace, text: string): string {
+  const member = isEditable(def) ? line.row?.member : def.headerName;
+  return format(getResourceText("FIGURE_NOT_SAVED"), String(member ?? ""), text);
 }
 
 /** The variable that the figure belongs to. */

@@ -114,6 +114,27 @@ test("a figure whose answer was lost shows what the server has of it, and its us
   expect(placeOf(grid, 3).line.row?.own_figure).not.toBe("80");
 });
 
+test("of a grid that is turned over, the message about a lost figure names the member, too", async () => {
+  const { grid, record, page } = await startGridPage("Grids", "Regions (Swapped)");
+  const { headerTrees, headerMap } = Object(record.getPath("swapGrid.rows"));
+  const id = "own_figure";
+  const header = { dataIndex: id, text: "Budget", headerSubType: "customField" };
+  const rows = {
+    renderHeaders: true,
+    headerTrees: [...headerTrees, { id }],
+    headerMap: { ...headerMap, [id]: header },
+  };
+  record.apply({ swapGrid: { rows } });
+  const line = grid.findLine(id);
+  const def = grid.columns.shown.find(({ def }) => def.headerName === "France")?.def;
+  if (!line || !def) throw new Error("There is no such cell.");
+  expect(grid.entering.begin({ line, def, isTotal: false }, "7")).toBe(true);
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
+  grid.entering.finish();
+  const answer = { msg: "7 was not saved for France." };
+  await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalledWith("error", answer));
+});
+
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
   const { grid, page, record, values } = await start();
   const { line, def } = placeOf(grid, 3);
