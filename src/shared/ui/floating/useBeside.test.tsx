@@ -103,18 +103,24 @@ test("a list stays where it was scrolled to when a phone is turned", async () =>
   expect(list.scrollTop).toBe(1000);
 });
 
-test("a card follows its button, which a grid moves once it knows its new width", async () => {
+test("a card follows its button, which a grid moves some time after it has got another width", async () => {
+  const place = document.createElement("div");
   const button = document.createElement("button");
-  document.body.append(button);
-  const grid = new ResizeObserver(() => {
-    button.style.marginBlockStart = `${innerWidth / 2}px`;
-  });
+  place.style.cssText = "position: absolute; top: 50px; text-align: end";
+  place.append(button);
+  document.body.append(place);
+  const takeWidth = () => {
+    place.style.width = `${innerWidth / 2}px`;
+  };
+  const grid = new ResizeObserver(() => setTimeout(takeWidth, 50));
   grid.observe(document.body);
   onTestFinished(() => {
     grid.disconnect();
-    button.remove();
+    place.remove();
   });
+  takeWidth();
   const { innerWidth: width, innerHeight: height } = window;
+  onTestFinished(() => page.viewport(width, height));
   await render(
     <Floating label="Card" target={button} onClose={() => {}}>
       Figures
@@ -122,10 +128,10 @@ test("a card follows its button, which a grid moves once it knows its new width"
   );
   const gap = () => {
     const card = page.getByText("Figures").element().getBoundingClientRect();
-    return card.top - button.getBoundingClientRect().bottom;
+    return card.left - button.getBoundingClientRect().left;
   };
   const before = gap();
   await page.viewport(width + 200, height);
-  await expect.poll(() => button.style.marginBlockStart).toBe(`${width / 2 + 100}px`);
-  await expect.poll(gap).toBe(before);
+  await expect.poll(() => place.style.width).toBe(`${width / 2 + 100}px`);
+  await expect.poll(gap).toBeCloseTo(before);
 });

@@ -9,6 +9,8 @@ export type Target =
 
 /** How far the mark around a tapped point reaches. It stays in view. */
 const POINT_REACH_PX = 8;
+/** So long after the window, grids take another width and move what stands on them. */
+const SETTLING_MS = 1000;
 
 /**
  * Keeps a fixed element beside its target, on the side where it opened, also when its content
@@ -46,29 +48,41 @@ export function useBeside(
       screen = seenPart();
       update();
     };
-    // Only where the window changes can the target lie elsewhere: nothing beneath can be reached.
     const chooseAnew = () => {
       if (!(target instanceof Element) || target.isConnected) box = boxOf(target);
       element.style.removeProperty("--room");
       side = undefined;
       updateScreen();
     };
+    let resizedAt = Number.NEGATIVE_INFINITY;
+    const onResize = () => {
+      resizedAt = performance.now();
+      chooseAnew();
+    };
+    /** At other times, nothing may move that somebody is about to tap. */
+    const follow = () => {
+      if (performance.now() - resizedAt < SETTLING_MS) chooseAnew();
+    };
     update();
 
     const observer = new ResizeObserver(update);
     observer.observe(element);
-    // After the window's own event, grids learn of their new width and move what stands on them.
-    const moves = new ResizeObserver(chooseAnew);
-    moves.observe(document.documentElement);
-    addEventListener("resize", chooseAnew);
+    const moves = new ResizeObserver(follow);
+    for (const around of listAround(target)) moves.observe(around);
+    addEventListener("resize", onResize);
     const endFollowing = followSeenPart(updateScreen);
     return () => {
       observer.disconnect();
       moves.disconnect();
-      removeEventListener("resize", chooseAnew);
+      removeEventListener("resize", onResize);
       endFollowing();
     };
   }, [layer, target, alignment]);
+}
+
+function listAround(target: Target): readonly Element[] {
+  const around = target instanceof Element ? target.parentElement : null;
+  return around ? [around, ...listAround(around)] : [];
 }
 
 /** A style of the page may have zoomed the part of it in which a layer is drawn. */
