@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
-import { hand } from "../../../tests/hand.ts";
+import { hand, tapLater } from "../../../tests/hand.ts";
 import { type JsonObject, toList } from "../../shared/core/json.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
@@ -283,12 +283,9 @@ test("a long press chooses a row, and the tap that ends it changes nothing", asy
   await show(new SampleGrid(texts, SAMPLES.expandable));
   const name = page.getByText("Garden", { exact: true }).element();
   const selected = () => document.querySelectorAll(".orvane-selected").length;
-  name.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, isPrimary: true }));
-  // Both the name and the figures of the row.
-  await expect.poll(selected).toBe(2);
-  name.dispatchEvent(new PointerEvent("pointerup", { bubbles: true, isPrimary: true }));
-  name.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await hand.hold(name);
   await nextFrame();
+  // Both the name and the figures of the row.
   expect(selected()).toBe(2);
   await userEvent.click(name);
   await expect.poll(selected).toBe(0);
@@ -296,12 +293,10 @@ test("a long press chooses a row, and the tap that ends it changes nothing", asy
 
 test("a long press counts as one on a page that was too busy to notice", async () => {
   await show(new SampleGrid(texts, SAMPLES.expandable));
-  const name = page.getByText("Garden", { exact: true }).element();
-  name.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, isPrimary: true }));
-  const end = performance.now() + 400;
+  const { x, y } = page.getByText("Garden", { exact: true }).element().getBoundingClientRect();
+  await tapLater([x + 5, y + 5], 100, 450);
+  const end = performance.now() + 1000;
   while (performance.now() < end);
-  name.dispatchEvent(new PointerEvent("pointerup", { bubbles: true, isPrimary: true }));
-  name.dispatchEvent(new MouseEvent("click", { bubbles: true }));
   await expect.poll(() => document.querySelectorAll(".has-selections").length).toBe(1);
 });
 

@@ -12,16 +12,17 @@ const BASE = "http://shop.test/server/viewer/";
  */
 export async function openDashboard(name: string, dataSet: number = DATA_SET.standard) {
   const server = new SampleServer();
-  let instanceid = "";
-  const send = (address: string, init: RequestInit = {}) =>
-    server.answer(
-      new Request(new URL(address, BASE), { ...init, headers: { ...init.headers, instanceid } }),
-    );
+  let instanceId = "";
+  const send = (address: string, init: RequestInit = {}) => {
+    const request = new Request(new URL(address, BASE), init);
+    request.headers.set("InstanceID", instanceId);
+    return server.answer(request);
+  };
   // Browsers keep the cookie of the viewer's own sign-in to themselves.
   const fields = { resource: "authentication", username: "demo", password: "demo" };
   const body = new URLSearchParams({ ...fields, serverIndex: String(dataSet) });
   const signedIn = await send("../mobile.ashx", { method: "POST", body });
-  ({ instanceId: instanceid } = await signedIn.json());
+  ({ instanceId } = await signedIn.json());
   const entries = await (await send("api/dashboards")).json();
   const { id } = entries.find((entry: { name: string }) => entry.name === name);
   const { sid, widgets } = await (
@@ -33,6 +34,7 @@ export async function openDashboard(name: string, dataSet: number = DATA_SET.sta
 /** A request whose answer never comes. Only its sender can end it. */
 export const fetchForEver: typeof fetch = (_, init) =>
   new Promise((_resolve, reject) => {
+    init?.signal?.throwIfAborted();
     init?.signal?.addEventListener("abort", () => reject(init.signal?.reason));
   });
 
