@@ -526,6 +526,17 @@ test("shortcuts of the page work in the middle of a figure, and no other key rea
   document.body.onkeydown = null;
 });
 
+test("a shortcut of the page that no figure begins with leaves all other keys to the page", async () => {
+  await show();
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("?");
+  const help = addPart('<div tabindex="-1">Help</div>');
+  help.focus();
+  await userEvent.keyboard("{ArrowDown}");
+  expect(document.activeElement).toBe(help);
+});
+
 test("whoever closes the keyboard on the screen has entered the figure", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });

@@ -54,8 +54,10 @@ export class Entering {
     const isRest = this.isTypingInVain && (isOfFigure || key === "Enter");
     const entry = at && !isRest ? this.#start(at, key) : undefined;
     this.isTypingInVain = isOfFigure && !entry;
-    // A list may begin with what is for nobody. The rest of it goes on here all the same.
-    if (this.isTypingInVain && this.#grid.isForEntering) this.isUnderWay = true;
+    // A list may begin with what is for nobody. The rest of it goes on here all the same. A sign alone
+    // may be a shortcut of the page.
+    const isOfList = this.isTypingInVain && /^\d$/.test(key ?? "");
+    if (isOfList && this.#grid.isForEntering) this.isUnderWay = true;
     if (!entry) return isRest;
     this.finish();
     this.entry = entry;
