@@ -537,6 +537,17 @@ test("a shortcut of the page that no figure begins with leaves all other keys to
   expect(document.activeElement).toBe(help);
 });
 
+test("whoever comes back to a grid is at a cell, though figures have led behind the last one", async () => {
+  await show({}, { records: makeSwapGrid().records.slice(0, 3), rowTotals: [] });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[2] as Element);
+  const readMarked = () => document.querySelector("[data-current]")?.textContent;
+  await userEvent.keyboard("7{ArrowDown}");
+  expect(readMarked()).toBeUndefined();
+  await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift}");
+  expect(readMarked()).toBe("5");
+});
+
 test("whoever closes the keyboard on the screen has entered the figure", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });

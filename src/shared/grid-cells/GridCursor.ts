@@ -63,6 +63,8 @@ export class GridCursor {
       const isFromOutside = !(relatedTarget instanceof Node && scroller.contains(relatedTarget));
       // Whoever leads the focus here may take the frame away at once, as after a menu.
       if (this.#hasFocus && isFromOutside) queueMicrotask(showIfFramed);
+      // Nobody fills the cells any more, so whoever comes back is at one of them.
+      if (this.#hasFocus && this.#isOutside && !this.#grid.isBeingFilled) this.goTo(this.#place);
       const isPart = target instanceof Element && target.matches("[tabindex='-1']");
       // What was clicked in the grid would keep the keys for itself.
       if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });
