@@ -12,9 +12,10 @@ import { containers, dialogs, states } from "./views.ts";
 import { makeMessageBox } from "./window/pageMessages.tsx";
 
 configure({ enforceActions: "never" });
-ignoreStrayTaps(".embedded-view");
-// The widgets on a dashboard's grid are the page's own, and so are the keys that are pressed there.
-ignoreStrayKeys(".embedded-view:not(.holds-page-widgets)");
+// The widgets on a dashboard's grid are the page's own, and so is all that is tapped and pressed there.
+const ours = ".embedded-view:not(.holds-page-widgets)";
+ignoreStrayTaps(ours);
+ignoreStrayKeys(ours);
 
 /** What the page finds as the global `EmbeddedViews`. */
 const embeddedViews = {

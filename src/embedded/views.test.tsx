@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import "./main.tsx";
 import type { ChangedFields, WidgetRecord } from "./host/hostPage.ts";
 
@@ -188,3 +189,20 @@ test.each([
     element.remove();
   },
 );
+
+test("widgets of the page hear double clicks, also on what the first click has drawn anew", async () => {
+  const own = document.createElement("div");
+  const draw = () => {
+    own.innerHTML = "<p>Benelux</p>";
+  };
+  draw();
+  const heard: string[] = [];
+  for (const type of ["click", "dblclick"]) own.addEventListener(type, () => heard.push(type));
+  own.addEventListener("click", draw, { once: true });
+  const target = document.body.appendChild(document.createElement("div"));
+  const widgets = [{ key: "1", renderable: { getEl: () => own } }];
+  mount(createView(containers.DynamicLayout, { ...layout, widgets }), target);
+  await userEvent.dblClick(page.getByText("Benelux"));
+  expect(heard).toEqual(["click", "click", "dblclick"]);
+  unmount(target);
+});
