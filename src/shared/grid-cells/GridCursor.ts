@@ -98,9 +98,10 @@ export class GridCursor {
     return clampPlace(place, { row: rowCount + room, column: columnIds.length - 1 + room });
   }
 
-  /** Other rows are to come. Keys begin above the first one. */
+  /** Other rows are to come. Whoever comes back to the grid then is at the first of them. */
   goToTop(): void {
     this.goTo({ row: 1, column: this.#find().column });
+    this.#rowId = "";
   }
 
   /** Keys go on from where the pointer was, also after a menu that it has opened. */

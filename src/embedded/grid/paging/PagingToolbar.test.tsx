@@ -1,10 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
 import { EmbeddedTextsProvider } from "../../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
+import { GridBody } from "../drawing/GridBody.tsx";
 import { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "./PagingToolbar.tsx";
 
@@ -36,4 +37,40 @@ test("one number after the other can be typed, and leads to its page with Enter 
   await userEvent.keyboard("4{Tab}");
   await expect.element(field).toHaveValue("2");
   expect(sent.map(({ NewGridPage }) => NewGridPage)).toEqual([3, 5, 2]);
+});
+
+test("whoever has turned the page by keys comes back to its first member", async () => {
+  const columns = {
+    headerTrees: [{ id: "member" }],
+    headerMap: { member: { dataIndex: "member", text: "Store", width: 120 } },
+  };
+  const answer = (currentPage: number) => {
+    const records = [1, 2, 3].map((row) => ({ rowId: `${currentPage}/${row}`, leaf: true }));
+    const named = records.map((record) => ({ ...record, member: `Store ${record.rowId}` }));
+    const paging = { currentPage, totalPages: 2, pageSize: 3, totalRecords: 6 };
+    return { swapGrid: { columns, paging, records: named } };
+  };
+  const properties = { showGridToolbar: true };
+  const widgetRecord = new ViewerRecord({ id: 1, properties, ...answer(1) });
+  const grid = new GridWidget({
+    widgetRecord,
+    widgetId: 1,
+    getDataHandlerData: async () => answer(2),
+    updateWidget: (given) => widgetRecord.apply(given),
+    invokeApi: () => undefined,
+  });
+  onTestFinished(grid.attach());
+  await render(
+    <EmbeddedTextsProvider texts={await loadEmbeddedTexts("english")}>
+      <div className="widgetgrid-theme" style={{ width: 380, height: 400 }}>
+        <GridBody grid={grid} />
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  await userEvent.click(page.getByText("Store 1/2"));
+  await userEvent.click(page.getByRole("textbox", { name: "Page" }));
+  await userEvent.keyboard("2{Enter}");
+  await expect.element(page.getByText("Store 2/1")).toBeVisible();
+  (document.querySelector(".widgetgrid-scroller") as HTMLElement).focus();
+  await expect.poll(() => document.querySelector("[data-current]")?.textContent).toBe("Store 2/1");
 });
