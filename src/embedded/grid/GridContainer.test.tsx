@@ -523,6 +523,9 @@ test("shortcuts of the page work in the middle of a figure, and no other key rea
   document.querySelector<HTMLElement>(".widgetgrid-scroller")?.blur();
   await userEvent.keyboard("m");
   expect(onKey).toHaveBeenLastCalledWith("m");
+  await userEvent.click(cells[4] as Element);
+  await userEvent.keyboard("2{Enter}/");
+  expect(onKey).toHaveBeenLastCalledWith("/");
   document.body.onkeydown = null;
 });
 

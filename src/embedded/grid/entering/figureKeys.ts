@@ -44,6 +44,8 @@ const MEANINGS = {
   ArrowRightAtEnd: { within: "leads", between: "leads" },
   Escape: { within: "gives up", between: "leaves" },
   letter: { within: "nothing", between: "leaves" },
+  /** No figure has it, but pages have shortcuts such as "/" and "?". */
+  otherSign: { within: "writes", between: "leaves" },
   shortcut: { within: "passes", between: "leaves" },
   /** Some keyboards write digits with it. */
   modifier: { within: "passes", between: "passes" },
@@ -67,6 +69,7 @@ function nameOf(event: KeyboardEvent, isAtNewEnd: boolean): keyof typeof MEANING
   if (key === "Enter" || key === "Escape") return key;
   if (isShortcut(event)) return "shortcut";
   if (/^\p{L}$/u.test(key)) return "letter";
+  if (/^[!"#&*/:;<=>?@[\\\]^_`{|}~]$/.test(key)) return "otherSign";
   if (isFigureKey(key)) return "figure";
   if (key === "ArrowRight" && isAtNewEnd && !shiftKey) return "ArrowRightAtEnd";
   return key in MEANINGS ? (key as keyof typeof MEANINGS) : "other";
