@@ -32,7 +32,9 @@ export class CatchUp {
 
   /** The session or the line is back: what failed without it may arrive now. */
   async catchUp(): Promise<void> {
-    const { entry, handle, interaction } = this.#dashboard;
+    const { entry, handle, interaction, isOffline } = this.#dashboard;
+    // A copy has all that there is to it, of whatever day.
+    if (isOffline) return;
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (entry.isSavedOver && interaction.openCard) return;
     const failure = await handle.bringBack();

@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { openClient } from "../../../tests/startClient.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
+import { settle } from "../dashboard/dashboardFixture.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
 import {
   decodePath,
@@ -150,6 +151,24 @@ test("a reload without a line shows the same copy again", async () => {
   await client.entered;
   await expect.poll(() => client.app?.dashboards.current?.isOffline).toBe(true);
   expect([client.entrance.viewport.active, reloaded.page.hash]).toEqual(["home", hash]);
+});
+
+test("a copy that was left open over night keeps its figures when the line is back", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app, open, save, look, server } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const saved = await look();
+  for (const entry of saved.entries) saved.tap(entry);
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+  const shown = () => app.dashboards.current?.widgets.map(({ isLoaded }) => isLoaded);
+  const before = shown();
+
+  vi.setSystemTime(Date.now() + 24 * 3_600_000);
+  server.expireSessions();
+  await app.entrance.guard.check();
+  await settle();
+  expect(shown()).toEqual(before);
 });
 
 test("who knows the address of a copy that is gone learns so", async () => {
