@@ -115,6 +115,14 @@ test("while a finger scrolls the page, a tool in hand still marks places", async
   await expect.poll(() => marked.length).toBe(1);
 });
 
+test("one finger moves the map on a page that could scroll and is short enough", async () => {
+  const { container, map, pane } = await draw();
+  container.style.cssText = "overflow-y: auto; --chart-touch: pan-y pinch-zoom";
+  const before = pane.style.transform;
+  await hand.fingerOn(map).drag([200, 300], [200, 270], [200, 240], [200, 210]);
+  await expect.poll(() => pane.style.transform).not.toBe(before);
+});
+
 test("on a page that scrolls, one finger moves the page and two move the map", async () => {
   const { container, map, pane, widget } = await draw();
   const geoInfo = { bbox: [40, 0, 50, 10], wmsUrl: "/no-server" };

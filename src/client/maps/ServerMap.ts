@@ -145,5 +145,14 @@ export class ServerMap {
  */
 function isForPage({ touches }: TouchEvent, map: HTMLElement): boolean {
   const { touchAction } = getComputedStyle(map);
-  return touchAction === "manipulation" || (touchAction !== "none" && touches.length === 1);
+  if (touchAction === "manipulation") return true;
+  return touchAction !== "none" && touches.length === 1 && liesInLongPage(map);
+}
+
+/** Where all fits on the screen, a finger that is left to the page would do nothing. */
+function liesInLongPage({ parentElement: around }: HTMLElement): boolean {
+  if (!around) return false;
+  const isLong = around.scrollHeight > around.clientHeight + 1;
+  const canScroll = /auto|scroll/.test(getComputedStyle(around).overflowY);
+  return (isLong && canScroll) || liesInLongPage(around);
 }
