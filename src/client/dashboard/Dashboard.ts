@@ -353,6 +353,11 @@ export class Dashboard implements LayoutHost {
     return this.#updates.isWaiting;
   }
 
+  /** Its figures were worked out before this day. */
+  get isOfAnotherDay(): boolean {
+    return this.#updates.isOfAnotherDay;
+  }
+
   findWhole(
     filters: readonly Filter[],
     widget?: Widget,

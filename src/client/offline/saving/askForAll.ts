@@ -10,12 +10,12 @@ type Refresh = Dashboard["refresh"];
 /**
  * Has the server send what the open dashboard lacks to be whole: the other form of widgets that show a
  * chart or a grid, the data of those that have none yet, and grids with all the rows that the user has
- * opened since they came.
+ * opened since they came. After a night it lacks everything.
  */
 export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refresh> {
-  const { widgets, widgetStates } = dashboard;
+  const { isOfAnotherDay, widgets, widgetStates } = dashboard;
   const missing = widgets.filter(
-    (widget) => !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
+    (widget) => isOfAnotherDay || !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
   );
   const fields = {
     subAction: "offlineSync",

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
@@ -175,6 +175,25 @@ test("figures from before a change are not kept where the server brings no new o
   );
   expect(kept.map(({ id }: JsonObject) => id)).toEqual([first?.id]);
 });
+
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "a copy that is saved after a night has no figures of the day before (data set %i)",
+  async (dataSet) => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { look, open, read, save } = await startOffline(dataSet);
+    const dashboard = await open();
+    for (const widget of dashboard.widgets) {
+      if (!widget.isLoaded) await dashboard.load(widget);
+      Object.assign(widget.chart ?? widget.swapGrid ?? {}, { madeOn: "the day before" });
+    }
+    vi.setSystemTime(Date.now() + 24 * 3_600_000);
+    expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
+    const [copy] = await read(await look("Cellar"));
+    expect(copy.widgets.every(({ isLoaded }: JsonObject) => isLoaded)).toBe(true);
+    expect(JSON.stringify([copy, dashboard.widgets])).not.toContain("the day before");
+  },
+);
 
 test("what a server says of the forms that are not on show covers neither the dashboard nor its copy", async () => {
   const { look, open, read, save, server } = await startOffline();
