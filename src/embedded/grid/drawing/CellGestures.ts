@@ -43,7 +43,9 @@ export class CellGestures {
     const { target } = event;
     const found = target instanceof Element && this.#panes.find(target);
     if (!found || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
-    const place = this.#findClicked(event) ?? found;
+    const clicked = this.#findClicked(event);
+    if (clicked) this.#cursor.goTo(this.#keys.placeAt(clicked));
+    const place = clicked ?? found;
     if (!this.#grid.entering.begin(place)) this.#grid.actions.onCellDoubleClick(place, event);
   }
 
@@ -53,9 +55,7 @@ export class CellGestures {
     if (!clicked || timeStamp - clicked.time > LONGEST_DOUBLE_CLICK_MS) return undefined;
     const { place } = clicked;
     const line = this.#grid.findLine(place.line.key);
-    if (!line || !this.#grid.has(place)) return undefined;
-    this.#cursor.goTo(this.#keys.placeAt(line, place.def));
-    return { ...place, line };
+    return line && this.#grid.has(place) ? { ...place, line } : undefined;
   }
 
   closeBarcode(): void {

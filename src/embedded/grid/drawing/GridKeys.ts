@@ -1,9 +1,7 @@
 import type { KeyedGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
 import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
-import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import type { GridLine } from "../rows/GridLine.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 /** Where the cells of a grid stand for its keys, and what these do. */
@@ -44,8 +42,8 @@ export class GridKeys implements KeyedGrid {
     return { row: 1 + index, column: this.columnIds.indexOf(def.colId) };
   }
 
-  placeAt(line: GridLine, { colId }: ColumnDef): Place {
-    return { row: this.findRow(line.key) ?? 1, column: this.columnIds.indexOf(colId) };
+  placeAt({ line, def }: GridPlace): Place {
+    return { row: this.findRow(line.key) ?? 1, column: this.columnIds.indexOf(def.colId) };
   }
 
   elementAt({ row, column }: Place): Element | undefined {

@@ -198,11 +198,13 @@ export class HeldKeyboard {
   #pressBetween(event: KeyboardEvent): void {
     const { between } = meaningOf(event);
     if (between === "passes") return;
+    if (between === "leaves") {
+      this.#entering.leave();
+      return;
+    }
     // Behind the last cell there is nothing to open.
     const isAtCell = !this.#entering.isTypingInVain && !this.#cursor.isOutside;
-    const isOpening = between === "opens" && isAtCell;
-    if (between === "leaves" || isOpening) this.#entering.leave();
-    if (between === "leaves") return;
+    if (between === "opens" && isAtCell) this.#entering.leave();
     this.#takeKeys();
     if (event.key === "Tab") this.#tab(event);
     else this.#cursor.onKeyDown(event);
