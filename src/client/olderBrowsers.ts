@@ -3,15 +3,6 @@
  * than they are, `tests/olderBrowsers.test.ts` names when it is used.
  */
 
-// Safari 17, Chrome 120
-URL.canParse ??= (address, base) => {
-  try {
-    return new URL(address, base) !== undefined;
-  } catch {
-    return false;
-  }
-};
-
 // Safari 17.4, Chrome 116, Firefox 124
 AbortSignal.any ??= (signals) => {
   const end = new AbortController();
@@ -24,8 +15,9 @@ AbortSignal.any ??= (signals) => {
 };
 
 // Safari 17.4
-Element.prototype.checkVisibility ??= function (this: Element) {
-  return this.getClientRects().length > 0;
+Element.prototype.checkVisibility ??= function (this: Element, { checkVisibilityCSS } = {}) {
+  const isHidden = checkVisibilityCSS && getComputedStyle(this).visibility === "hidden";
+  return !isHidden && this.getClientRects().length > 0;
 };
 
 /** What stands in for popovers in the dialogs that would hide them. */

@@ -252,9 +252,10 @@ export class Connection {
   ): Promise<HttpAnswer> {
     const { instanceId } = this;
     const { timeoutMs, apiPath, file, inAddress, json } = options;
-    const form = new URLSearchParams(toTexts(fields));
+    const texts = toTexts(fields);
+    const form = new URLSearchParams(texts);
     const path = apiPath ?? "mobile.ashx";
-    const hasBody = !inAddress && (json !== undefined || form.size > 0);
+    const hasBody = !inAddress && (json !== undefined || texts.length > 0);
     const request = {
       address: `${this.baseUrl}/${path}${inAddress ? `?${toQuery(fields)}` : ""}`,
       method: inAddress ?? (hasBody ? "POST" : "GET"),

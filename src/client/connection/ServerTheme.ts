@@ -1,5 +1,6 @@
 import { within } from "../../shared/core/inTime.ts";
 import { Latest } from "../../shared/core/Latest.ts";
+import { toUrl } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { HttpClient } from "./HttpClient.ts";
 
@@ -58,6 +59,6 @@ export class ServerTheme {
 function completeAddresses(css: string, base: string): string {
   return css.replace(
     /(?<=url\(\s*["']?|@import\s+["'])(?![a-z][a-z\d+.-]*:|[#\s"'])[^"')]+/gi,
-    (address) => (URL.canParse(address, base) ? new URL(address, base).href : address),
+    (address) => toUrl(address, base)?.href ?? address,
   );
 }

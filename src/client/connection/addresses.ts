@@ -1,4 +1,5 @@
 import { withoutUnseen } from "../../shared/core/fold.ts";
+import { toUrl } from "../../shared/core/links.ts";
 import type { Features } from "./Features.ts";
 
 export type Scheme = "http:" | "https:";
@@ -29,7 +30,8 @@ export function schemeOf(address: string): Scheme {
   return address.toLowerCase().startsWith("https:") ? "https:" : "http:";
 }
 
-/** Undefined for what is no address. */
+/** Undefined for what is no address of a server: all others would have the same origin, "null". */
 export function originOf(address: string): string | undefined {
-  return URL.canParse(address) ? new URL(address).origin : undefined;
+  const origin = toUrl(address)?.origin;
+  return origin === "null" ? undefined : origin;
 }

@@ -9,7 +9,16 @@ export function decodeUri(encoded: string): string | undefined {
   }
 }
 
+/** Undefined for what is no address. Not every browser knows `URL.canParse`. */
+export function toUrl(address: string, base?: string): URL | undefined {
+  try {
+    return new URL(address, base);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Whether an address from outside may be opened: it leads somewhere and runs nothing here. */
 export function isSafeLink(address: string): boolean {
-  return URL.canParse(address) && openable.has(new URL(address).protocol);
+  return openable.has(toUrl(address)?.protocol ?? "");
 }

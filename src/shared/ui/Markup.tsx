@@ -1,5 +1,5 @@
 import { createElement, Fragment, type ReactNode } from "react";
-import { isSafeLink } from "../core/links.ts";
+import { isSafeLink, toUrl } from "../core/links.ts";
 import { classNames } from "./classNames.ts";
 import { keepPlainBrackets } from "./plainBrackets.ts";
 import { hasColours, type Look, lookOf, lookOfPicture } from "./writtenLook.ts";
@@ -90,9 +90,9 @@ function draw(node: Node, base?: string): ReactNode {
 function drawLink(link: Element, look: Look, content: ReactNode, base?: string): ReactNode {
   const address = link.getAttribute("href") ?? "";
   // A place in this text has no address of its own.
-  if (address === "" || address.startsWith("#") || !URL.canParse(address, base)) return content;
-  const { href } = new URL(address, base);
-  if (!isSafeLink(href)) return content;
+  if (address === "" || address.startsWith("#")) return content;
+  const href = toUrl(address, base)?.href;
+  if (!href || !isSafeLink(href)) return content;
   return (
     <a {...look} href={href} target="_blank" rel="noopener noreferrer">
       {content}
@@ -102,8 +102,8 @@ function drawLink(link: Element, look: Look, content: ReactNode, base?: string):
 
 function drawImage(image: Element, base: string): ReactNode {
   const address = image.getAttribute("src") ?? "";
-  if (address === "" || !URL.canParse(address, base)) return null;
-  const { href } = new URL(address, base);
+  const href = toUrl(address, base)?.href;
+  if (address === "" || !href) return null;
   // People paste pictures, and kept copies hold them whole. Nothing runs in a picture.
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
   if (!isShown) return null;

@@ -1,4 +1,4 @@
-import { decodeUri } from "../../../shared/core/links.ts";
+import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import { log } from "../../../shared/core/log.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
@@ -187,8 +187,9 @@ export class Links {
 
 /** The same for an address with or without its usual port, with letters as typed or encoded. */
 function comparedAddress(address: string): string {
-  if (!URL.canParse(address)) return address;
-  const { origin, pathname } = new URL(address);
+  const url = toUrl(address);
+  if (!url) return address;
+  const { origin, pathname } = url;
   return `${origin}${decodeUri(pathname) ?? pathname}`.toLowerCase().replace(/\/+$/, "");
 }
 

@@ -1,4 +1,4 @@
-import { decodeUri } from "../../../shared/core/links.ts";
+import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import type { Scheme } from "../../connection/addresses.ts";
 import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
@@ -75,8 +75,8 @@ export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined 
   const isServerless = /^\/*\?/.test(written);
   const full = hasScheme ? written : `${isSecure ? "https:" : scheme}//${written}`;
   const parsed = isServerless ? `http://none/${written.replace(/^\/*/, "")}` : full;
-  if (!URL.canParse(parsed)) return undefined;
-  const url = new URL(parsed);
+  const url = toUrl(parsed);
+  if (!url) return undefined;
   return {
     address: isServerless ? "" : serverAddress(url, written),
     dataSetName: url.searchParams.get("ds") ?? undefined,

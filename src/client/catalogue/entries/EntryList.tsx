@@ -73,7 +73,7 @@ export function EntryList(props: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: others lie under the finger now.
   useLayoutEffect(() => {
     // Lists of other pages come too, such as after a renewed session. Nobody taps there.
-    if (scroller.current?.checkVisibility({ visibilityProperty: true }))
+    if (scroller.current?.checkVisibility({ checkVisibilityCSS: true }))
       ignoreEarlierTaps({ wasAwaited: true });
   }, [entries]);
   useLayoutEffect(() => {

@@ -1,4 +1,4 @@
-import { decodeUri } from "../../../shared/core/links.ts";
+import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import { type Reader, readObject, readWord } from "../../../shared/core/readers.ts";
 import { originOf } from "../addresses.ts";
 
@@ -79,15 +79,16 @@ export function readReturnAddress(
   params: SingleSignOnParams,
   trustedIssuers: readonly string[],
 ): Federation | undefined {
-  if (!URL.canParse(params.callbackUrl)) return undefined;
   const address = new URL(returned);
-  const agreed = new URL(params.callbackUrl);
-  if (address.origin !== agreed.origin || address.pathname !== agreed.pathname) return undefined;
+  const agreed = toUrl(params.callbackUrl);
+  if (address.origin !== agreed?.origin || address.pathname !== agreed.pathname) return undefined;
   const query = address.searchParams;
   const federatedId = query.get("federatedId");
   const issuerBaseUrl = query.get("issuerBaseUrl") ?? "";
   const service = originOf(decodedAddress(params.orvaneAuthenticationServiceUrl));
-  const isTrusted = [service, ...trustedIssuers].includes(originOf(issuerBaseUrl) ?? "");
+  const isTrusted = [service, ...trustedIssuers.map(originOf)].includes(
+    originOf(issuerBaseUrl) ?? "",
+  );
   if (!federatedId || !isTrusted) return undefined;
   return {
     userName: query.get("username") ?? "",
