@@ -273,7 +273,7 @@ test("a column that was moved stays there", async () => {
 test("who enters a figure that the server refuses reads why", async () => {
   const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   grid.actions.onEdited(placeOf(grid, 0, "own_figure"), -1);
-  const refusal = { msg: "A figure can't be below zero." };
+  const refusal = { msg: "-1 was not saved for Benelux. A figure can't be below zero." };
   await vi.waitFor(() => expect(page.fireEvent.mock.calls).toEqual([["error", refusal]]));
 });
 

@@ -70,15 +70,16 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
     invokeApi: () => undefined,
   });
   Object.assign(grid.actions, actions);
-  await render(
+  const draw = (key: string) => (
     <EmbeddedTextsProvider texts={texts}>
       <div className="widgetgrid-theme" style={{ width: 380, height: 400 }}>
-        <GridBody grid={grid} />
+        <GridBody key={key} grid={grid} />
         <GridMenuView menu={grid.menu} />
       </div>
-    </EmbeddedTextsProvider>,
+    </EmbeddedTextsProvider>
   );
-  return { grid, getDataHandlerData };
+  const { rerender } = await render(draw("first"));
+  return { grid, getDataHandlerData, drawAnew: () => rerender(draw("second")) };
 }
 
 /** A pointer on the right edge of a column. */
@@ -351,14 +352,20 @@ test("a key that leads on from a figure ends it, and what follows is for the nex
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("57{ArrowDown}12{Tab}33{ArrowUp}8{Shift>}{Tab}{/Shift}90{ArrowRight}4");
   // Nothing can be entered at the right. In a figure that is put right, the key leads through its digits.
-  await userEvent.keyboard("{ArrowLeft}{Backspace}7{ArrowRight}1{Enter}");
+  await userEvent.keyboard(
+    "{ArrowLeft}{Backspace}7{ArrowRight}4{ArrowLeft}{F2}{ArrowRight}1{Enter}",
+  );
+  await userEvent.keyboard("23{ArrowLeft}{ArrowRight>3/}4{PageUp}5{Enter}");
   expect(listEntered(onEdited)).toEqual([
     ["r4", 57],
     ["r5", 12],
     ["r6", 33],
     ["r5", 8],
     ["r4", 90],
-    ["r4", 71],
+    ["r4", 7],
+    ["r4", 51],
+    ["r4", 234],
+    ["r0", 5],
   ]);
 });
 
@@ -382,6 +389,7 @@ test("who types a list by Tab passes over cells, and enters nothing behind the l
 
 test.each([
   ["{ArrowDown}", "{ArrowUp}"],
+  ["{PageDown}", "{ArrowUp}"],
   ["{ArrowRight}", "{ArrowLeft}"],
   ["{Tab}", "{Shift>}{Tab}{/Shift}"],
 ])("behind the last cell, where %s has led, figures are for nobody until %s", async (on, back) => {
@@ -581,6 +589,24 @@ test("keys lead to the member that was clicked, wherever an answer puts its row"
   end();
 });
 
+test("whoever enters figures goes on at the same member when a finger scrolls, or the grid is drawn anew", async () => {
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  const { drawAnew } = await show({ onEdited });
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[3] as Element);
+  await userEvent.keyboard("90");
+  // What becomes of it is no tap.
+  cells[8]?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  await userEvent.keyboard("{ArrowDown}12");
+  await drawAnew();
+  await userEvent.keyboard("3{ArrowDown}7{Enter}");
+  expect(listEntered(onEdited)).toEqual([
+    ["r3", 90],
+    ["r4", 123],
+    ["r5", 7],
+  ]);
+});
+
 test("a double click is for the member of its first click, wherever an answer puts its row", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   const { grid } = await show({ onEdited });
@@ -688,7 +714,13 @@ test("whoever leaves a figure that can't be understood is told, and enters the n
   await userEvent.click(cells[6] as Element);
   expect(fireEvent.mock.lastCall).toEqual(["error", { msg: "1,2 was not saved for Store 4." }]);
   await userEvent.keyboard("50{Enter}");
-  expect(listEntered(onEdited)).toEqual([["r6", 50]]);
+  // Both would make one figure.
+  await userEvent.keyboard("7,{ArrowDown}234{Enter}");
+  expect(fireEvent.mock.lastCall).toEqual(["error", { msg: "7, was not saved for Store 6." }]);
+  expect(listEntered(onEdited)).toEqual([
+    ["r6", 50],
+    ["r7", 234],
+  ]);
   vi.unstubAllGlobals();
 });
 

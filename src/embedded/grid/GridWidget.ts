@@ -13,7 +13,7 @@ import { SentFigures } from "./entering/SentFigures.ts";
 import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
 import type { GridHost } from "./GridHost.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
-import { changeRows } from "./rows/changeRows.ts";
+import { changeRows, keepOrder } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
 import { OpenRows } from "./rows/OpenRows.ts";
@@ -76,6 +76,7 @@ export class GridWidget {
     this.wishes = new Wishes(host, {
       findMore: () => this.source.findBlock(),
       onUnmarked: () => this.rows.update(),
+      onOutdated: () => this.sentFigures.onOutdated(),
       onRest: () => this.entering.dropGone(),
     });
     this.rows = new ServerRowStore(this.wishes, this.openRows.openByDefault);
@@ -251,6 +252,7 @@ export class GridWidget {
         const records = this.state.heldRows.map((row) => ({ ...row, expanded: false }));
         this.state.take({ records });
       }
+      this.#keepOrder(before);
       const isInOrder = compareStructural(gridData.sortInfo, before.gridData.sortInfo);
       const isOther = this.#isOtherSelected(before);
       this.showHeld(isInOrder && !hasOthers);
@@ -268,6 +270,12 @@ export class GridWidget {
       this.#reveal();
     }
   };
+
+  /** They may be sorted by what is entered. Whoever goes on to the next row finds it where it was. */
+  #keepOrder({ gridData }: GridStateValue): void {
+    if (!this.sentFigures.isTelling || !this.entering.isUnderWay) return;
+    this.state.take({ records: keepOrder(this.state.heldRows, gridData.records) });
+  }
 
   /** Not by a click here, whose member is in view. */
   #isOtherSelected({ widgetData: { selectedMember } }: GridStateValue): boolean {

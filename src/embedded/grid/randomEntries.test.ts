@@ -115,7 +115,9 @@ function takeKeys(grid: GridWidget) {
   const press = (key: string) => {
     const modifiers = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
     const event = { key, repeat: false, ...modifiers };
-    cursor.onKeyDown({ ...event, preventDefault: () => undefined });
+    const isFor = grid.entering.press(event, cursor);
+    if (isFor === "field") grid.entering.write(grid.entering.draft?.text + key);
+    else if (isFor !== "nobody") cursor.onKeyDown({ ...event, preventDefault: () => undefined });
   };
   return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };
 }
@@ -207,8 +209,7 @@ class Typist {
   #click(): void {
     const { rows, columns, entering, openRows } = this.grid;
     const line = this.#choose(rows.lines);
-    entering.finish();
-    entering.goOn();
+    entering.leave();
     if (line?.isGroup && this.#random(2) === 0) openRows.toggle(line);
     const column = columns.shown.findIndex(({ def }) => def.colId === "own");
     this.#keys.goTo({ row: 1 + rows.lines.indexOf(line as never), column });
@@ -217,7 +218,6 @@ class Typist {
   }
 
   async enter(): Promise<void> {
-    const { entering } = this.grid;
     if (this.#random(5) === 0) this.#click();
     await this.#wait();
     const { line, def } = this.#keys.at() ?? {};
@@ -226,17 +226,15 @@ class Typist {
     const value = 1 + this.#random(9999);
     for (const digit of String(value)) {
       this.log.push(`${digit} for ${hostcode}`);
-      if (entering.entry) entering.type(entering.text + digit);
-      else this.#keys.press(digit);
+      this.#keys.press(digit);
       await this.#wait();
     }
     const isLeft = this.#random(8) === 0;
     const isSaved = hostcode !== undefined && !isLeft && lost === this.#lost && value % 10 !== 0;
     if (isSaved) this.wanted[hostcode] = value;
-    if (!entering.entry) this.#keys.press(isLeft ? "Escape" : "Enter");
-    else if (isLeft) entering.giveUp();
-    else entering.finish();
-    this.log.push(isLeft ? "Escape" : "Enter");
+    const end = isLeft ? "Escape" : "Enter";
+    this.#keys.press(end);
+    this.log.push(end);
     await this.#wait();
     this.#keys.press("ArrowDown");
   }

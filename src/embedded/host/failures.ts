@@ -61,10 +61,13 @@ export function settleFailure(failure: unknown): string | undefined {
   return describe(failure);
 }
 
-/** For work whose view is gone or says nothing itself: the page tells what went wrong. */
-export function reportFailure(failure: unknown): void {
+/**
+ * For work whose view is gone or says nothing itself: the page tells what went wrong, after what has come
+ * of it.
+ */
+export function reportFailure(failure: unknown, outcome = ""): void {
   if (isGivenUp(failure) || redirectToLoginOnAuthError(Object(failure))) return;
-  tellPage("error", { msg: describe(failure) });
+  tellPage("error", { msg: `${outcome} ${describe(failure)}`.trim() });
 }
 
 function describe(failure: unknown): string {

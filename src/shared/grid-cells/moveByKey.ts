@@ -1,4 +1,7 @@
-/** A cell of a whole grid, counted from the corner: headers are the first row. */
+/**
+ * A cell of a whole grid, counted from the corner: headers are the first row. A row that has gone leaves its
+ * place between two others, as 4.5.
+ */
 export interface Place {
   readonly row: number;
   readonly column: number;
@@ -14,17 +17,18 @@ export function moveByKey(
 ): Place | undefined {
   switch (key) {
     case "ArrowUp":
-      return { row: row - 1, column };
+      return { row: Math.ceil(row) - 1, column };
     case "ArrowDown":
-      return { row: row + 1, column };
+      return { row: Math.floor(row) + 1, column };
     case "ArrowLeft":
       return { row, column: column - 1 };
     case "ArrowRight":
       return { row, column: column + 1 };
     case "PageUp":
-      return { row: Math.max(1, row - rowsInView), column };
+      // From the first row, both lead to the headers.
+      return { row: row > 1 ? Math.max(1, Math.ceil(row) - rowsInView) : 0, column };
     case "PageDown":
-      return { row: row + rowsInView, column };
+      return { row: Math.floor(row) + rowsInView, column };
     case "Home":
       return { row: ctrlKey ? 0 : row, column: 0 };
     case "End":

@@ -1,5 +1,5 @@
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
-import { isMemberColumn } from "../columns/ColumnDef.ts";
+import { isEditable, isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
 import { readName } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
@@ -31,6 +31,7 @@ export function describeWidgetCell(
   if (!row) return undefined;
   const { def } = column;
   const look = describeValue(row, column, surroundings.rowHeaders);
+  if (isEditable(def)) return { ...look, className: "is-for-figures" };
   if (def.kind !== "member") return def.kind === "sparkline" ? drawChart(row, column, look) : look;
   const canOpen = surroundings.canOpen(line);
   const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;

@@ -32,8 +32,7 @@ export class CellGestures {
     const place = target instanceof Element && this.#panes.find(target);
     if (!place) return;
     if (detail <= 1) this.#clicked = { place, time };
-    const { actions, entering } = this.#grid;
-    entering.goOn();
+    const { actions } = this.#grid;
     if (target instanceof HTMLInputElement) {
       actions.onCheck(place.line, target.checked, shiftKey);
     } else if (!this.#press(place, target)) actions.onCellClick(place, event);
@@ -46,7 +45,7 @@ export class CellGestures {
     const clicked = this.#findClicked(event);
     if (clicked) this.#cursor.goTo(this.#keys.placeAt(clicked));
     const place = clicked ?? found;
-    if (!this.#grid.entering.begin(place)) this.#grid.actions.onCellDoubleClick(place, event);
+    if (!this.#grid.entering.open(place)) this.#grid.actions.onCellDoubleClick(place, event);
   }
 
   /** Where it stands by now: since the first click, an answer may have put another row under the pointer. */

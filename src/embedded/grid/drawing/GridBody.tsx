@@ -36,7 +36,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [gestures] = useState(() => new CellGestures(grid, panes, keys, cursor));
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selected, wantedIndex, state, entering } = grid;
-  const { entry } = entering;
+  const { cell } = entering.draft ?? {};
   const { bands } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
@@ -48,20 +48,22 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => {
     if (!scroller.current) return;
+    // Another drawing of the grid goes on with the figure that is being written.
+    if (entering.draft?.cell) cursor.goTo(keys.placeAt(entering.draft.cell.place));
     return new HeldKeyboard(scroller.current, entering, cursor).hold();
-  }, [entering, cursor]);
+  }, [entering, cursor, keys]);
   useUnloadQuestion(() => {
     entering.finish();
-    return entering.entry !== undefined || grid.sentFigures.isWaiting;
+    return entering.draft?.cell !== undefined || grid.sentFigures.isWaiting;
   });
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
-  useLayoutEffect(() => fieldPlace.keepInView(), [fieldPlace, entry, rows.lines, bands]);
+  useLayoutEffect(() => fieldPlace.keepInView(), [fieldPlace, cell, rows.lines, bands]);
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
     const index = rows.lines.findIndex((line) => !line.parent && line.index === wantedIndex);
     // Nobody is led away from a figure.
-    if (!grid.entering.entry) panes.cells.reveal(index);
+    if (!grid.entering.draft) panes.cells.reveal(index);
     grid.onRevealed();
   }, [grid, panes, rows.lines, wantedIndex]);
 
@@ -93,7 +95,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
         // By then, the cells that have come into view are drawn.
-        onScroll={() => entry && requestAnimationFrame(fieldPlace.follow)}
+        onScroll={() => cell && requestAnimationFrame(fieldPlace.follow)}
         onPointerOver={hover.enter}
         onPointerMove={hover.move}
         onPointerLeave={hover.leave}
@@ -107,7 +109,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           {!isAtTop && sums}
         </div>
       </div>
-      {entry && <NumericCellEditor entering={entering} entry={entry} place={fieldPlace} />}
+      {cell && <NumericCellEditor entering={entering} cell={cell} place={fieldPlace} />}
       {barcode && <BarcodePopup value={barcode} onClose={gestures.closeBarcode} />}
       {rows.hasFailed && (
         <div className="widgetgrid-failure" role="alert">

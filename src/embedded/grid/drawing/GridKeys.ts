@@ -60,28 +60,6 @@ export class GridKeys implements KeyedGrid {
     this.#panes.cells.reveal(row - 1, isScrolled ? known : undefined);
   }
 
-  get isBeingFilled(): boolean {
-    return this.#grid.entering.isUnderWay;
-  }
-
-  findNext({ row, column }: Place, step: 1 | -1): Place | undefined {
-    const { columns, rows } = this.#grid;
-    const width = columns.shown.length;
-    // Headers stand before the first row, and totals behind the last one.
-    const from = Math.max(-1, Math.min((row - 1) * width + column, rows.lines.length * width));
-    for (let at = from + step; at >= 0; at += step) {
-      const line = rows.lines[Math.floor(at / width)];
-      const def = columns.shown[at % width]?.def;
-      if (!line || !def) return undefined;
-      // One whose row has not come yet is not passed over: each figure keeps its place in a list.
-      const isFilled = line.row
-        ? this.#grid.canEdit({ line, def, isTotal: false })
-        : at % width === column;
-      if (isFilled) return { row: 1 + Math.floor(at / width), column: at % width };
-    }
-    return undefined;
-  }
-
   press(event: KeyPress, cell: Element | undefined): boolean {
     return this.#openMenu(event, cell) || (!event.altKey && this.#act(event, cell));
   }
@@ -94,9 +72,8 @@ export class GridKeys implements KeyedGrid {
 
   #act({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
     if (ctrlKey) return false;
-    const place = cell && this.#panes.find(cell);
-    if (this.#grid.entering.begin(place, key)) return true;
     if (!cell) return false;
+    const place = this.#panes.find(cell);
     const { line } = place ?? {};
     const isName = place?.def.kind === "member";
     if (key === "Enter") click(cell);

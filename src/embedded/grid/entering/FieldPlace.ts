@@ -21,10 +21,10 @@ export class FieldPlace {
 
   /** Rows or columns may stand elsewhere. Whoever is typing sees the cell wherever that is. */
   keepInView(): void {
-    const { entry } = this.#grid.entering;
-    if (!entry || this.isAway) return;
-    this.#panes.reveal(entry.at);
-    this.#cover(entry.at);
+    const { cell } = this.#grid.entering.draft ?? {};
+    if (!cell || this.isAway) return;
+    this.#panes.reveal(cell.place);
+    this.#cover(cell.place);
   }
 
   comeBack(): void {
@@ -34,8 +34,8 @@ export class FieldPlace {
 
   /** Its user has scrolled. A wheel may turn on while the next figure is typed, and must not cut that short. */
   follow(): void {
-    const { entry } = this.#grid.entering;
-    if (entry) this.isAway = !this.#cover(entry.at) && this.#grid.has(entry.at);
+    const { cell } = this.#grid.entering.draft ?? {};
+    if (cell) this.isAway = !this.#cover(cell.place) && this.#grid.has(cell.place);
   }
 
   /** Tells whether the cell can be seen. Until it comes again, the field stays where it is. */

@@ -2,34 +2,35 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { keepLinesApart } from "../../controls/fields/keepLinesApart.ts";
-import type { Entering, Entry } from "./Entering.ts";
+import type { Entering } from "./Entering.ts";
 import type { FieldPlace } from "./FieldPlace.ts";
+import type { FigureCell } from "./figures.ts";
 import { hasFreeKeyboard } from "./HeldKeyboard.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {
   entering: Entering;
-  entry: Entry;
+  cell: FigureCell;
   place: FieldPlace;
 };
 
-/** Lies over a cell while its figure is changed. Enter and Tab hand it out, Escape gives up. */
+/** Lies over a cell while its figure is written, and shows it. */
 export const NumericCellEditor = observer(function NumericCellEditor(props: Props) {
-  const { entering, entry, place } = props;
+  const { entering, cell, place } = props;
+  const { text = "", selection, isUnclear } = entering.draft ?? {};
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     const { current } = field;
     if (!current) return;
     // A message may have the keyboard until the next key, which is for the field.
     if (hasFreeKeyboard(current)) current.focus({ preventScroll: true });
-    const { length } = current.value;
-    // Another drawing of the grid has the field anew, with what was typed.
-    const isNew = current.value === entry.start.text;
-    const isWhole = isNew && entry.start.selection === "all";
-    current.setSelectionRange(isWhole ? 0 : length, length);
-  }, [entry]);
+    current.setSelectionRange(current.value.length, current.value.length);
+  }, []);
+  useLayoutEffect(() => {
+    if (selection === "all") field.current?.select();
+  }, [selection]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell that somebody is typing.
-  useLayoutEffect(() => place.comeBack(), [place, entry, entering.text]);
+  useLayoutEffect(() => place.comeBack(), [place, cell, text]);
   useEffect(() => {
     // It can be seen again.
     const observer = new ResizeObserver(place.keepInView);
@@ -40,16 +41,16 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
     <input
       ref={field}
       className={classNames("grid-cell-edit-numeric-input", place.isAway && "is-away")}
-      aria-label={entry.at.def.headerName}
-      aria-invalid={entering.isUnclear || undefined}
+      aria-label={cell.place.def.headerName}
+      aria-invalid={isUnclear || undefined}
       inputMode="decimal"
       autoComplete="off"
       style={place.box}
-      value={entering.text}
+      value={text}
       onFocus={({ currentTarget }) => goOnAtEnd(currentTarget)}
       onPaste={keepLinesApart}
       onDrop={keepLinesApart}
-      onChange={({ currentTarget }) => entering.type(currentTarget.value)}
+      onChange={({ currentTarget }) => entering.write(currentTarget.value)}
     />
   );
 });

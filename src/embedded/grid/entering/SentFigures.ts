@@ -1,5 +1,5 @@
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
-import { tellPage } from "../../host/events.ts";
+import { callPage, tellPage } from "../../host/events.ts";
 import { reportFailure } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { forOpenDashboard, getSid, watchDashboard } from "../../host/page.ts";
@@ -27,7 +27,10 @@ export class SentFigures {
   #sent = 0;
   /** The last one whose answer was shown. */
   #shown = 0;
-  #isTelling = false;
+  /** The same when the server was last asked for the grid as a whole. */
+  #caughtUp = 0;
+  /** The page is just told what follows from a figure. */
+  isTelling = false;
   /** Some answer was not shown, or not whole. */
   #isBehind = false;
 
@@ -55,7 +58,9 @@ export class SentFigures {
     this.#waiting.set(cell, sent);
     await isSettled;
     if (this.#waiting.get(cell) === sent) this.#waiting.delete(cell);
-    if (this.#isBehind && this.#waiting.size === 0) await this.#catchUp(sid);
+    if (!this.#isBehind || this.#waiting.size > 0) return;
+    this.#isBehind = false;
+    if (watchDashboard(sid)()) await this.#catchUp();
   }
 
   async #send(
@@ -77,15 +82,18 @@ export class SentFigures {
       if (answer) this.#show(answer, turn, isOutdated);
       // Of a grid without end, servers may tell the part that was looked at last.
       const isMissing = row !== undefined && row === readRow();
-      this.#isBehind ||= isOutdated || isMissing;
+      // Another figure may have reached the server before this one, and its answer come after.
+      const isFollowed = this.#waiting.size > 1;
+      this.#isBehind ||= isOutdated || isMissing || isFollowed;
     } catch (failure) {
-      if (!isPassing(failure)) return reportFailure(failure);
-      // The answer alone may have been lost.
-      this.#isBehind = true;
       const told = place.line.row?.[place.def.colId];
       const text = writeAs(told, body.value, getDecimalSign());
+      const message = describeUnsaved(this.#grid, place, text);
+      if (!isPassing(failure)) return reportFailure(failure, message);
+      // The answer alone may have been lost.
+      this.#isBehind = true;
       const { isOutdated }: RequestFailure = Object(failure);
-      reportFailure({ message: describeUnsaved(place, text), isOutdated });
+      reportFailure({ message, isOutdated });
     } finally {
       change.end();
     }
@@ -97,7 +105,7 @@ export class SentFigures {
     const { changes } = wishes;
     let isOther = false;
     const end = hearApplied(host.widgetRecord, ({ answer }) => {
-      isOther ||= !this.#isTelling && Boolean(toObject(answer).swapGrid);
+      isOther ||= !this.isTelling && Boolean(toObject(answer).swapGrid);
     });
     return { end, isSeen: () => isOther || wishes.changes !== changes };
   }
@@ -111,15 +119,21 @@ export class SentFigures {
     );
   }
 
+  /** Rows were taken over that may be older than what is on show. News of the page come again by themselves. */
+  onOutdated(): void {
+    if (this.#shown > this.#caughtUp) void this.#catchUp();
+  }
+
   /** Asks once more what the server has of the grid by now. */
-  async #catchUp(sid: string | undefined): Promise<void> {
-    this.#isBehind = false;
+  async #catchUp(): Promise<void> {
     const { host, rows, source, wishes } = this.#grid;
-    if (!watchDashboard(sid)()) return;
     await wishes.add({
       isQuiet: true,
       isReading: true,
-      describe: () => source.describeAll(),
+      describe: () => {
+        this.#caughtUp = this.#shown;
+        return source.describeAll();
+      },
       take: (answer) => {
         this.#tell(() => host.updateWidget(answer));
         rows.outdate();
@@ -128,13 +142,10 @@ export class SentFigures {
   }
 
   #tell(tell: () => void): void {
-    this.#isTelling = true;
-    try {
-      tell();
-    } finally {
-      // A fault of the page must not have all that it shows later taken for an answer to a figure.
-      this.#isTelling = false;
-    }
+    this.isTelling = true;
+    // A fault of the page is none of the figure, which the server has.
+    callPage(tell);
+    this.isTelling = false;
   }
 }
 

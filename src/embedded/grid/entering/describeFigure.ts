@@ -27,10 +27,15 @@ export function describeFigure(grid: GridWidget, place: GridPlace): object {
   };
 }
 
-/** Tells the user which figure is lost. Where the measure has a row, its member has the column. */
-export function describeUnsaved({ line, def }: GridPlace, text: string): string {
-  const member = isEditable(def) ? line.row?.member : def.headerName;
-  return format(getResourceText("FIGURE_NOT_SAVED"), String(member ?? ""), text);
+/** Tells the user which figure is lost. */
+export function describeUnsaved(grid: GridWidget, place: GridPlace | undefined, text: string) {
+  const name = place ? nameMember(place) : grid.host.widgetRecord.get("title");
+  return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), text);
+}
+
+/** Where the measure has a row, its member has the column. */
+function nameMember({ line, def }: GridPlace): unknown {
+  return isEditable(def) ? line.row?.member : def.headerName;
 }
 
 /** The variable that the figure belongs to. */

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
@@ -21,12 +22,26 @@ async function start() {
     held.splice(place, 1)[0]?.();
   };
   const enter = (row: number, text: string) => {
-    expect(grid.entering.begin(placeOf(grid, row))).toBe(true);
-    grid.entering.type(text);
+    expect(grid.entering.open(placeOf(grid, row))).toBe(true);
+    grid.entering.write(text);
     grid.entering.finish();
   };
+  /** Whoever is at the cell of a row types there. */
+  const type = (row: number, keys: Iterable<string>) => {
+    const column = grid.columns.shown.findIndex(({ def }) => def.colId === "own_figure");
+    const size = { rowCount: 9, columnCount: column + 1, rowsInView: 3 };
+    const marker = { place: { row: 1 + row, column }, size, leadTo: () => undefined };
+    const modifiers = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
+    for (const key of keys) grid.entering.press({ key, repeat: false, ...modifiers }, marker);
+  };
   const values = () => posted.map(({ body }) => body.value);
-  return { ...started, enter, letThrough, values };
+  return { ...started, enter, type, letThrough, values };
+}
+
+/** With the last row first. */
+function turnOver(widget: JsonObject): JsonObject {
+  const { records, ...others } = toObject(widget.swapGrid);
+  return { ...widget, swapGrid: { ...others, records: toObjects(records).toReversed() } };
 }
 
 function placeOf(grid: GridWidget, row: number): GridPlace {
@@ -84,11 +99,29 @@ test("a figure stays on show when the answer to the one before it comes later", 
   expect(shown()).toEqual(["70", "80"]);
 });
 
+test("rows that are sorted by what is entered stay in their places meanwhile", async () => {
+  const { grid, enter, letThrough } = await start();
+  const names = () => grid.rows.lines.map(({ row }) => row?.member);
+  const before = names();
+  const { fetch } = globalThis;
+  // As from a server that sorts anew with each figure.
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    const answer: JsonObject = await (await fetch(...asked)).json();
+    return Response.json({ ...answer, widgets: toObjects(answer.widgets).map(turnOver) });
+  });
+  enter(0, "70");
+  await letThrough();
+  await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("70"));
+  expect(names()).toEqual(before);
+});
+
 test("a figure that was refused can be entered again", async () => {
   const { enter, letThrough, page, values } = await start();
   enter(0, "-1");
   await letThrough();
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalledOnce());
+  const msg = expect.stringMatching(/^-1 was not saved for Benelux\. \S/);
+  expect(page.fireEvent).toHaveBeenCalledWith("error", { msg });
   enter(0, "-1");
   await vi.waitFor(() => expect(values()).toEqual([-1, -1]));
 });
@@ -128,7 +161,8 @@ test("of a grid that is turned over, the message about a lost figure names the m
   const line = grid.findLine(id);
   const def = grid.columns.shown.find(({ def }) => def.headerName === "France")?.def;
   if (!line || !def) throw new Error("There is no such cell.");
-  expect(grid.entering.begin({ line, def, isTotal: false }, "7")).toBe(true);
+  expect(grid.entering.open({ line, def, isTotal: false })).toBe(true);
+  grid.entering.write("7");
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
   grid.entering.finish();
   const answer = { msg: "7 was not saved for France." };
@@ -136,26 +170,26 @@ test("of a grid that is turned over, the message about a lost figure names the m
 });
 
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
-  const { grid, page, record, values } = await start();
-  const { line, def } = placeOf(grid, 3);
-  expect(grid.entering.begin({ line, def, isTotal: false }, "2")).toBe(true);
+  const { grid, page, record, type, values } = await start();
+  type(3, "2");
   const records = grid.state.heldRows.filter((_, index) => index !== 3);
   record.apply({ swapGrid: { records } });
   expect(page.fireEvent.mock.calls).toEqual([["error", { msg: "2 was not saved for France." }]]);
-  for (const key of ["5", "0", "Enter"]) grid.entering.begin(placeOf(grid, 3), key);
-  expect(grid.entering.entry).toBeUndefined();
-  expect(grid.entering.begin(placeOf(grid, 3), "7")).toBe(true);
+  type(3, ["5", "0", "Enter"]);
+  expect(grid.entering.draft).toBeUndefined();
   expect(values()).toEqual([]);
+  type(3, ["7", "Enter"]);
+  await vi.waitFor(() => expect(values()).toEqual([7]));
 });
 
 test.each(["-5", ".5", "(5)"])(
   "of %s, typed over a cell, not the digit alone is saved",
   async (text) => {
-    const { grid, values } = await start();
-    for (const key of [...text, "Enter"]) grid.entering.begin(placeOf(grid, 0), key);
-    expect(grid.entering.entry).toBeUndefined();
-    expect(grid.entering.begin(placeOf(grid, 0), "7")).toBe(true);
+    const { type, values } = await start();
+    type(0, [...text, "Enter"]);
     expect(values()).toEqual([]);
+    type(0, ["7", "Enter"]);
+    await vi.waitFor(() => expect(values()).toEqual([7]));
   },
 );
 
@@ -179,9 +213,9 @@ test("who turns the page while a figure is saved finds it in the sums", async ()
 });
 
 test("a figure without its Enter is saved when keys of the page lead to another dashboard", async () => {
-  const { grid, values } = await start();
+  const { grid, type, values } = await start();
   const [endDrawing, end] = [grid.attach(), grid.attach()];
-  grid.entering.begin(placeOf(grid, 0), "7");
+  type(0, "7");
   endDrawing();
   expect(values()).toEqual([]);
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
@@ -190,16 +224,16 @@ test("a figure without its Enter is saved when keys of the page lead to another 
 });
 
 test("a figure without its Enter is saved when its grid is gone, and not when that comes back", async () => {
-  const { grid, end, values } = await start();
+  const { grid, end, type, values } = await start();
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   end();
   // By now, the page names its dashboard.
   const endDrawing = grid.attach();
-  grid.entering.begin(placeOf(grid, 0), "7");
+  type(0, "7");
   endDrawing();
   const endAgain = grid.attach();
   vi.runAllTimers();
-  expect(grid.entering.entry).toBeDefined();
+  expect(grid.entering.draft).toBeDefined();
   endAgain();
   await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();

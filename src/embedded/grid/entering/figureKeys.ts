@@ -1,3 +1,4 @@
+import type { KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
 import { isFigureKey } from "./numericEdit.ts";
 
 /**
@@ -21,6 +22,8 @@ type Within = "writes" | "ends" | "leads" | "gives up" | "nothing" | "passes";
  */
 type Between = "writes" | "leads" | "opens" | "leaves" | "passes";
 
+export type FigureKey = Omit<KeyPress, "preventDefault">;
+
 interface Meaning {
   readonly within: Within;
   readonly between: Between;
@@ -38,6 +41,8 @@ const MEANINGS = {
   Tab: { within: "leads", between: "leads" },
   ArrowUp: { within: "leads", between: "leads" },
   ArrowDown: { within: "leads", between: "leads" },
+  PageUp: { within: "leads", between: "leads" },
+  PageDown: { within: "leads", between: "leads" },
   ArrowLeft: { within: "writes", between: "leads" },
   ArrowRight: { within: "writes", between: "leads" },
   /** At the end of a figure that was just begun. In one that is put right, it leads through the digits. */
@@ -49,21 +54,21 @@ const MEANINGS = {
   shortcut: { within: "passes", between: "leaves" },
   /** Some keyboards write digits with it. */
   modifier: { within: "passes", between: "passes" },
-  /** Such as Home, Delete and the space bar. */
+  /** Such as F2, Home, Delete and the space bar. */
   other: { within: "writes", between: "opens" },
 } as const satisfies Readonly<Record<string, Meaning>>;
 
-/** `isAtNewEnd`: the caret stands at the end of a figure that was just begun. */
-export function meaningOf(event: KeyboardEvent, isAtNewEnd = false): Meaning {
+/** `isAtNewEnd`: the caret stands at the end of a figure that was just begun, and has not left it. */
+export function meaningOf(event: FigureKey, isAtNewEnd = false): Meaning {
   return MEANINGS[nameOf(event, isAtNewEnd)];
 }
 
 /** Another key is to follow. */
-export function isModifier(key: string): boolean {
+function isModifier(key: string): boolean {
   return /^(Shift|CapsLock|NumLock|Control|Alt|AltGraph|Meta)$/.test(key);
 }
 
-function nameOf(event: KeyboardEvent, isAtNewEnd: boolean): keyof typeof MEANINGS {
+function nameOf(event: FigureKey, isAtNewEnd: boolean): keyof typeof MEANINGS {
   const { key, shiftKey } = event;
   if (isModifier(key)) return "modifier";
   if (key === "Enter" || key === "Escape") return key;
@@ -75,7 +80,8 @@ function nameOf(event: KeyboardEvent, isAtNewEnd: boolean): keyof typeof MEANING
   return key in MEANINGS ? (key as keyof typeof MEANINGS) : "other";
 }
 
-/** Of the page or the browser. */
-function isShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return ctrlKey || metaKey || altKey || /^F\d/.test(key);
+/** Of the page or the browser. In a grid, arrows lead to the same cells with Ctrl. */
+function isShortcut({ key, ctrlKey, metaKey, altKey }: FigureKey): boolean {
+  const isCtrl = ctrlKey && !key.startsWith("Arrow");
+  return isCtrl || metaKey || altKey || /^F([13-9]|1\d)$/.test(key);
 }

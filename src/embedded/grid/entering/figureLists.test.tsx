@@ -125,6 +125,8 @@ class Typist {
     // A message may still be on its way, and lie over them.
     while (cells.length === 0) {
       await pause(50);
+      // So may the rows there.
+      this.#bring();
       await this.#closeMessages();
       cells = await this.#page.findCells();
     }
@@ -162,10 +164,12 @@ class Typist {
   async rest(): Promise<void> {
     const { line, scroller } = this.#page;
     scroller.scrollTo({ top: 0 });
-    for (let since = performance.now(); performance.now() - since < QUIET_MS; await pause(0)) {
-      if (line.length > 0) since = performance.now();
+    let since = performance.now();
+    do {
       line.letThrough(this.#chance(line.length));
-    }
+      await pause(0);
+      if (!this.#page.isResting) since = performance.now();
+    } while (performance.now() - since < QUIET_MS);
     await this.#closeMessages();
   }
 

@@ -155,6 +155,10 @@ export async function openFigures(settings: Settings) {
     element,
     scroller,
     sheet,
+    /** The server may work on an answer for longer than any quiet lasts. */
+    get isResting() {
+      return line.length === 0 && !grid.sentFigures.isWaiting && grid.isResting;
+    },
     /** The cells for figures that can be clicked. */
     async findCells(): Promise<readonly Element[]> {
       scroller.scrollTo({ left: neighbour ? 0 : scroller.scrollWidth });

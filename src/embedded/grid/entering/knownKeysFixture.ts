@@ -19,7 +19,7 @@ interface Figure {
   readonly member: string;
   readonly text: string;
   readonly caret: number;
-  /** Its first digit has begun it. */
+  /** Its first digit has begun it, and the caret has not left its end. */
   readonly isNew: boolean;
 }
 
@@ -75,7 +75,11 @@ export class KnownKeys {
     else if (key === "Escape" && this.#figure) this.#figure = undefined;
     else if (key === "Escape") this.#giveUp();
     else if (key === "Enter") this.#enter();
-    else if (!this.#moveCaret(key) && this.#end()) this.#lead(key, this.place, isHeld);
+    else if (!this.#moveCaret(key)) {
+      this.#end();
+      this.#figure = undefined;
+      this.#lead(key, this.place, isHeld);
+    }
   }
 
   #write(sign: string): void {
@@ -102,8 +106,6 @@ export class KnownKeys {
     if (this.#figure) this.#end();
     else if (this.#isVain) this.#isVain = false;
     else if (member) this.#figure = { member, text: "", caret: 0, isNew: false };
-    // It does what it does to any other cell.
-    else if (this.#isCell) this.isUnderWay = false;
   }
 
   get #isCell(): boolean {
@@ -116,19 +118,18 @@ export class KnownKeys {
     const side = { ArrowLeft: -1, ArrowRight: 1 }[key];
     if (!this.#figure || !side) return false;
     const { text, caret, isNew } = this.#figure;
-    if (side > 0 && isNew && caret === text.length) return false;
-    this.#figure = { ...this.#figure, caret: Math.max(0, Math.min(caret + side, text.length)) };
+    if (side > 0 && isNew) return false;
+    const moved = Math.max(0, Math.min(caret + side, text.length));
+    this.#figure = { ...this.#figure, caret: moved, isNew: false };
     return true;
   }
 
-  /** Tells whether keys lead on: what can't be understood stays open. */
-  #end(): boolean {
-    const { member = "", text = "" } = this.#figure ?? {};
-    const value = Number(text);
-    if (Number.isNaN(value)) return false;
-    this.#figure = undefined;
-    if (text !== "" && this.#isTaken(value)) this.wanted[member] = value;
-    return true;
+  /** What can't be understood stays open, and the next figure takes its place. */
+  #end(): void {
+    const figure = this.#figure;
+    const value = Number(figure?.text);
+    this.#figure = figure && Number.isNaN(value) ? { ...figure, text: "", caret: 0 } : undefined;
+    if (figure?.text && !this.#figure && this.#isTaken(value)) this.wanted[figure.member] = value;
   }
 
   #lead(key: string, from: Place, isHeld: boolean): void {

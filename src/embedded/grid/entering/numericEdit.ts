@@ -4,7 +4,7 @@ import { readWritten, type WrittenNumber, writePlain } from "../../../shared/cor
 export interface EditStart {
   readonly text: string;
   readonly selection: "all" | "end";
-  /** Its first digit has taken the place of the figure before. */
+  /** Its first key has taken away the figure before. */
   readonly isNew?: boolean;
 }
 
@@ -22,7 +22,7 @@ export function startEdit(
   const text = readShown(shown, decimalSign)?.plain.replace(".", decimalSign) ?? "";
   if (key === undefined || key === "Enter") return { text, selection: "all" };
   if (key === "F2") return { text, selection: "end" };
-  if (key === "Backspace") return { text: "", selection: "end" };
+  if (key === "Backspace") return { text: "", selection: "end", isNew: true };
   return /^\d$/.test(key) ? { text: key, selection: "end", isNew: true } : undefined;
 }
 
@@ -37,10 +37,19 @@ export function isClear(text: string, shown: unknown, decimalSign: string): bool
   return text.trim() === "" || readTyped(text, shown, decimalSign) !== undefined;
 }
 
-/** The figure that was entered; nothing for none, and for the one that the cell had before. */
-export function readEdit(text: string, shown: unknown, decimalSign: string): number | undefined {
+/**
+ * The figure that was entered; nothing for none, and for the one that the cell had before. If it was typed
+ * anew, it counts all the same: somebody else may have entered another one since, and cells round theirs.
+ */
+export function readEdit(
+  text: string,
+  shown: unknown,
+  decimalSign: string,
+  isNew = false,
+): number | undefined {
   const value = readTyped(text, shown, decimalSign);
-  return value === Number(readShown(shown, decimalSign)?.plain) ? undefined : value;
+  const isSame = value === Number(readShown(shown, decimalSign)?.plain);
+  return isSame && !isNew ? undefined : value;
 }
 
 /** A unit may be repeated. Another one would mean another figure: 12 % of a whole are 0.12. */

@@ -48,7 +48,8 @@ function mark(grid: GridWidget, line?: GridLine, path?: readonly FocusStep[]): (
 
 /** The widgets that are linked to this one follow. Who selects a member again ends that. */
 export async function selectMember(grid: GridWidget, place: GridPlace): Promise<void> {
-  const { host } = grid;
+  const { host, wishes } = grid;
+  const { changes } = wishes;
   const side = sideOf(grid);
   const member = memberOf(grid, place, side);
   if (!member.hostcode || place.isTotal || typeOf(host.widgetRecord) === "trend") return;
@@ -75,7 +76,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     // A later selection that has been answered before holds.
     if (answer === undefined || turn < 0) return;
     grid.selecting = grid.selecting.slice(turn + 1);
-    take(grid, answer);
+    take(grid, answer, wishes.changes !== changes);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
     takeBack();
@@ -93,11 +94,13 @@ function countRowsBefore({ state }: GridWidget): number {
   return pageSize * (currentPage - 1);
 }
 
-/** The rows of this grid are there already, some of them opened. */
-function take({ host }: GridWidget, answer: unknown): void {
-  const { swapGrid, ...others } = toObject(answer);
-  const isOwn = isSameId(others.id, host.widgetId);
-  host.updateWidget(isOwn || swapGrid === undefined ? others : { ...others, swapGrid });
+/** The rows of this grid are there already, some of them opened. Its user may have changed more of it since. */
+function take({ host }: GridWidget, answer: unknown, isOutdated: boolean): void {
+  const given = toObject(answer);
+  const { swapGrid, ...own } = given;
+  const { properties, context, ...selection } = own;
+  const isOwn = isSameId(given.id, host.widgetId);
+  host.updateWidget(isOwn ? (isOutdated ? selection : own) : given);
 }
 
 /** What people know about the member may be on show. */

@@ -23,7 +23,8 @@ test("nothing is asked of a dashboard that has opened since it was wanted", asyn
   const wishFor = (action: string) => ({ describe: () => ({ action }), take: vi.fn() });
   let blocks = 1;
   const findMore = () => (blocks-- > 0 ? wishFor("block") : undefined);
-  const wishes = new Wishes(host, { findMore, onUnmarked: vi.fn(), onRest: vi.fn() });
+  const around = { findMore, onUnmarked: vi.fn(), onOutdated: vi.fn(), onRest: vi.fn() };
+  const wishes = new Wishes(host, around);
   const granted = await Promise.all([wishes.add(wishFor("first")), wishes.add(wishFor("second"))]);
   expect(asked).toEqual(["first"]);
   expect(granted).toEqual([true, false]);

@@ -46,6 +46,8 @@ interface Around {
   findMore(): Wish | undefined;
   /** Rows are as before. */
   onUnmarked(): void;
+  /** What is taken over may be older than what the page has shown. */
+  onOutdated(): void;
   /** Nothing is asked for any more. */
   onRest(): void;
 }
@@ -138,7 +140,9 @@ export class Wishes {
       if (!late.isDone) return undefined;
       if (answer && wish.isTimeless?.(answer)) return late.complete({});
     }
-    return answer && late.complete(answer);
+    if (!answer) return undefined;
+    this.#around.onOutdated();
+    return late.complete(answer);
   }
 
   /** Tells as well what the page has shown of the widget until the answer came. */
