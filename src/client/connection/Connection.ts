@@ -1,4 +1,5 @@
 import { parseJson } from "../../shared/core/json.ts";
+import { log } from "../../shared/core/log.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
@@ -222,7 +223,11 @@ export class Connection {
     if (waiting.aborted) return failure("network", answer, "");
     if (isLost) return failure("session", answer, "");
     if (answer.status === 0) this.onSilence();
-    return this.#read(answer, options);
+    const read = this.#read<Data>(answer, options);
+    // Many servers have nothing but errors kept in the log. Support has to find the cause with these.
+    if (!read.ok)
+      log.error(`No good answer to ${kindOf(fields, options)}: status ${answer.status}`);
+    return read;
   }
 
   async #prepare(
@@ -282,6 +287,14 @@ export class Connection {
     const sent = answer.text === "" ? {} : (data ?? null);
     return { ...failure("server", answer, this.describeError(sent)), data: sent };
   }
+}
+
+/** What kind of question it was. The rest of its path may name a person. */
+function kindOf(
+  { resource, action, infoType }: RequestFields,
+  { apiPath }: RequestOptions,
+): string {
+  return apiPath?.split("/", 2).join("/") ?? `${resource}/${action ?? infoType ?? ""}`;
 }
 
 function ended(signal: AbortSignal): Promise<void> {

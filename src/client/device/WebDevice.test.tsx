@@ -83,3 +83,12 @@ test("prescribed settings are given once for each change, and not kept", async (
   expect(await managedSettings.read()).toEqual({ password: "other" });
   vi.unstubAllGlobals();
 });
+
+test("a file that is shared names in its text whom it is for", async () => {
+  const share = vi.fn(async (_: ShareData) => {});
+  vi.stubGlobal("navigator", { canShare: () => true, share });
+  const letter = { to: "help@company.test", subject: "Log", text: "Attached" };
+  expect(await webDevice().sendFile(new File([], "log.zip"), letter)).toBe(true);
+  expect(share.mock.lastCall?.[0].text).toBe("Attached\nhelp@company.test");
+  vi.unstubAllGlobals();
+});

@@ -169,9 +169,12 @@ function browserErrors(): Device["errors"] {
   return errors;
 }
 
-/** A browser can't attach a file to a mail, but many hand one to the system's share sheet. */
-async function sendFile(file: File, letter: Letter): Promise<boolean> {
-  return share({ ...letter, file });
+/**
+ * A browser can't attach a file to a mail, but many hand one to the system's share sheet. The sheet
+ * takes no address, so the text names it.
+ */
+async function sendFile(file: File, { to, subject, text }: Letter): Promise<boolean> {
+  return share({ subject, text: [text, to].filter(Boolean).join("\n"), file });
 }
 
 async function share({ subject, text, file }: Shared): Promise<boolean> {

@@ -149,6 +149,18 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
   expect(text).not.toContain(entrance.connection.instanceId);
 });
 
+test("where only errors are kept, support still learns which request has failed", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const started = await run();
+  await signIn(started);
+  started.server.fail("dashboard/search", { status: 503, body: "<h1>Back at 9</h1>" });
+  const fields = { resource: "dashboard", action: "search", text: "layoffs" };
+  await started.entrance.connection.requestData(fields);
+  const text = await readLog(started);
+  expect(text).toContain("dashboard/search: status 503");
+  expect(text).not.toContain("layoffs");
+});
+
 test("figures and what was written leave the device only while their person is signed in", async () => {
   // Node's own writes each trace as an error, too.
   vi.spyOn(console, "trace").mockReturnValue();
