@@ -139,6 +139,20 @@ test("after an update, an installed client comes back from the identity service 
   await page.getByRole("heading", { name: "Home" }).waitFor();
 });
 
+test("who tries again gets the whole of a file that has come cut off", async () => {
+  const address = await host.install("/");
+  const assets = join(host.folder, "assets");
+  const name = readdirSync(assets).find((file) => /^start.*css$/.test(file)) ?? "";
+  const whole = readFileSync(join(assets, name));
+  writeFileSync(join(assets, name), whole.subarray(0, 100));
+  const page = await openPage(address);
+  const tryAgain = page.getByRole("link", { name: "Try again" });
+  await tryAgain.waitFor();
+  writeFileSync(join(assets, name), whole);
+  await handOn(page).tap(tryAgain);
+  await page.getByRole("button", { name: "Login", exact: true }).waitFor();
+});
+
 test("two clients of one host open without a line, each in the language of its own user", async () => {
   const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];
   const page = await built.newPage();

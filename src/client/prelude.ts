@@ -6,10 +6,20 @@
 /** After this time, somebody may be at work here already. */
 const RENEWAL_TIMEOUT_MS = 2000;
 
+/** Nobody waits longer for files that are fetched once more. */
+const REPAIR_TIMEOUT_MS = 10_000;
+
 const place = document.getElementById("client");
-place?.querySelector("a")?.addEventListener("click", (event) => {
+place?.querySelector("a")?.addEventListener("click", async (event) => {
   // The link alone would forget the place within the client.
   event.preventDefault();
+  // All files have come, and there is no client.
+  if (document.readyState === "complete") {
+    // Put in anew, the page shows that it is loading, and nobody taps twice.
+    place.classList.remove("has-failed");
+    place.append(...place.children);
+    await repair();
+  }
   location.reload();
 });
 if (isTooOld()) place?.classList.add("is-too-old");
@@ -39,12 +49,21 @@ async function renew(): Promise<void> {
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
   const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS);
   const newest = await ask(location.href, { cache: "no-cache", signal });
-  const files = document.querySelectorAll("[src^='./assets/'], [href^='./assets/']");
-  const isNamed = (file: Element) =>
-    newest.includes(file.getAttribute("src") ?? file.getAttribute("href") ?? "");
-  if (newest === "" || [...files].every(isNamed)) return;
+  if (newest === "" || listFiles().every((file) => newest.includes(file))) return;
   location.reload();
   await new Promise(() => {});
+}
+
+/** What has come cut off, or as another kind of file, browsers keep like any other, also after a reload. */
+async function repair(): Promise<void> {
+  const signal = AbortSignal.timeout(REPAIR_TIMEOUT_MS);
+  await Promise.all(listFiles().map((file) => ask(file, { cache: "reload", signal })));
+}
+
+/** The files of this version that the page names. */
+function listFiles(): string[] {
+  const files = document.querySelectorAll("[src^='./assets/'], [href^='./assets/']");
+  return [...files].map((file) => file.getAttribute("src") ?? file.getAttribute("href") ?? "");
 }
 
 /** Empty where nothing comes. */
