@@ -112,7 +112,7 @@ export class Catalogue {
   /** The server has changed folders or dashboards: all lists that may show them follow. */
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
-    this.own.entries = change(this.own.entries);
+    this.own.changeEntries(change);
     this.saving?.changeEntries(change);
   }
 

@@ -135,6 +135,22 @@ test("without an answer to a marking all are as before", async () => {
   );
 });
 
+test("a list that was worked out before a mark does not take it back", async () => {
+  const { history, server } = await openHistory(SENT);
+  const readSecond = () => history.notifications.find(({ id }) => id === "2");
+  const second = readSecond();
+  if (second) history.toggle(second);
+  server.fail(MARK_READ, { status: 200, body: [{ id: "2" }] });
+  server.delay(MARK_READ, 100, 1);
+  const marking = history.markSelected(true);
+  server.fail(HISTORY, { status: 200, body: SENT });
+  await history.refresh();
+  expect(readSecond()?.isRead).toBe(false);
+  server.fail(HISTORY, { status: 200, body: [{ id: "2", isRead: true }] });
+  await marking;
+  expect(readSecond()?.isRead).toBe(true);
+});
+
 test("a list that is renewed while some are marked stays if the server then fails", async () => {
   const { history, server } = await openHistory(SENT);
   server.delay(HISTORY, 20);

@@ -201,14 +201,15 @@ export class NotificationHistory {
     opening?: Promise<void>,
   ): Promise<readonly AlertNotification[] | undefined> {
     if (chosen.length === 0) return undefined;
+    const marked = chosen.map((each) => ({ ...each, isRead }));
     // A list that is on its way may have been written before this.
-    const wasLoading = this.isLoading;
     this.#loading.end();
     const answered = markOnServer(this.#app, chosen, isRead, opening);
-    this.#replace(chosen.map((each) => ({ ...each, isRead })));
+    this.#replace(marked);
     const refused = await answered;
-    if (refused) this.#replace(refused);
-    if (wasLoading) void this.#load();
+    // So may one that was asked for since.
+    this.#replace([...marked, ...(refused ?? [])]);
+    if (this.isLoading) void this.#load();
     return refused;
   }
 

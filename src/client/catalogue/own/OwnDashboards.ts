@@ -85,4 +85,10 @@ export class OwnDashboards {
     // A list that is on its way does not tell of the new mark yet.
     if (!isKnown || this.#isAsking) await this.load();
   }
+  /** The server has changed some of them, of which a list that is on its way does not tell yet. */
+  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    this.entries = change(this.entries);
+    if (this.#isAsking) void this.load();
+  }
+
 }

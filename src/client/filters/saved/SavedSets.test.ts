@@ -329,6 +329,16 @@ test.each(["standard", "older", "strict"] as const)(
   },
 );
 
+test("a set stays that a server in trouble could not delete", async () => {
+  const { messages, names, open, saved, server } = await start();
+  await open();
+  const [set] = saved.list;
+  server.fail("filter", { status: 500, body: { errorMessage: "Busy" }, times: 2 });
+  if (set) await saved.delete(set);
+  expect(messages.box?.message).toContain("Could not delete");
+  expect(names()).toEqual(["benelux"]);
+});
+
 test("a set without an id is replaced under the very name that the server has for it", async () => {
   const { open, requests, saveAs, saved } = await start({ dataSet: DATA_SET.strict });
   await open();

@@ -108,8 +108,10 @@ export class SavedSets {
       deletedFilterSetName: set.name,
       ...this.#place({ deletedFilterSetId: set.id ?? -1 }),
     });
-    // It may be gone already: deleted on another device, or by a question whose answer was lost.
-    const isGone = answer.ok || (answer.message !== "" && (await this.#findOut(set)) === false);
+    // It may be gone already: deleted on another device, or by a question whose answer was lost. A server
+    // in trouble would not find it either.
+    const canBeGone = !answer.ok && answer.message !== "" && answer.status < 500;
+    const isGone = answer.ok || (canBeGone && (await this.#findOut(set)) === false);
     if (!isGone) return void this.#tell("delete", answer);
     this.#change(this.list.filter(({ name }) => name !== set.name));
     if (this.openedName === set.name) this.openedName = undefined;
