@@ -21,6 +21,8 @@ const root = document.documentElement;
 if (language === "english" && !root.lang.startsWith("en")) root.lang = "en";
 const viewer = new Viewer(await loadEmbeddedTexts(language));
 installServices(viewer);
+// Browsers keep the page for the way back, with all its figures. Its user may have signed out since.
+addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
 await areViewsReady;
 const place = document.querySelector("#viewer");
 if (place) {

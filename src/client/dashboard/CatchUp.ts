@@ -38,7 +38,9 @@ export class CatchUp {
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (entry.isSavedOver && interaction.openCard) return;
     const failure = await handle.bringBack();
-    if (!failure) this.#updates.outdateOverNight();
+    // A server that no longer gives the dashboard to its user has no figures of this day for it.
+    const isRefused = failure?.reason === "server" && failure.status < 500 && failure.data !== null;
+    if (!failure || isRefused) this.#updates.outdateOverNight();
     this.#loads.retry();
   }
 }

@@ -211,11 +211,14 @@ export class Dashboard implements LayoutHost {
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 
-  /** The line under the title. Of a copy it tells first how old the figures are. */
+  /**
+   * The line under the title. Of a copy it tells first how old the figures are, and whose: a sync by
+   * somebody with other rights brings other ones.
+   */
   get detail(): string {
-    const { savedAt } = this.#copy ?? {};
+    const { savedAt, savedFor = "" } = this.#copy ?? {};
     // On a narrow phone there is room for the first part alone.
-    const age = savedAt ? [formatMoment(savedAt), this.texts.OFFLINE] : [];
+    const age = savedAt ? [formatMoment(savedAt), savedFor, this.texts.OFFLINE] : [];
     return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 

@@ -347,6 +347,19 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
+test("after a night, figures that the server no longer gives don't pass for new ones", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { dashboard, device, server } = await openSample("Linked Widgets");
+  const state = () => dashboard.loadStateOf(widgetOf(dashboard, 2));
+  vi.setSystemTime(Date.now() + 24 * 3_600_000);
+  server.restart();
+  server.fail("dashboard", { status: 200, body: { errorMessage: "Not yours." }, times: 100 });
+  device.life.fireEvent("pause");
+  device.life.fireEvent("resume");
+  await expect.poll(state).toEqual({ failure: "Not yours." });
+});
+
 test("after a night on show, the first tap brings the figures of the new day to all widgets", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());

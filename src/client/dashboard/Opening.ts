@@ -43,4 +43,6 @@ export interface CopySession {
   readonly customViewScripts: readonly string[] | undefined;
   /** When its figures came; earlier clients did not keep that. */
   readonly savedAt: Date | undefined;
+  /** The user whose rights its figures follow. */
+  readonly savedFor: string | undefined;
 }

@@ -55,6 +55,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               data-item-id="serverURL"
               inputMode="url"
               name="serverURL"
+              autoComplete="on"
               label={texts.URL}
               value={login.address}
               onChange={(text) => {

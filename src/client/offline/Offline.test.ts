@@ -50,7 +50,7 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
 
   const copy = await comeBackWithoutLine(started);
   expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, title: "Mine" });
-  expect(copy.detail).toMatch(/^\d+ \w{3} \d{4} \d+:\d\d \| Offline$/);
+  expect(copy.detail).toMatch(/^\d+ \w{3} \d{4} \d+:\d\d \| demo \| Offline$/);
   expect([copy.features.apiVersion, copy.features.flags]).toEqual([apiVersion, flags]);
   expect(describeWidgets(copy)).toEqual(lines);
   expect(copy.parameters.toList()[0]).toMatchObject({ gridPageSize: 77 });

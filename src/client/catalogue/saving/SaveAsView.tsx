@@ -133,7 +133,6 @@ const NameField = observer(function NameField({ saving, field }: FieldProps) {
         ref={field}
         label={useTexts().IDS_ST_NAME_2}
         data-item-id="dashboardName"
-        autoComplete="off"
         value={saving.text}
         onChange={saving.setText}
       />

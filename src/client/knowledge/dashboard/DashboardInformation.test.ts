@@ -301,6 +301,7 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
       seriesColors: undefined,
       customViewScripts: undefined,
       savedAt: undefined,
+      savedFor: undefined,
     },
   });
   const { interaction, widgets } = stored;

@@ -52,7 +52,6 @@ const Fields = observer(function Fields({ draft }: { draft: Draft }) {
         <TextField
           label={texts.RESOURCE_TITLE}
           data-item-id="titleText"
-          autoComplete="off"
           placeholder={texts.ENTER_RESOURCE_TITLE_HERE}
           value={title}
           onChange={setTitle}
@@ -64,7 +63,6 @@ const Fields = observer(function Fields({ draft }: { draft: Draft }) {
           data-item-id="urlLink"
           inputMode="url"
           autoCapitalize="off"
-          autoComplete="off"
           placeholder={texts.ENTER_LINK_URL_HERE}
           value={link}
           onChange={setLink}

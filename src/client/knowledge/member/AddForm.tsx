@@ -68,7 +68,6 @@ const ResourceFields = observer(function ResourceFields({ tab, draft }: Props) {
       <TextField
         label={texts.TITLE}
         data-item-id="memberInfoTitle"
-        autoComplete="off"
         value={title}
         onChange={setTitle}
       />
@@ -88,7 +87,6 @@ const ResourceFields = observer(function ResourceFields({ tab, draft }: Props) {
           data-item-id="memberInfoUrlContainer"
           inputMode="url"
           autoCapitalize="off"
-          autoComplete="off"
           value={link}
           onChange={setLink}
         />

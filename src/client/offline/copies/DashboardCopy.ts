@@ -65,6 +65,7 @@ export function describeWidget(widget: Widget): WidgetAnswer {
 export function describeSession({ entrance, features, session }: App): JsonObject {
   return {
     savedAt: new Date().toISOString(),
+    savedFor: entrance.user.userName,
     chartColorPalettes: session.response?.chartColorPalettes ?? [],
     seriesColors: entrance.server.settings?.chart?.seriesColors,
     features: features.flags,
@@ -94,6 +95,7 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
       seriesColors: readList(readText)(copy.seriesColors),
       customViewScripts: readList(readText)(copy.customViewScripts),
       savedAt: readMoment(copy.savedAt),
+      savedFor: readText(copy.savedFor),
     },
   };
 }

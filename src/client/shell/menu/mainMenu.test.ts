@@ -36,6 +36,14 @@ test("who never signed in has nothing to reconnect to", async () => {
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
 });
 
+test("who has logged out is not signed in again by the next one", async () => {
+  const { client } = await startClient();
+  client.entrance.session.logout({ isFromUser: true });
+  client.login.offlineButtonTapped();
+  await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
+  if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
+});
+
 test("who signs in from the offline page is online", async () => {
   const { app, client } = await startClient();
   await client.entrance.guard.check();

@@ -90,7 +90,12 @@ function allEntries(app: App): readonly MenuEntry[] {
       text: texts.RECONNECT,
       icon: "reconnectb.svg",
       className: "reconnect-img",
-      isShown: !isLoggedIn && viewport.isOfflineMode && user.userCredentialsStored,
+      // Who has logged out is not to be found signed in by the next one, who sees no name here.
+      isShown:
+        !isLoggedIn &&
+        viewport.isOfflineMode &&
+        user.userCredentialsStored &&
+        !entrance.server.entry.isLeft,
       open: () => void entrance.guard.reconnect(),
     },
     {

@@ -17,6 +17,8 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
       <span className="text-field-label">{label}</span>
       <input
         type="text"
+        // Browsers would offer what others have typed on this device.
+        autoComplete="off"
         {...others}
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}

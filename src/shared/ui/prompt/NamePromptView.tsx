@@ -39,7 +39,6 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
               label={texts.IDS_ST_NAME_2}
               data-item-id={FIELD_IDS[kind]}
               name={FIELD_IDS[kind]}
-              autoComplete="off"
               maxLength={LONGEST_NAME}
               placeholder={present}
               ref={field}
