@@ -35,12 +35,18 @@ const MOST_MEMBERS = 20;
 
 /** The members of the second dimension of a cross tab, and all of them together. */
 export function splitByMembers({ range }: WidgetView, crossBy: Dimension): readonly Part[] {
-  const parts = crossBy.members.slice(0, MOST_MEMBERS).map(({ hostCode, name }) => {
-    const own = { dimension: crossBy, hostCodes: [hostCode] };
-    const period = { ...range, filters: [...(range.filters ?? []), own] };
-    return { id: hostCode, text: name, period };
-  });
-  return [...parts, { ...TOTAL, period: range }];
+  const { members } = crossBy;
+  const split = (id: string, text: string, hostCodes: readonly string[]) => {
+    const own = { dimension: crossBy, hostCodes };
+    return { id, text, period: { ...range, filters: [...(range.filters ?? []), own] } };
+  };
+  const parts = members
+    .slice(0, MOST_MEMBERS)
+    .map(({ hostCode, name }) => split(hostCode, name, [hostCode]));
+  const others = members.slice(MOST_MEMBERS).map(({ hostCode }) => hostCode);
+  // Without them, the columns would not add up to the total.
+  const rest = others.length > 0 ? [split("others", "Others", others)] : [];
+  return [...parts, ...rest, { ...TOTAL, period: range }];
 }
 
 const TOTAL = { id: "total", text: "Total" };

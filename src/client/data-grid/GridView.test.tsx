@@ -111,3 +111,22 @@ test("a caption above names that are cut short is cut as well, and leaves the ne
   await expect.element(page.getByText("The sales")).toBeVisible();
   expect(boxOf(/^The member/).right).toBeLessThanOrEqual(boxOf(/^The sales/).left);
 });
+
+test("a figure that the edge cuts in two fades out there, and no other does", async () => {
+  const grid = new PlainGrid([{ member: "Ghent", hostcode: "1", sales: "12,345,678,901" }]);
+  const place = (width: number) => (
+    <div style={{ width, height: 400 }}>
+      <GridView grid={grid} />
+    </div>
+  );
+  const { rerender } = await render(place(120));
+  const scroller = page.getByRole("grid").element();
+  const fade = () => getComputedStyle(scroller).maskImage;
+  await expect.poll(fade).toContain("gradient");
+  scroller.scrollLeft = scroller.scrollWidth;
+  await expect.poll(fade).toBe("none");
+  scroller.scrollLeft = 0;
+  await expect.poll(fade).toContain("gradient");
+  await rerender(place(380));
+  await expect.poll(fade).toBe("none");
+});

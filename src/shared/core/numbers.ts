@@ -66,7 +66,8 @@ function writeLong(values: readonly number[], locale: string): string[] {
   const rounded = withoutTrifles(values, 2);
   const compact = { notation: "compact", maximumFractionDigits: MOST_DECIMALS } as const;
   const short = rounded.map(numberFormat(locale, compact).format);
-  const full = writeInFull(rounded, locale);
+  // Where thousands have no short form, as in German, what was rounded would look exact.
+  const full = writeInFull(values.length > 1 ? rounded : values.map(Math.round), locale);
   return longest(full) <= longest(short) ? full : short;
 }
 

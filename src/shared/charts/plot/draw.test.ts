@@ -1,5 +1,10 @@
 import { describe, expect, test } from "vitest";
-import type { ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
+import type {
+  AxisLabelOptions,
+  ChartOptions,
+  MemberAxisOptions,
+  ValueAxisOptions,
+} from "../options.ts";
 import { bottom, right } from "../shapes.ts";
 import { drawPlot, type Plot } from "./draw.ts";
 import { findTarget } from "./find.ts";
@@ -383,7 +388,7 @@ describe("data labels", () => {
   });
 
   test("points without a text say what their axis would", () => {
-    const data = [0.1 + 0.2, 1_250_000, -7];
+    const data = [0.1 + 0.2, 1_250_000, -7, 12_345];
     const labelsIn = (locale: string) =>
       draw(
         {
@@ -392,8 +397,10 @@ describe("data labels", () => {
         },
         { locale },
       ).labels.map(({ label }) => label.text);
-    expect(labelsIn("en")).toEqual(["0.3 €", "1.25M €", "-7 €"]);
-    expect(labelsIn("de")[0]).toBe("0,3 €");
+    expect(labelsIn("en")).toEqual(["0.3 €", "1.25M €", "-7 €", "12.3K €"]);
+    const german = labelsIn("de");
+    // It has no short form for thousands.
+    expect([german[0], german[3]]).toEqual(["0,3 €", "12.345 €"]);
   });
 
   test.each([
@@ -532,6 +539,12 @@ describe("taps", () => {
     const underSlope = plot.top + plot.height * 0.65;
     expect(findTarget(scene, onSlope, underSlope)).toMatchObject({ index: 1 });
   });
+});
+
+test("values that are aligned towards the plot leave it as large as those beside it without any", () => {
+  const plotWith = (labels: AxisLabelOptions) =>
+    draw({ yAxis: [{ labels }], series: [{ type: "column", data: [1, 2] }] }).layout.plot;
+  expect(plotWith({ align: "left" })).toEqual(plotWith({ enabled: false }));
 });
 
 test("a plot line on a value of the grid hides the grid's line, not the other way round", () => {

@@ -9,7 +9,7 @@ import { drawLabels, type PlacedLabel, placeLabels } from "./marks/dataLabel.ts"
 import { drawMainAxis } from "./marks/mainAxis.ts";
 import { drawBands, drawMarkingLabels, drawPlotLines, markedAxes } from "./marks/plotMarkings.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
-import { drawGrid, drawValueAxes } from "./marks/valueAxis.ts";
+import { drawGrid, drawInnerValues, drawValueAxes } from "./marks/valueAxis.ts";
 import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
 
 type Boxes = readonly (Box | undefined)[];
@@ -142,6 +142,7 @@ export function drawPlot(input: PlotInput): Plot {
     ),
     drawBands(layout, marked, "above series"),
     drawPlotLines(layout, marked, "above series"),
+    drawInnerValues(layout),
     drawMarkingLabels(layout, marked),
     drawLabels(labels),
     drawScrollbar(layout),

@@ -16,6 +16,7 @@ import { valueAxesOf } from "./axes/reach.ts";
 import { scaleValueAxes } from "./axes/valueScale.ts";
 import { type PointLabel, readLabels } from "./labels.ts";
 import {
+  areInside,
   areLabelled,
   type FixedMargins,
   fixedMarginsOf,
@@ -98,7 +99,8 @@ function valueRoom(
   const widest = Math.max(...texts.map((text) => measure(text, axis.font)), 0);
   const [, below] = turnedSize(widest, axis.font, options.labels?.rotation ?? 0);
   const depth = isInverted ? below + dropOf(options.labels, axis.font) : widest;
-  const labels = texts.length > 0 ? Math.ceil(depth) + LABEL_DISTANCE : 0;
+  const areBeside = texts.length > 0 && !areInside(options, isInverted);
+  const labels = areBeside ? Math.ceil(depth) + LABEL_DISTANCE : 0;
   if (isInverted) return labels + titleRoom(options, font);
   // A title stands over its axis and the plot, unless another axis lies between.
   if (axis.offset === 0 || !options.title?.text) return labels;

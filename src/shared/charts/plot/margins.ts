@@ -78,6 +78,11 @@ export function areLabelled({ labels }: AxisOptions): boolean {
   return labels?.enabled !== false;
 }
 
+/** Values of an upright axis that are aligned towards the plot stand in it, not beside it. */
+export function areInside({ labels, opposite = false }: AxisOptions, isInverted: boolean): boolean {
+  return !isInverted && labels?.align === (opposite ? "right" : "left");
+}
+
 function roomOn(values: readonly PlacedValueAxis[], isOpposite: boolean): number {
   let sum = 0;
   for (const { options, room } of values) {

@@ -12,10 +12,12 @@ import {
 import { lineHeight, shorten } from "../../text.ts";
 import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
 import type { Layout, PlacedValueAxis } from "../layout.ts";
-import { titleFont } from "../margins.ts";
+import { areInside, titleFont } from "../margins.ts";
 import { scale, valueScaling } from "../place.ts";
 
 const TITLE_GAP = 4;
+/** From the axis to values that stand in the plot. */
+const INNER_GAP = 2;
 const TICK_LENGTH = 4;
 
 interface Tick {
@@ -59,7 +61,7 @@ function labelsOf(layout: Layout, axis: PlacedValueAxis): Lettering[] {
   const rotation = options.labels?.rotation ?? 0;
   const height = lineHeight(font);
   const isFar = axis.options.opposite === true;
-  const distance = axis.offset + LABEL_DISTANCE;
+  const distance = areInside(options, isInverted) ? -INNER_GAP : axis.offset + LABEL_DISTANCE;
   const ticks = ticksOf(layout, axis);
   const labels = ticks.map((tick, index) => {
     const rank = rankOf(tick, index, ticks.length);
@@ -148,10 +150,25 @@ export function drawValueAxes(layout: Layout): Shape[] {
     const sideAnchor = axis.options.opposite ? "start" : "end";
     const color = axis.options.labels?.style?.color ?? look.softInk;
     const anchor = isInverted ? anchorBelow(axis.options.labels?.rotation ?? 0) : sideAnchor;
+    const texts = areInside(axis.options, isInverted) ? [] : labelsOf(layout, axis);
     return [
       ...linesOf(layout, axis),
-      { kind: "texts", font: axis.font, color, anchor, texts: labelsOf(layout, axis) },
+      { kind: "texts", font: axis.font, color, anchor, texts },
       ...drawTitle(layout, axis),
     ] satisfies Shape[];
   });
+}
+
+/** Values that stand in the plot, over its series. */
+export function drawInnerValues(layout: Layout): Shape[] {
+  return layout.values
+    .filter(({ visible, options }) => visible && areInside(options, layout.isInverted))
+    .map((axis) => ({
+      kind: "texts",
+      font: axis.font,
+      color: axis.options.labels?.style?.color ?? look.ink,
+      anchor: axis.options.opposite ? "end" : "start",
+      halo: look.halo,
+      texts: labelsOf(layout, axis),
+    }));
 }
