@@ -215,6 +215,8 @@ test("the back gesture leads out of a folder, and the card around it stays open"
   await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
 
   device.page.back();
+  await expect.element(page.getByRole("button", { name: "Returns" })).toBeVisible();
+  device.page.back();
   await expect.element(page.getByRole("button", { name: "Remove Returns %" })).toBeVisible();
   device.page.back();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();

@@ -132,6 +132,13 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.#updateTitle();
   }
 
+  /** What the back gesture does first. False if the user is in no folder. */
+  leaveFolder(): boolean {
+    if (!this.canGoUp) return false;
+    this.goUp();
+    return true;
+  }
+
   /** From what a search has found to all that could be added. */
   leaveResults(): void {
     this.path = [];

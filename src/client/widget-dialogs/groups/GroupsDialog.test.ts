@@ -146,7 +146,8 @@ test("groups are added at the end and removed, and another cube offers others", 
   expect(newOrders(updates().at(-1)?.groupBys)).toEqual([0, 0, 0, 0, 0, 6]);
   expect(names(dialog)).toBe("Region Store Department Category Product Segment");
 
-  lists.goUp();
+  // The device's way back leads out of the folder first, as the icon does.
+  await dialog.panel.goBack();
   await tapNode(lists, "Sales");
   expect([lists.header.title, dialog.shouldShowBottomBar]).toEqual(["Cube Selection", false]);
   await tapNode(lists, "Stock");

@@ -181,6 +181,10 @@ export class GroupsDialog implements WidgetDialog {
     ]);
   }
 
+  leaveLevel(): boolean {
+    return this.lists.leaveFolder();
+  }
+
   stepBack(cause: "apply" | "cancel"): boolean {
     if (cause === "apply") return this.lists.returnToSelected();
     if (!this.lists.cancelSearch()) return false;

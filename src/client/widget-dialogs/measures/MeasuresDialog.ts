@@ -106,6 +106,10 @@ export class MeasuresDialog implements WidgetDialog {
     this.#dashboard.interaction.openFilters(context);
   }
 
+  leaveLevel(): boolean {
+    return this.lists.leaveFolder();
+  }
+
   stepBack(cause: "apply" | "cancel"): boolean {
     if (cause === "apply") return this.lists.returnToSelected();
     if (!this.lists.cancelSearch()) return false;
