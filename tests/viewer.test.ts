@@ -144,6 +144,23 @@ test("a list that didn't come is asked for again in its window, which then begin
   await applied;
 });
 
+test("members chosen by hand take the place of a dynamic filter", async () => {
+  const page = await openViewer();
+  const hand = handOn(page);
+  const press = (name: string) => hand.click(page.getByRole("button", { name, exact: true }));
+  await press("Saved Dynamic Filters");
+  await hand.click(page.getByRole("radio", { name: "Stores behind plan" }));
+  await press("Apply");
+  await page.locator(".viewer-bar", { hasText: "Store: Stores behind plan" }).waitFor();
+  await press("Dashboard Filters");
+  await hand.click(page.getByRole("button", { name: "Store Stores behind plan" }));
+  await hand.click(page.getByRole("button", { name: "Clear selection" }));
+  await hand.click(page.getByRole("checkbox", { name: "Dublin" }));
+  await press("OK");
+  await press("Apply");
+  await page.locator(".viewer-bar", { hasText: "Store: Dublin" }).waitFor();
+});
+
 test("views and the page around them keep their own looks", async () => {
   const page = await openViewer();
   await page.locator(".grid-container").waitFor();

@@ -27,7 +27,8 @@ export function describeGrid(grid: Fields, page: number, pageSize: number): Fiel
   const rowTotals = hasNames ? toList(grid.rowTotals).map(toFields).map(describeRecord) : [];
   return {
     ...grid,
-    columns: describeColumns(grid, [...shown, ...rowTotals]),
+    // Measured over all pages: whoever sorts or turns one finds each header where it was.
+    columns: describeColumns(grid, [...records, ...rowTotals]),
     ...(grid.rows !== undefined && { rows: describeRowHeaders(toFields(grid.rows)) }),
     records: shown,
     rowTotals,

@@ -57,23 +57,32 @@ export const quickActions: ViewerRoutes = {
   "POST api/quickactions/widget": inBody(createWidget),
 };
 
-/** Those that the widget does not show yet. */
-function listMeasures(view: WidgetView): unknown {
+/** Those that the widget does not show yet, or not in all columns any more. */
+function listMeasures(view: WidgetView, dashboard: OpenDashboard): unknown {
   const shown = describeMeasures(view).filter((entry) => "isHidden" in entry && !entry.isHidden);
   const ids = new Set(shown.map((entry) => toFields(entry).measureId));
+  const { removed = [] } = dashboard.changesOf(view.widget.id).columns ?? {};
   return {
     measures: listAvailableMeasures()
       .children.flatMap(({ children }): readonly Fields[] => children)
-      .filter(({ measureId }) => !ids.has(measureId)),
+      .filter(({ measureId }) => !ids.has(measureId) || removed.some(isColumnOf([measureId]))),
   };
 }
+
+const isColumnOf = (measureIds: readonly unknown[]) => (dataIndex: string) =>
+  measureIds.some((id) => dataIndex.endsWith(`_${id}`));
 
 function addMeasures(view: WidgetView, dashboard: OpenDashboard, { measures }: Fields): unknown {
   const added = toList(measures).map(toFields);
   const ids = added.map(({ measureId }) => measureId);
   const known = describeMeasures(view).filter((entry) => !ids.includes(toFields(entry).measureId));
   const shown = added.map((entry) => ({ ...entry, type: "measure", isHidden: false }));
-  return addStep(dashboard, view, { measures: [...known, ...shown] });
+  const { downLevels, columns } = dashboard.changesOf(view.widget.id);
+  const isBack = isColumnOf(ids);
+  return dashboard.change(view.widget.id, {
+    downLevels: [...downLevels, { measures: [...known, ...shown] }],
+    columns: { ...columns, removed: (columns?.removed ?? []).filter((one) => !isBack(one)) },
+  });
 }
 
 function setGroups(view: WidgetView, dashboard: OpenDashboard, { groupBys }: Fields): unknown {

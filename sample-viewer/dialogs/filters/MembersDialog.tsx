@@ -47,7 +47,9 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     if (isWaiting) return;
     const { displayText, dimensionDescription } = choices[chosen] ?? {};
     const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
-    const report = ([made]: readonly object[]) => {
+    const report = (filters: readonly object[]) => {
+      // Beside a filter that rules stand behind, the chosen members make one of their own.
+      const made = filters.at(-1);
       const { setFilters } = toObject(filterUpdateProxy);
       const changed = { ...made, ...texts, selected: true };
       // Others may report all that their opener has, too.

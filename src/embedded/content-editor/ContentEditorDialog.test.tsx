@@ -60,6 +60,29 @@ test("the address of a link counts without its own button, and without signs tha
   expect(await dialog.confirm()).toContain('href="https://example.com/"');
 });
 
+test("a link that no words were selected for shows its address", async () => {
+  const dialog = await open("<p>More: </p>");
+  await dialog.type("Text", "{End}");
+  await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
+  await userEvent.keyboard("https://example.com/{Enter} today");
+  expect(await dialog.confirm()).toMatch(
+    /href="https:\/\/example.com\/".*>https:\/\/example.com\/<\/a> today/,
+  );
+});
+
+test("who goes on in the text after the address of a link finds it where it was", async () => {
+  const dialog = await open("<p>More</p><p>Less</p>");
+  await dialog.type("Text", "{Control>}a{/Control}");
+  await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
+  await userEvent.keyboard("https://example.com/");
+  const text = page.getByRole("textbox", { name: "Text" }).element();
+  const findTop = () => text.getBoundingClientRect().top;
+  const before = findTop();
+  await userEvent.click(page.getByText("Less"));
+  expect(findTop()).toBe(before);
+  expect(await dialog.confirm()).toContain('href="https://example.com/"');
+});
+
 test("a change that would lose markup is made only after a warning", async () => {
   const dialog = await open(STYLED);
   await dialog.type("Text", "{End}!");

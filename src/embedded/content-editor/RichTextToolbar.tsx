@@ -1,4 +1,4 @@
-import { type Editor, useEditorState } from "@tiptap/react";
+import { type ChainedCommands, type Editor, useEditorState } from "@tiptap/react";
 import { type FocusEvent, type ReactNode, useId, useState } from "react";
 import { withoutUnseen } from "../../shared/core/fold.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
@@ -76,12 +76,13 @@ const FORMATS: readonly Format[] = [
 /** What can be done with the selected text. */
 export function RichTextToolbar({ editor }: { editor: Editor }) {
   const texts = useEmbeddedTexts();
-  const [isLinking, setIsLinking] = useState(false);
+  /** Once it is set, its field stays until the pointer is back here: the text would move under a click. */
+  const [link, setLink] = useState<"asked" | "set">();
   const now = useEditorState({
     editor,
     selector: ({ editor: at }) => ({
       active: FORMATS.filter(({ name }) => at.isActive(name)).map(({ name }) => name),
-      isLink: at.isActive("link"),
+      address: String(at.getAttributes("link").href ?? ""),
       level: Number(at.getAttributes("heading").level ?? 0),
       font: String(at.getAttributes("textStyle").fontFamily ?? ""),
     }),
@@ -112,7 +113,12 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
   );
   return (
     <>
-      <div className="rich-text-toolbar" role="toolbar" aria-label={texts.FORMAT_TOOLS}>
+      <div
+        className="rich-text-toolbar"
+        role="toolbar"
+        aria-label={texts.FORMAT_TOOLS}
+        onPointerEnter={() => link === "set" && editor.isFocused && setLink(undefined)}
+      >
         <Select
           label={texts.FORMAT_FONT}
           width="140px"
@@ -135,66 +141,84 @@ export function RichTextToolbar({ editor }: { editor: Editor }) {
         {FORMATS.map(({ name, label, sign, toggle }) =>
           draw(texts[label], sign, now.active.includes(name), () => toggle(editor)),
         )}
-        {draw(texts.FORMAT_LINK, <Icon src="link.svg" />, now.isLink, () =>
-          setIsLinking(!isLinking),
+        {draw(texts.FORMAT_LINK, <Icon src="link.svg" />, now.address !== "", () =>
+          setLink((last) => (last ? undefined : "asked")),
         )}
         {draw(texts.FORMAT_UNDO, "↶", undefined, () => start(editor).undo().run())}
         {draw(texts.FORMAT_REDO, "↷", undefined, () => start(editor).redo().run())}
       </div>
-      {isLinking && <LinkField editor={editor} onDone={() => setIsLinking(false)} />}
+      {link && (
+        <LinkField
+          editor={editor}
+          present={now.address}
+          onLeave={() => setLink("set")}
+          onDone={() => setLink(undefined)}
+        />
+      )}
     </>
   );
 }
 
-/** Where the selected text leads. An empty address takes the link away. */
-function LinkField({ editor, onDone }: { editor: Editor; onDone: () => void }) {
+type LinkProps = {
+  editor: Editor;
+  /** Where the selected text leads. */
+  present: string;
+  onLeave: () => void;
+  onDone: () => void;
+};
+
+/** An empty address takes the link away. */
+function LinkField({ editor, present, onLeave, onDone }: LinkProps) {
   const texts = useEmbeddedTexts();
-  const [before] = useState(() => String(editor.getAttributes("link").href ?? ""));
-  const [typed, setTyped] = useState(before);
-  const address = withoutUnseen(typed).trim();
+  const [typed, setTyped] = useState<string>();
+  const address = withoutUnseen(typed ?? present).trim();
   const reasonId = useId();
   const isValid = address === "" || isSafeLink(address);
   // Whoever begins to type is not told what is missing yet.
   const isWrong = !isValid && !"https://".startsWith(address);
-  const apply = (chain = start(editor)) => {
-    if (!isValid) return;
+  const apply = (chain: ChainedCommands) => {
     const text = chain.extendMarkRange("link");
     if (address === "") text.unsetLink().run();
-    else text.setLink({ href: address }).run();
+    else if (present === "" && editor.state.selection.empty) {
+      // Without words to stand on, nobody would see it.
+      const marks = [{ type: "link", attrs: { href: address } }];
+      text.insertContent({ type: "text", text: address, marks }).unsetMark("link").run();
+    } else text.setLink({ href: address }).run();
+    setTyped(undefined);
+  };
+  const finish = () => {
+    if (!isValid) return;
+    apply(start(editor));
     onDone();
   };
   /** Who goes on in the text or presses OK has meant what is typed here. */
   const applyOnLeaving = ({ currentTarget, relatedTarget }: FocusEvent) => {
     // The address may be on its way from another window.
-    const isHere = currentTarget === document.activeElement;
-    const isNear = relatedTarget?.closest("[role=toolbar], .rich-text-link");
-    if (!isHere && !isNear && address !== before) apply(editor.chain());
+    const isHere = currentTarget.contains(document.activeElement);
+    if (!isValid || isHere || currentTarget.contains(relatedTarget)) return;
+    if (typed !== undefined) apply(editor.chain());
+    onLeave();
   };
   return (
-    <div className="rich-text-link">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears when the focus has left it.
+    <div className="rich-text-link" onBlur={applyOnLeaving}>
       <TextBox
         aria-label={texts.LINK_ADDRESS}
         aria-describedby={isWrong ? reasonId : undefined}
         placeholder="https://"
         autoFocus
-        value={typed}
+        value={typed ?? present}
         isInvalid={isWrong}
         onChange={setTyped}
-        onBlur={applyOnLeaving}
         onKeyDown={(event) => {
           if (event.key !== "Enter" && event.key !== "Escape") return;
           // These keys would confirm or close the whole dialog.
           event.preventDefault();
-          if (event.key === "Enter") apply();
+          if (event.key === "Enter") finish();
           else onDone();
         }}
       />
-      <Button
-        ui="white-border-grey"
-        text={texts.SET_LINK}
-        disabled={!isValid}
-        handler={() => apply()}
-      />
+      <Button ui="white-border-grey" text={texts.SET_LINK} disabled={!isValid} handler={finish} />
       {isWrong && (
         <p id={reasonId} className="rich-text-mistake">
           {texts.LINK_ADDRESS_INCOMPLETE}

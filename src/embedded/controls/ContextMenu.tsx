@@ -177,7 +177,10 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
         passFocus(() => currentTarget.focus());
         onOpen(currentTarget, false);
       }}
-      onPointerMove={({ currentTarget }) => onOpen(currentTarget, false)}
+      onPointerMove={({ currentTarget }) => {
+        // Keys may have led away since, and into what lies behind an item.
+        if (currentTarget === document.activeElement) onOpen(currentTarget, false);
+      }}
       onKeyDown={({ key, currentTarget }) => key === "ArrowRight" && onOpen(currentTarget, true)}
       onClick={({ currentTarget, nativeEvent }) => {
         // A finger or a pen has no other way to what else there is.

@@ -61,9 +61,9 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   await expect.element(page.getByRole("option", { name: "Units" })).toBeVisible();
   // While the list is open, Enter takes one more value.
   await hand.press("Enter");
-  await expect.element(page.getByText("applies 1")).toBeVisible();
+  await expect.element(page.getByText("Apply (1)")).toBeVisible();
   await hand.press("Enter");
-  await expect.element(page.getByText("applies 2")).toBeVisible();
+  await expect.element(page.getByText("Apply (2)")).toBeVisible();
   expect(submitted).toEqual([]);
   await hand.press("Escape", "Enter");
   await expect.poll(() => onClose.mock.calls.length).toBe(1);

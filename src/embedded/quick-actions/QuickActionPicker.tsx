@@ -212,15 +212,18 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
       {(chosen.length > 0 || hiddenCount > 0) && (
         <p className="quick-keys">
           {chosen.length > 0 && (
-            // For the mouse; the keyboard stays in the list.
-            <button
-              type="button"
-              tabIndex={-1}
-              onMouseDown={(event) => event.preventDefault()}
-              onClick={actions.submit}
-            >
-              <kbd>Esc</kbd> <kbd>Enter</kbd> {format(texts.KEYS_APPLY, chosen.length)}
-            </button>
+            <span>
+              {/* For the mouse; the keyboard stays in the list. */}
+              <button
+                type="button"
+                tabIndex={-1}
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={actions.submit}
+              >
+                {texts.IDS_BTN_APPLY_A} ({chosen.length})
+              </button>{" "}
+              <kbd>Esc</kbd> <kbd>Enter</kbd>
+            </span>
           )}
           {hiddenCount > 0 && <span>{format(texts.TYPE_TO_FIND_MORE, hiddenCount)}</span>}
         </p>

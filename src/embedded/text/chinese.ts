@@ -120,7 +120,6 @@ export const chinese: Record<TextKey, string> = {
   // Quick actions
   QUICK_ACTIONS: "快速操作",
   ACTION: "操作",
-  KEYS_APPLY: "应用 {0} 项",
   TYPE_TO_FIND_MORE: "输入以查找其余 {0} 项",
 
   // Headers of dates

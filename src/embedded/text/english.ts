@@ -118,7 +118,6 @@ export const english = {
   // Quick actions
   QUICK_ACTIONS: "Quick Actions",
   ACTION: "Action",
-  KEYS_APPLY: "applies {0}",
   TYPE_TO_FIND_MORE: "Type to find {0} more",
 
   // Headers of dates

@@ -121,7 +121,6 @@ export const french: Record<TextKey, string> = {
   // Quick actions
   QUICK_ACTIONS: "Actions rapides",
   ACTION: "Action",
-  KEYS_APPLY: "applique {0}",
   TYPE_TO_FIND_MORE: "Tapez pour les {0} autres",
 
   // Headers of dates

@@ -121,7 +121,6 @@ export const german: Record<TextKey, string> = {
   // Quick actions
   QUICK_ACTIONS: "Schnellaktionen",
   ACTION: "Aktion",
-  KEYS_APPLY: "wendet {0} an",
   TYPE_TO_FIND_MORE: "Tippen zeigt {0} weitere",
 
   // Headers of dates

@@ -121,7 +121,6 @@ export const japanese: Record<TextKey, string> = {
   // Quick actions
   QUICK_ACTIONS: "クイックアクション",
   ACTION: "アクション",
-  KEYS_APPLY: "で {0} 件を適用",
   TYPE_TO_FIND_MORE: "入力で残り {0} 件を検索",
 
   // Headers of dates

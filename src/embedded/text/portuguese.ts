@@ -121,7 +121,6 @@ export const portuguese: Record<TextKey, string> = {
   // Quick actions
   QUICK_ACTIONS: "Ações rápidas",
   ACTION: "Ação",
-  KEYS_APPLY: "aplica {0}",
   TYPE_TO_FIND_MORE: "Digite para ver mais {0}",
 
   // Headers of dates

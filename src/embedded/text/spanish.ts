@@ -121,7 +121,6 @@ export const spanish: Record<TextKey, string> = {
   // Quick actions
   QUICK_ACTIONS: "Acciones rápidas",
   ACTION: "Acción",
-  KEYS_APPLY: "aplica {0}",
   TYPE_TO_FIND_MORE: "Escriba para ver {0} más",
 
   // Headers of dates
