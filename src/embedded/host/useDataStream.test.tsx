@@ -9,9 +9,11 @@ class FakeStream {
   onerror?: () => void;
 
   readonly address: string;
+  readonly takesCookies: boolean | undefined;
 
-  constructor(address: string) {
+  constructor(address: string, options?: EventSourceInit) {
     this.address = address;
+    this.takesCookies = options?.withCredentials;
     FakeStream.opened.push(this);
   }
 }
@@ -50,7 +52,7 @@ test("what the server reports reaches the host, until the dashboard changes or t
   const { rerender, unmount } = await render(<View number={1} />);
   const [first] = FakeStream.opened;
   first?.onmessage?.({ data: '{"widgets":[]}' });
-  expect(first?.address).toBe("/server/api/dashboards/7/stream");
+  expect(first).toMatchObject({ address: "/server/api/dashboards/7/stream", takesCookies: true });
   expect(invokeApi.mock.calls).toEqual([["handleWidgetResponse", { widgets: [] }]]);
   sid = "8";
   first?.onmessage?.({ data: '{"widgets":[]}' });

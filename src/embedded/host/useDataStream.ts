@@ -7,7 +7,8 @@ export function useDataStream(invokeApi: InvokeApi | undefined): void {
   const address = streamAddress();
   useEffect(() => {
     if (!address || !invokeApi) return;
-    const stream = new EventSource(address);
+    // A cookie tells who asks, on a page of another origin too.
+    const stream = new EventSource(address, { withCredentials: true });
     // The page may open another dashboard before it draws the view again.
     stream.onmessage = inThisDashboard(({ data }: MessageEvent) =>
       invokeApi("handleWidgetResponse", JSON.parse(data)),
