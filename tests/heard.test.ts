@@ -130,7 +130,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await find("Filter speichern");
   await press("Enter", "Name des Filtersatzes, textbox");
   await type("Alle Läden");
-  await press("Enter", "Filter speichern, button", "Gespeichert: alle läden");
+  await press("Enter", "Filter speichern, button", "Gespeichert als alle läden");
   await find("Anwenden");
   await press("Enter", "Menü: Dashboard, button, not expanded");
 

@@ -150,7 +150,7 @@ test("a button that a finger has just switched on looks like it", async () => {
   await isShown(page, "Home");
   const dashboard = encodeURIComponent(JSON.stringify({ path: "/Published/Peak+Season" }));
   await page.evaluate((hash) => location.assign(hash), `#dashboards/${dashboard}`);
-  const name = (state: string) => ({ name: `Pan mode is ${state}` });
+  const name = (state: string) => ({ name: `Scroll mode is ${state}` });
   await handOn(page).tap(page.getByRole("button", name("on")));
   await handOn(page).tap(page.getByRole("button", name("off")));
   // Phones take what was tapped last for what a pointer is over.

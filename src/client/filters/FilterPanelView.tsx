@@ -96,7 +96,6 @@ const Start = observer(function Start({ filters, children }: Props) {
 
 const StartTab = observer(function StartTab({ filters, children }: Props) {
   const { canSave, context, isReadOnly, saved, tab } = filters;
-  const { savedName } = saved.newSet ?? {};
   const texts = useTexts();
   return (
     <>
@@ -123,9 +122,6 @@ const StartTab = observer(function StartTab({ filters, children }: Props) {
         </ChangesBar>
       )}
       {saved.newSet && <NewSetCard newSet={saved.newSet} />}
-      <span className="unseen" role="status">
-        {savedName && `${texts.SAVED}: ${savedName}`}
-      </span>
     </>
   );
 });

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { IconButton } from "../../shared/ui/Icon.tsx";
 import type { LayoutHost } from "./LayoutHost.ts";
@@ -7,21 +8,34 @@ import "./pan-button.css";
 
 type Props = { panMode: PanMode | undefined; host: LayoutHost };
 
+/** What taps hit in scroll mode in place of the charts in there. */
+const STILL_CHARTS = ".scroll-mode-engaged .orvane-chart";
+
 /** Chooses what a finger does on a page that is longer than the screen. */
 export const PanButton = observer(function PanButton({ panMode, host }: Props) {
-  if (!panMode?.isOffered) return null;
   const { messages, texts } = host;
+  const button = useRef<HTMLButtonElement>(null);
   const describe = () =>
-    panMode.isOn ? texts.DASHBOARD_PAN_MODE_ENABLED : texts.DASHBOARD_PAN_MODE_DISABLED;
+    panMode?.isOn ? texts.DASHBOARD_PAN_MODE_ENABLED : texts.DASHBOARD_PAN_MODE_DISABLED;
+  const tell = () => messages.toast(describe(), undefined, button.current);
+  useEffect(() => {
+    // Who taps a chart is told why nothing comes of it.
+    const onClick = ({ target }: MouseEvent) =>
+      target instanceof Element && target.matches(STILL_CHARTS) && tell();
+    document.addEventListener("click", onClick);
+    return () => document.removeEventListener("click", onClick);
+  });
+  if (!panMode?.isOffered) return null;
   return (
     <IconButton
+      ref={button}
       data-item-id="scrollButton"
       className={classNames(panMode.isOn && "scroll-btn-pressed")}
       src="scroll.svg"
       label={describe()}
-      onPress={({ currentTarget }) => {
+      onPress={() => {
         panMode.toggle();
-        messages.toast(describe(), undefined, currentTarget);
+        tell();
       }}
     />
   );

@@ -121,6 +121,7 @@ export const english = {
   CHANGE_LAYOUT: "Change Layout",
   SYNC: "Sync",
   NO_OFFLINE_FOLDERS: "There are no saved offline folders",
+  HOW_TO_SAVE_OFFLINE: "Open a dashboard, tap {0}, then {1}.",
   OPEN_IN_SINGLE_MODE: "Open dashboards in single layout mode",
   DASHBOARD_WIDGETS: "Dashboard Widgets",
   DASHBOARDS_HOME: "Dashboards Home",
@@ -160,6 +161,7 @@ export const english = {
     "There are no widgets in this layout. Edit the layout to add some.",
   MOVE_DASHBOARDS: "Move Dashboards",
   DASHBOARD_SAVED_IN: "Saved in {0}",
+  DASHBOARD_REMOVED_FROM: "Removed from {0}",
   DASHBOARD_SAVED_SUCCESS: "Dashboard Saved Successfully.",
   DASHBOARD_SAVED_FAILURE:
     "Dashboard cannot be saved successfully. Ensure that you have publishing privileges.",
@@ -172,8 +174,8 @@ export const english = {
   DASHBOARD_LINKS: "Dashboard Links",
   ONLINE: "Online",
   APPLY_GLOBAL_FILTERS_MESSAGE: "Do you want to apply your global filters to this dashboard?",
-  DASHBOARD_PAN_MODE_ENABLED: "Pan mode is on",
-  DASHBOARD_PAN_MODE_DISABLED: "Pan mode is off",
+  DASHBOARD_PAN_MODE_ENABLED: "Scroll mode is on",
+  DASHBOARD_PAN_MODE_DISABLED: "Scroll mode is off",
   DONT_ASK_ME_AGAIN: "Don't ask me again",
 
   // Widgets
@@ -281,6 +283,7 @@ export const english = {
   AVAILABLE: "Available",
   SAVE_FILTERS: "Save Filters",
   FILTER_SET_NAME: "Set Name",
+  FILTER_SET_SAVED: "Saved as {0}",
   FILTER_SET_CONFIRM_OVERWRITE:
     "Filter set with the specified name already exists, overwrite this filter set with the given selections?",
   NO_SAVED_FILTER_SETS: "No saved filter sets",

@@ -123,6 +123,7 @@ export const french: Record<TextKey, string> = {
   CHANGE_LAYOUT: "Changer la disposition",
   SYNC: "Synchroniser",
   NO_OFFLINE_FOLDERS: "Aucun dossier hors ligne enregistré",
+  HOW_TO_SAVE_OFFLINE: "Ouvrez un tableau de bord, touchez « {0} », puis « {1} ».",
   OPEN_IN_SINGLE_MODE: "Ouvrir les tableaux de bord en disposition unique",
   DASHBOARD_WIDGETS: "Widgets du tableau de bord",
   DASHBOARDS_HOME: "Tous les tableaux de bord",
@@ -162,6 +163,7 @@ export const french: Record<TextKey, string> = {
     "Cette disposition ne contient aucun widget. Modifiez-la pour en ajouter.",
   MOVE_DASHBOARDS: "Déplacer des tableaux de bord",
   DASHBOARD_SAVED_IN: "Enregistré dans {0}",
+  DASHBOARD_REMOVED_FROM: "Retiré de {0}",
   DASHBOARD_SAVED_SUCCESS: "Le tableau de bord a été enregistré.",
   DASHBOARD_SAVED_FAILURE:
     "Impossible d’enregistrer le tableau de bord. Vérifiez que vous disposez des droits de publication.",
@@ -174,8 +176,8 @@ export const french: Record<TextKey, string> = {
   DASHBOARD_LINKS: "Liens du tableau de bord",
   ONLINE: "En ligne",
   APPLY_GLOBAL_FILTERS_MESSAGE: "Voulez-vous appliquer vos filtres globaux à ce tableau de bord ?",
-  DASHBOARD_PAN_MODE_ENABLED: "Le mode panoramique est activé",
-  DASHBOARD_PAN_MODE_DISABLED: "Le mode panoramique est désactivé",
+  DASHBOARD_PAN_MODE_ENABLED: "Le mode défilement est activé",
+  DASHBOARD_PAN_MODE_DISABLED: "Le mode défilement est désactivé",
   DONT_ASK_ME_AGAIN: "Ne plus me demander",
 
   // Widgets
@@ -284,6 +286,7 @@ export const french: Record<TextKey, string> = {
   AVAILABLE: "Disponibles",
   SAVE_FILTERS: "Enregistrer les filtres",
   FILTER_SET_NAME: "Nom du jeu",
+  FILTER_SET_SAVED: "Enregistré sous {0}",
   FILTER_SET_CONFIRM_OVERWRITE:
     "Un jeu de filtres portant ce nom existe déjà. Voulez-vous le remplacer par la sélection actuelle ?",
   NO_SAVED_FILTER_SETS: "Aucun jeu de filtres enregistré",

@@ -125,6 +125,7 @@ export const german: Record<TextKey, string> = {
   CHANGE_LAYOUT: "Layout ändern",
   SYNC: "Synchronisieren",
   NO_OFFLINE_FOLDERS: "Es sind keine Offlineordner gespeichert",
+  HOW_TO_SAVE_OFFLINE: "Öffnen Sie ein Dashboard und tippen Sie auf {0}, dann auf {1}.",
   OPEN_IN_SINGLE_MODE: "Dashboards im Einzellayout öffnen",
   DASHBOARD_WIDGETS: "Dashboard-Widgets",
   DASHBOARDS_HOME: "Alle Dashboards",
@@ -164,6 +165,7 @@ export const german: Record<TextKey, string> = {
     "Dieses Layout enthält keine Widgets. Bearbeiten Sie das Layout, um welche hinzuzufügen.",
   MOVE_DASHBOARDS: "Dashboards verschieben",
   DASHBOARD_SAVED_IN: "Gespeichert in {0}",
+  DASHBOARD_REMOVED_FROM: "Entfernt aus {0}",
   DASHBOARD_SAVED_SUCCESS: "Das Dashboard wurde gespeichert.",
   DASHBOARD_SAVED_FAILURE:
     "Das Dashboard konnte nicht gespeichert werden. Vergewissern Sie sich, dass Sie Veröffentlichungsrechte haben.",
@@ -176,8 +178,8 @@ export const german: Record<TextKey, string> = {
   DASHBOARD_LINKS: "Dashboard-Links",
   ONLINE: "Online",
   APPLY_GLOBAL_FILTERS_MESSAGE: "Möchten Sie Ihre globalen Filter auf dieses Dashboard anwenden?",
-  DASHBOARD_PAN_MODE_ENABLED: "Verschiebemodus ist ein",
-  DASHBOARD_PAN_MODE_DISABLED: "Verschiebemodus ist aus",
+  DASHBOARD_PAN_MODE_ENABLED: "Scrollmodus ist ein",
+  DASHBOARD_PAN_MODE_DISABLED: "Scrollmodus ist aus",
   DONT_ASK_ME_AGAIN: "Nicht mehr fragen",
 
   // Widgets
@@ -286,6 +288,7 @@ export const german: Record<TextKey, string> = {
   AVAILABLE: "Verfügbar",
   SAVE_FILTERS: "Filter speichern",
   FILTER_SET_NAME: "Name des Filtersatzes",
+  FILTER_SET_SAVED: "Gespeichert als {0}",
   FILTER_SET_CONFIRM_OVERWRITE:
     "Ein Filtersatz mit diesem Namen ist bereits vorhanden. Möchten Sie ihn mit der aktuellen Auswahl überschreiben?",
   NO_SAVED_FILTER_SETS: "Keine gespeicherten Filtersätze",

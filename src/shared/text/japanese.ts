@@ -122,6 +122,7 @@ export const japanese: Record<TextKey, string> = {
   CHANGE_LAYOUT: "レイアウトの変更",
   SYNC: "同期",
   NO_OFFLINE_FOLDERS: "保存されたオフラインフォルダーはありません",
+  HOW_TO_SAVE_OFFLINE: "ダッシュボードを開き、「{0}」、「{1}」の順にタップします。",
   OPEN_IN_SINGLE_MODE: "ダッシュボードを単一レイアウトモードで開く",
   DASHBOARD_WIDGETS: "ダッシュボードのウィジェット",
   DASHBOARDS_HOME: "ダッシュボードのホーム",
@@ -161,6 +162,7 @@ export const japanese: Record<TextKey, string> = {
     "このレイアウトにウィジェットはありません。レイアウトを編集して追加してください。",
   MOVE_DASHBOARDS: "ダッシュボードの移動",
   DASHBOARD_SAVED_IN: "{0} に保存しました",
+  DASHBOARD_REMOVED_FROM: "{0} から削除しました",
   DASHBOARD_SAVED_SUCCESS: "ダッシュボードを保存しました。",
   DASHBOARD_SAVED_FAILURE:
     "ダッシュボードを保存できませんでした。公開する権限があることを確認してください。",
@@ -173,8 +175,8 @@ export const japanese: Record<TextKey, string> = {
   DASHBOARD_LINKS: "ダッシュボードのリンク",
   ONLINE: "オンライン",
   APPLY_GLOBAL_FILTERS_MESSAGE: "このダッシュボードにグローバルフィルターを適用しますか?",
-  DASHBOARD_PAN_MODE_ENABLED: "パンモードはオンです",
-  DASHBOARD_PAN_MODE_DISABLED: "パンモードはオフです",
+  DASHBOARD_PAN_MODE_ENABLED: "スクロールモードはオンです",
+  DASHBOARD_PAN_MODE_DISABLED: "スクロールモードはオフです",
   DONT_ASK_ME_AGAIN: "今後確認しない",
 
   // Widgets
@@ -282,6 +284,7 @@ export const japanese: Record<TextKey, string> = {
   AVAILABLE: "利用可能",
   SAVE_FILTERS: "フィルターの保存",
   FILTER_SET_NAME: "セット名",
+  FILTER_SET_SAVED: "{0} として保存しました",
   FILTER_SET_CONFIRM_OVERWRITE:
     "同じ名前のフィルターセットが既に存在します。現在の選択内容で上書きしますか?",
   NO_SAVED_FILTER_SETS: "保存されたフィルターセットはありません",

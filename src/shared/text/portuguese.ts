@@ -121,6 +121,7 @@ export const portuguese: Record<TextKey, string> = {
   CHANGE_LAYOUT: "Alterar layout",
   SYNC: "Sincronizar",
   NO_OFFLINE_FOLDERS: "Não há pastas offline salvas",
+  HOW_TO_SAVE_OFFLINE: "Abra um painel, toque em {0} e depois em {1}.",
   OPEN_IN_SINGLE_MODE: "Abrir painéis no modo de layout único",
   DASHBOARD_WIDGETS: "Widgets do painel",
   DASHBOARDS_HOME: "Todos os painéis",
@@ -159,6 +160,7 @@ export const portuguese: Record<TextKey, string> = {
     "Não há widgets neste layout. Edite o layout para adicionar alguns.",
   MOVE_DASHBOARDS: "Mover painéis",
   DASHBOARD_SAVED_IN: "Salvo em {0}",
+  DASHBOARD_REMOVED_FROM: "Removido de {0}",
   DASHBOARD_SAVED_SUCCESS: "Painel salvo com sucesso.",
   DASHBOARD_SAVED_FAILURE:
     "Não foi possível salvar o painel. Verifique se você tem permissão de publicação.",
@@ -280,6 +282,7 @@ export const portuguese: Record<TextKey, string> = {
   AVAILABLE: "Disponíveis",
   SAVE_FILTERS: "Salvar filtros",
   FILTER_SET_NAME: "Nome do conjunto",
+  FILTER_SET_SAVED: "Salvo como {0}",
   FILTER_SET_CONFIRM_OVERWRITE:
     "Já existe um conjunto de filtros com esse nome. Deseja substituí-lo pela seleção atual?",
   NO_SAVED_FILTER_SETS: "Nenhum conjunto de filtros salvo",

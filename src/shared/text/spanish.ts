@@ -123,6 +123,7 @@ export const spanish: Record<TextKey, string> = {
   CHANGE_LAYOUT: "Cambiar diseño",
   SYNC: "Sincronizar",
   NO_OFFLINE_FOLDERS: "No hay carpetas sin conexión guardadas",
+  HOW_TO_SAVE_OFFLINE: "Abra un panel y toque {0}; después, {1}.",
   OPEN_IN_SINGLE_MODE: "Abrir los paneles en modo de diseño único",
   DASHBOARD_WIDGETS: "Widgets del panel",
   DASHBOARDS_HOME: "Todos los paneles",
@@ -162,6 +163,7 @@ export const spanish: Record<TextKey, string> = {
     "No hay widgets en este diseño. Edite el diseño para añadir alguno.",
   MOVE_DASHBOARDS: "Mover paneles",
   DASHBOARD_SAVED_IN: "Guardado en {0}",
+  DASHBOARD_REMOVED_FROM: "Quitado de {0}",
   DASHBOARD_SAVED_SUCCESS: "El panel se ha guardado correctamente.",
   DASHBOARD_SAVED_FAILURE:
     "No se ha podido guardar el panel. Asegúrese de que tiene permisos de publicación.",
@@ -283,6 +285,7 @@ export const spanish: Record<TextKey, string> = {
   AVAILABLE: "Disponibles",
   SAVE_FILTERS: "Guardar filtros",
   FILTER_SET_NAME: "Nombre del conjunto",
+  FILTER_SET_SAVED: "Guardado como {0}",
   FILTER_SET_CONFIRM_OVERWRITE:
     "Ya existe un conjunto de filtros con ese nombre. ¿Desea sobrescribirlo con la selección actual?",
   NO_SAVED_FILTER_SETS: "No hay conjuntos de filtros guardados",

@@ -75,6 +75,22 @@ test("a list that was on its way does not take a mark back", async () => {
   expect(mine.isFavorite(id)).toBe(false);
 });
 
+test("a list that was on its way does not bring back what was deleted", async () => {
+  const { app, server } = await startFilled();
+  const { options, own: mine } = app.catalogue;
+  const [entry] = mine.recent;
+  if (!entry) throw new Error("There is no dashboard.");
+  server.delay("dashboard/list", 100, 1);
+  const listing = mine.load();
+  options.open(entry, {} as Element);
+  options.menu?.commands.find(({ itemId }) => itemId === "deleteDashboardContainer")?.run();
+  app.messages.closeBox("yes");
+  await listing;
+  await expect.poll(() => mine.entries.map(({ id }) => id)).not.toContain(entry.id);
+  await settle();
+  expect(mine.entries.length).toBeGreaterThan(0);
+});
+
 test("a mark changes when the server has agreed, and not before", async () => {
   const { app, server } = await startWith(own);
   const { own: mine } = app.catalogue;
@@ -90,6 +106,7 @@ test("a mark changes when the server has agreed, and not before", async () => {
   server.fail("dashboard/favorite", { status: 200, body: "OK" });
   await mine.toggleFavorite("new");
   expect(mine.isFavorite("new")).toBe(true);
+  expect(app.messages.toastOnShow?.message).toBe("Saved in Favorites");
   const request = server.requestsFor("dashboard/favorite").at(-1);
   expect(request).toMatchObject({ method: "POST", fields: { id: "new", value: "true" } });
 });

@@ -1,6 +1,7 @@
 import { Events } from "../../../shared/core/Events.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
 
@@ -74,9 +75,20 @@ export class OwnDashboards {
       { resource: "dashboard", action: "favorite", id, value: isFavorite },
       { inAddress: "POST", isStatusEnough: true, isRepeatable: true },
     );
-    if (answer.ok) return this.#mark(id, isFavorite);
+    if (answer.ok) {
+      // On a phone, the star lies in a menu that has closed.
+      const text = isFavorite ? texts.DASHBOARD_SAVED_IN : texts.DASHBOARD_REMOVED_FROM;
+      messages.tell(format(text, texts.FAVORITES));
+      return this.#mark(id, isFavorite);
+    }
     const isSilent = answer.reason === "session" || answer.reason === "replaced";
     if (!isSilent) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
+  }
+
+  /** The server has changed some of them, of which a list that is on its way does not tell yet. */
+  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    this.entries = change(this.entries);
+    if (this.#isAsking) void this.load();
   }
 
   async #mark(id: string, isFavorite: boolean): Promise<void> {
@@ -85,10 +97,4 @@ export class OwnDashboards {
     // A list that is on its way does not tell of the new mark yet.
     if (!isKnown || this.#isAsking) await this.load();
   }
-  /** The server has changed some of them, of which a list that is on its way does not tell yet. */
-  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
-    this.entries = change(this.entries);
-    if (this.#isAsking) void this.load();
-  }
-
 }

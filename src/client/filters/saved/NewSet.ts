@@ -1,4 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { format } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { SelectionSet } from "../selectionSet.ts";
@@ -12,8 +14,6 @@ export class NewSet implements PanelPage {
   /** The button beside which the card opens. */
   readonly target: Element;
   typed = "";
-  /** Under this name they are kept by now. */
-  savedName: string | undefined = undefined;
 
   constructor(app: App, findSelections: () => Promise<SelectionSet | undefined>, target: Element) {
     this.#app = app;
@@ -54,6 +54,7 @@ export class NewSet implements PanelPage {
     if (isTaken === undefined) return;
     if (isTaken && !(await messages.confirm("", texts.FILTER_SET_CONFIRM_OVERWRITE))) return;
     const selections = await this.#findSelections();
-    if (selections && (await filters.saved.save(setName, selections))) this.savedName = setName;
+    if (!selections || !(await filters.saved.save(setName, selections))) return;
+    messages.toast(format(texts.FILTER_SET_SAVED, escapeMarkup(setName)), undefined, this.target);
   }
 }

@@ -93,8 +93,8 @@ test("a finger scrolls a long page wherever it lies, until the user wants to tap
     return app.dashboards.current?.interaction.cardOf(MemberCard) !== undefined;
   };
   expect(await tapBar()).toBe(false);
-  await page.getByRole("button", { name: "Pan mode is on" }).click();
-  await expect.element(page.getByRole("button", { name: "Pan mode is off" })).toBeVisible();
+  await page.getByRole("button", { name: "Scroll mode is on" }).click();
+  await expect.element(page.getByRole("button", { name: "Scroll mode is off" })).toBeVisible();
   expect(await tapBar()).toBe(true);
 });
 
@@ -121,7 +121,7 @@ test("where the page ends, a finger moves what lies under it, and can move it ba
 test("a page that fits the screen leaves all touches to its widgets", async () => {
   const { app } = await show(390, 3000);
   expect(app.dashboards.current?.isPanned).toBe(false);
-  expect(page.getByRole("button", { name: "Pan mode", exact: false }).elements()).toEqual([]);
+  expect(page.getByRole("button", { name: "Scroll mode", exact: false }).elements()).toEqual([]);
 });
 
 test("the grid has the dashboard's colour, whatever its stored layout has", async () => {

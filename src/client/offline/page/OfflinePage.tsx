@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
@@ -40,7 +41,9 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
         </EmptyState>
       )}
       {isLoaded && !isUnreadable && !folder && (
-        <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS} />
+        <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS}>
+          <p>{format(texts.HOW_TO_SAVE_OFFLINE, texts.SAVE_OFFLINE, texts.OFFLINE)}</p>
+        </EmptyState>
       )}
       {popup && <MovePopupView popup={popup} />}
     </Page>
