@@ -52,12 +52,29 @@ test("a link in the preview opens beside the page, whatever its writer wanted", 
   expect(opened).toHaveBeenCalledExactlyOnceWith("https://example.com/", "_blank", "noopener");
 });
 
-test("the address of a link counts without its own button, and without signs that nobody sees", async () => {
-  const dialog = await open("<p>More</p>");
-  await dialog.type("Text", "{Control>}a{/Control}");
+test.each([
+  { way: "Enter", act: () => userEvent.keyboard("{Enter}"), isSet: true },
+  { way: "OK", act: () => {}, isSet: true },
+  { way: "a click into the text", act: () => userEvent.click(page.getByText("Less")), isSet: true },
+  { way: "Escape", act: () => userEvent.keyboard("{Escape}"), isSet: false },
+  {
+    way: "Cancel",
+    act: () => userEvent.click(page.getByRole("button", { name: "Cancel" }).first()),
+    isSet: false,
+  },
+])("a typed address becomes a link by $way: $isSet", async ({ act, isSet }) => {
+  const dialog = await open("<p>More</p><p>Less</p>");
+  await userEvent.dblClick(page.getByText("More"));
   await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
-  await userEvent.keyboard("https://example.com/\u200b ");
-  expect(await dialog.confirm()).toContain('href="https://example.com/"');
+  const text = page.getByRole("textbox", { name: "Text" }).element();
+  const { top } = text.getBoundingClientRect();
+  await userEvent.keyboard("example.com/new\u200b ");
+  await act();
+  // Who clicks there finds it where it was.
+  expect(text.getBoundingClientRect().top).toBe(top);
+  const saved = await dialog.confirm();
+  expect(saved.includes('href="https://example.com/new"')).toBe(isSet);
+  expect(dialog.hostContainer.onCalloutCancel).toHaveBeenCalledOnce();
 });
 
 test("a link that no words were selected for shows its address", async () => {
@@ -70,19 +87,6 @@ test("a link that no words were selected for shows its address", async () => {
   );
 });
 
-test("who goes on in the text after the address of a link finds it where it was", async () => {
-  const dialog = await open("<p>More</p><p>Less</p>");
-  await dialog.type("Text", "{Control>}a{/Control}");
-  await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
-  await userEvent.keyboard("https://example.com/");
-  const text = page.getByRole("textbox", { name: "Text" }).element();
-  const findTop = () => text.getBoundingClientRect().top;
-  const before = findTop();
-  await userEvent.click(page.getByText("Less"));
-  expect(findTop()).toBe(before);
-  expect(await dialog.confirm()).toContain('href="https://example.com/"');
-});
-
 test("a change that would lose markup is made only after a warning", async () => {
   const dialog = await open(STYLED);
   await dialog.type("Text", "{End}!");
@@ -91,6 +95,17 @@ test("a change that would lose markup is made only after a warning", async () =>
   await userEvent.click(page.getByRole("button", { name: "Edit Anyway" }));
   await userEvent.keyboard("{End}!");
   expect(await dialog.confirm()).toContain("the gap!");
+});
+
+test("who would lose markup by a link is warned before its address is typed", async () => {
+  await open(STYLED);
+  const link = page.getByRole("button", { name: "Link", exact: true });
+  await userEvent.click(link);
+  const address = page.getByRole("textbox", { name: "Address" });
+  await expect.element(address).not.toBeInTheDocument();
+  await userEvent.click(page.getByRole("button", { name: "Edit Anyway" }));
+  await userEvent.click(link);
+  await expect.element(address).toHaveFocus();
 });
 
 test("a colour that one line would lose is named, though another keeps it", async () => {

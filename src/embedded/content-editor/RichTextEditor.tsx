@@ -27,12 +27,11 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const [original] = useState(content);
   const [isAsking, setIsAsking] = useState(false);
   const canLose = useRef(false);
-  const [guard] = useState(() =>
-    guardChanges(
-      () => canLose.current,
-      () => setIsAsking(true),
-    ),
-  );
+  const mayChange = () => {
+    if (!canLose.current) setIsAsking(true);
+    return canLose.current;
+  };
+  const [guard] = useState(() => guardChanges(() => canLose.current, mayChange));
   const editor = useEditor({
     extensions: [...richTextExtensions, guard],
     content: withoutLastBreaks(original),
@@ -84,7 +83,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   };
   return (
     <div className="rich-text-editor">
-      {isEditable && <RichTextToolbar editor={editor} />}
+      {isEditable && <RichTextToolbar editor={editor} mayChange={mayChange} />}
       {isEditable && isAsking && (
         <div className="rich-text-warning" role="alert">
           <p>{format(texts.MARKUP_WOULD_BE_LOST, lost.join(", "))}</p>

@@ -3,6 +3,7 @@ import { Image } from "@tiptap/extension-image";
 import { TableKit } from "@tiptap/extension-table";
 import { TextStyleKit } from "@tiptap/extension-text-style";
 import { Plugin } from "@tiptap/pm/state";
+import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import StarterKit from "@tiptap/starter-kit";
 
 /** The lines of a table, as its markup has them. */
@@ -37,6 +38,20 @@ const Alignment = Extension.create({
   ],
 });
 
+/** Shows which words are selected also while a tool for them has the focus. */
+const SelectedWords = Extension.create({
+  name: "selectedWords",
+  addProseMirrorPlugins() {
+    const { editor } = this;
+    const decorations: NonNullable<Plugin["props"]["decorations"]> = ({ doc, selection }) => {
+      if (editor.isFocused || !editor.isEditable) return null;
+      const { from, to } = selection;
+      return DecorationSet.create(doc, [Decoration.inline(from, to, { class: "selected-words" })]);
+    };
+    return [new Plugin({ props: { decorations } })];
+  },
+});
+
 /** What the rich text can hold. All other markup is lost with the first change. */
 export const richTextExtensions = [
   // Of its own accord, it would add a paragraph after a table.
@@ -46,6 +61,7 @@ export const richTextExtensions = [
   TableKit,
   TableLines,
   Alignment,
+  SelectedWords,
 ];
 
 /** Lets nothing be changed until the user has agreed, and asks for that at the first attempt. */
