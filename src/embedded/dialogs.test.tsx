@@ -246,6 +246,23 @@ test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSav
   },
 );
 
+test("who chooses words of their own for a header goes on by writing them", async () => {
+  const about = { hostContainer, onSave, dateSetupIndex: 0, dateSetupId: 1 };
+  show(createView(dialogs.HeaderCustomizationDialog, about));
+  const dialog = page.getByRole("region", { name: "Customize Header" });
+  await hand.click(dialog.getByText("User Defined").last());
+  await hand.type("Ours");
+  // Arrows go on through the choices, and not into the field of each.
+  await hand.click(dialog.getByRole("radio", { name: "Auto" }).last());
+  await hand.press("ArrowDown");
+  await expect.element(dialog.getByRole("radio", { name: "User Defined" }).last()).toHaveFocus();
+  await hand.press("Tab");
+  await hand.type("!");
+  await hand.click(dialog.getByRole("button", { name: "OK" }));
+  const saved = { filterOption: "userDefined", userDefinedFilterOptionLabel: "Ours!" };
+  await expect.poll(() => onSave.mock.lastCall?.[1]).toMatchObject(saved);
+});
+
 test("a widget's links can be changed on while the page shows those that were saved", async () => {
   const draw = (isSource: boolean) => {
     const items = [1, 2].map((id) => {

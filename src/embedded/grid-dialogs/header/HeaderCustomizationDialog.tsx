@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { type ComponentProps, useRef, useState } from "react";
 import { Checkbox } from "../../controls/choices/Checkbox.tsx";
 import { Radio } from "../../controls/choices/Radio.tsx";
 import { MultiSelect, Select } from "../../controls/choices/Select.tsx";
@@ -68,16 +68,10 @@ const DatePart = observer(function DatePart({ state }: PartProps) {
     <fieldset className="header-customization-part">
       <legend className="header-customization-subheader">{texts.DATE_OPTIONS}</legend>
       <Radio id="dateOptionAuto" label={texts.OPTION_AUTO} {...describe("auto")} />
-      <Radio
-        id="dateOptionUserDefined"
-        label={texts.OPTION_USER_DEFINED}
-        {...describe("userDefined")}
-      />
-      <TextArea
+      <OwnWords
+        radio={{ id: "dateOptionUserDefined", ...describe("userDefined") }}
         name="userDefinedDateLabelTextArea"
-        aria-label={texts.OPTION_USER_DEFINED}
         value={userDefinedDateOptionLabel}
-        disabled={dateOption !== "userDefined"}
         onChange={(text) => state.change({ userDefinedDateOptionLabel: text })}
       />
     </fieldset>
@@ -109,16 +103,10 @@ const FilterPart = observer(function FilterPart({ state }: PartProps) {
         isInvalid={state.lacksFilters}
         onSelectionChange={(chosen) => state.select(chosen.map(({ keyDim }) => keyDim))}
       />
-      <Radio
-        id="filterOptionUserDefined"
-        label={texts.OPTION_USER_DEFINED}
-        {...describe("userDefined")}
-      />
-      <TextArea
+      <OwnWords
+        radio={{ id: "filterOptionUserDefined", ...describe("userDefined") }}
         name="userDefinedFilterLabelTextArea"
-        aria-label={texts.OPTION_USER_DEFINED}
         value={userDefinedFilterOptionLabel}
-        disabled={filterOption !== "userDefined"}
         onChange={(text) => state.change({ userDefinedFilterOptionLabel: text })}
       />
       <Checkbox
@@ -131,6 +119,25 @@ const FilterPart = observer(function FilterPart({ state }: PartProps) {
     </fieldset>
   );
 });
+
+type OwnWordsProps = {
+  radio: Omit<ComponentProps<typeof Radio>, "label">;
+  name: string;
+  value: string;
+  onChange: (text: string) => void;
+};
+
+/** The choice of words of one's own, and the field for them. */
+function OwnWords({ radio, ...field }: OwnWordsProps) {
+  const { OPTION_USER_DEFINED: label } = useEmbeddedTexts();
+  const area = useRef<HTMLTextAreaElement>(null);
+  return (
+    <>
+      <Radio label={label} field={area} {...radio} />
+      <TextArea ref={area} aria-label={label} disabled={!radio.checked} {...field} />
+    </>
+  );
+}
 
 function toOption(keyDim: NamedKeyDim) {
   return { value: keyDim.name, label: keyDim.name, keyDim };
