@@ -16,6 +16,8 @@ test("filters about the same dimension can be told apart, however they come", as
     { keyDimText: "<em>Region</em>", members },
     { keyDimText: "Region", name: "", members: null, collection: { id: 3, name: "Coast" } },
     { keyDimText: "Region", displayText: "All but South" },
+    { name: "Region", displayText: "Region: East", members: [] },
+    { name: "Region", displayText: "Region: ", members: [] },
   ];
   vi.stubGlobal("fetch", async () => Response.json({ filterItems }));
   const { container } = await render(
@@ -25,7 +27,13 @@ test("filters about the same dimension can be told apart, however they come", as
       </ImportStateProvider>
     </EmbeddedTextsProvider>,
   );
-  await expect.poll(() => page.getByRole("checkbox", { name: "Region" }).elements().length).toBe(3);
+  await expect.poll(() => page.getByRole("checkbox", { name: "Region" }).elements().length).toBe(5);
   const rows = [...container.querySelectorAll(".filter-item")].map((row) => row.textContent);
-  expect(rows).toEqual(["RegionNorth", "RegionCoast", "RegionAll but South"]);
+  expect(rows).toEqual([
+    "RegionNorth",
+    "RegionCoast",
+    "RegionAll but South",
+    "RegionEast",
+    "Region",
+  ]);
 });

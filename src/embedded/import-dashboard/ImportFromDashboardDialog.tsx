@@ -163,12 +163,14 @@ function FilterRow({ item, onToggle }: { item: Part; onToggle: () => void }) {
   const names = members.flatMap((member) => member.name ?? []).join(", ");
   const ownName = shown.name || keyDimText.replaceAll(/<\/?em>/g, "");
   const name = ownName || (names && displayText) || "";
+  // Servers may begin it with the name, as in "Region: North".
+  const whom = displayText?.replace(`${name}: `, "");
   return (
     <div className="filter-item">
       <Checkbox checked={item.selected === true} onChange={onToggle} label={name} />
       {collectionName && <i>{collectionName}</i>}
       {isExclude && <b>{texts.EXCLUDED}</b>}
-      <span className="filter-members">{names || (!collectionName && displayText)}</span>
+      <span className="filter-members">{names || (!collectionName && whom)}</span>
     </div>
   );
 }
