@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../tests/hand.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
@@ -132,6 +133,16 @@ test("one sees that the keys are meant for a list", async () => {
   expect(getComputedStyle(control()).outlineStyle).toBe("none");
   await userEvent.keyboard("{Tab}");
   await expect.poll(() => getComputedStyle(control()).outlineStyle).toBe("solid");
+});
+
+test("a keyboard on the screen chooses by Enter, though its word is still open", async () => {
+  const options = ["Benelux", "Iberia"].map((name) => ({ value: name, label: name }));
+  const choose = vi.fn();
+  await draw(<Select label="One" options={options} onSelectionChange={choose} />);
+  await hand.tap(page.getByRole("combobox"));
+  await hand.type("ibe");
+  await hand.press("Enter");
+  expect(choose).toHaveBeenCalledWith(options[1]);
 });
 
 test("an open list keeps its place while it is drawn again", async () => {

@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import {
+  type CompositionEvent,
   type KeyboardEventHandler,
   type ReactNode,
   useLayoutEffect,
@@ -8,6 +9,7 @@ import {
 } from "react";
 import ReactSelect, {
   type AriaLiveMessages,
+  type ContainerProps,
   type CSSObjectWithLabel,
   components,
   type FormatOptionLabelMeta,
@@ -123,7 +125,19 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
   );
 }
 
-const COMPONENTS = { MenuList: OptionList, MenuPortal: OptionLayer };
+const COMPONENTS = { MenuList: OptionList, MenuPortal: OptionLayer, SelectContainer: Container };
+
+/**
+ * The package would ignore Enter while a word is open, as keyboards on the screen keep each one. Keys that
+ * were for a word don't come here (`ignoreStrayKeys`), so it needn't know of any.
+ */
+function Container<Given, IsMulti extends boolean>(
+  props: ContainerProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  const keep = (event: CompositionEvent) => event.stopPropagation();
+  const innerProps = { ...props.innerProps, onCompositionStart: keep };
+  return <components.SelectContainer {...props} innerProps={innerProps} />;
+}
 
 function RemoveButton<Given extends Option<unknown>>(props: MultiValueRemoveProps<Given, true>) {
   const { IDS_BTN_REMOVE_R: remove } = useEmbeddedTexts();
