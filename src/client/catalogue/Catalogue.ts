@@ -1,3 +1,4 @@
+import { Changes } from "../../shared/core/Changes.ts";
 import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
@@ -38,6 +39,8 @@ interface FolderAnswer {
 /** The folders and dashboards of the server, and the way through them. */
 export class Catalogue {
   readonly #app: App;
+  /** To folders and dashboards, in whatever list they stand. */
+  readonly changes = new Changes<readonly Entry[]>();
   readonly own: OwnDashboards;
   readonly options: EntryOptions;
   /** It was opened last, and may be closed already. */
@@ -111,8 +114,9 @@ export class Catalogue {
 
   /** The server has changed folders or dashboards: all lists that may show them follow. */
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    this.changes.add(change);
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
-    this.own.changeEntries(change);
+    this.own.entries = change(this.own.entries);
     this.saving?.changeEntries(change);
   }
 
@@ -143,6 +147,7 @@ export class Catalogue {
   async viewSearchResults(reference: string): Promise<void> {
     const { connection, pages } = this.#app;
     const text = decodeUri(reference) ?? reference;
+    const renew = this.changes.fromNow();
     const answer = await connection.requestData<{ dashboards?: unknown }>(
       {
         resource: "dashboard",
@@ -154,7 +159,7 @@ export class Catalogue {
     );
     if (!answer.ok) return this.#fail(answer);
     this.path = "";
-    const entries = readEntries(answer.data?.dashboards, this.#app);
+    const entries = renew(readEntries(answer.data?.dashboards, this.#app));
     this.#show({ entries, searched: text, name: "" });
   }
 
@@ -170,6 +175,7 @@ export class Catalogue {
   async #list(path: string): Promise<void> {
     const { connection, pages } = this.#app;
     this.path = normalPath(path);
+    const renew = this.changes.fromNow();
     const answer: Answer<FolderAnswer> = await connection.requestData(
       {
         resource: "dashboard",
@@ -183,7 +189,7 @@ export class Catalogue {
     if (!answer.ok) return this.#fail(answer);
     const { path: listed, folderName } = answer.data ?? {};
     this.path = readWord(listed) ?? "";
-    const entries = readListing(answer.data ?? {}, this.#app);
+    const entries = renew(readListing(answer.data ?? {}, this.#app));
     this.#show({ entries, name: readWord(folderName) ?? "" });
   }
 

@@ -135,6 +135,22 @@ test("without an answer to a marking all are as before", async () => {
   );
 });
 
+test("a list that was asked for before two marks comes with both, and is not asked for again", async () => {
+  const { history, server } = await openHistory();
+  const [first, second] = history.notifications.filter(({ isRead }) => !isRead);
+  server.delay(HISTORY, 100, 1);
+  const listing = history.refresh();
+  for (const each of [first, second]) {
+    if (each) history.toggle(each);
+    await history.markSelected(true);
+  }
+  await listing;
+  const isRead = (id: string | undefined) =>
+    history.notifications.find((each) => each.id === id)?.isRead;
+  expect([isRead(first?.id), isRead(second?.id)]).toEqual([true, true]);
+  expect(server.requestsFor(HISTORY)).toHaveLength(2);
+});
+
 test("a list that was worked out before a mark does not take it back", async () => {
   const { history, server } = await openHistory(SENT);
   const readSecond = () => history.notifications.find(({ id }) => id === "2");

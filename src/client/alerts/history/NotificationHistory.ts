@@ -1,3 +1,4 @@
+import { Changes } from "../../../shared/core/Changes.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
@@ -24,6 +25,7 @@ export class NotificationHistory {
   readonly #app: App;
   readonly #loading = new Latest();
   readonly #askingDetails = new Latest();
+  readonly #marking = new Changes<readonly AlertNotification[]>();
   /** The newest first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
@@ -168,6 +170,7 @@ export class NotificationHistory {
   async #load(): Promise<Answer<unknown>> {
     const { connection, user } = this.#app;
     this.isLoading = true;
+    const mark = this.#marking.fromNow();
     const answer = await connection.requestData<unknown>(
       {},
       {
@@ -183,7 +186,7 @@ export class NotificationHistory {
     // This question may have ended the one that was to fill the list.
     this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
     if (!answer.ok) return answer;
-    this.notifications = newestFirst(readNotifications(answer.data) ?? []);
+    this.notifications = mark(newestFirst(readNotifications(answer.data) ?? []));
     return answer;
   }
 
@@ -202,22 +205,22 @@ export class NotificationHistory {
   ): Promise<readonly AlertNotification[] | undefined> {
     if (chosen.length === 0) return undefined;
     const marked = chosen.map((each) => ({ ...each, isRead }));
-    // A list that is on its way may have been written before this.
-    this.#loading.end();
     const answered = markOnServer(this.#app, chosen, isRead, opening);
     this.#replace(marked);
     const refused = await answered;
-    // So may one that was asked for since.
+    // A list that has come meanwhile may be from before.
     this.#replace([...marked, ...(refused ?? [])]);
-    if (this.isLoading) void this.#load();
     return refused;
   }
 
   #replace(changed: readonly AlertNotification[]): void {
     const states = new Map(changed.map(({ id, isRead }) => [id, isRead === true]));
-    this.notifications = this.notifications.map((each) => {
-      const isRead = states.get(each.id);
-      return isRead === undefined || isRead === (each.isRead === true) ? each : { ...each, isRead };
-    });
+    const mark = (notifications: readonly AlertNotification[]) =>
+      notifications.map((each) => {
+        const isRead = states.get(each.id) ?? each.isRead === true;
+        return isRead === (each.isRead === true) ? each : { ...each, isRead };
+      });
+    this.#marking.add(mark);
+    this.notifications = mark(this.notifications);
   }
 }

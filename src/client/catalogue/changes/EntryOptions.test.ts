@@ -58,6 +58,32 @@ test("a renamed folder has its new name in the list and its path", async () => {
   expect(started.server.refusals).toEqual([]);
 });
 
+test("lists that were asked for before a change come as things are now", async () => {
+  const started = await startIn("/Published/");
+  const { catalogue, dashboards, messages } = started.app;
+  await dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
+  if (dashboards.current) catalogue.saveAs(dashboards.current);
+  const { saving } = catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+
+  started.server.delay("dashboard/list", 200, 3);
+  const lists = [catalogue.own.load(), saving?.list("/Published/")];
+  const folder = catalogue.showFolder("/Published/");
+  await rename(started, "Returns Desk", "Complaints");
+  choose(started, "Sales Overview", "deleteDashboardContainer");
+  messages.closeBox("yes");
+  await expect.poll(() => treeRequests(started)).toHaveLength(2);
+  await Promise.all([...lists, folder]);
+  for (const { entries } of [catalogue.own, saving?.folder, catalogue.listing].flatMap(
+    (list) => list ?? [],
+  )) {
+    const found = entries.map(({ name }) => name);
+    expect(found).toContain("Complaints");
+    expect(found).not.toContain("Returns Desk");
+    expect(found).not.toContain("Sales Overview");
+  }
+});
+
 test("who saves a copy, renames it and turns back finds it under its new name", async () => {
   const started = await startFilled();
   const { app, device } = started;

@@ -1,3 +1,4 @@
+import { Changes } from "../../../shared/core/Changes.ts";
 import { Events } from "../../../shared/core/Events.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
@@ -5,15 +6,17 @@ import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
 
+type Marks = ReadonlyMap<string, boolean>;
+
 /** The dashboards that the user marked as favourites or opened lately. */
 export class OwnDashboards {
   readonly #app: App;
   readonly #asking = new Latest();
-  #isAsking = false;
+  readonly #marking = new Changes<Marks>();
   readonly events = new Events<{ loaded: [] }>();
   entries: readonly Entry[] = [];
   /** What the user has marked, or not any more, since the server listed them. */
-  marks: ReadonlyMap<string, boolean> = new Map();
+  marks: Marks = new Map();
   status: "loading" | "ready" | "failed" = "loading";
   /** Why there are none, for the user. */
   failure = "";
@@ -37,9 +40,10 @@ export class OwnDashboards {
   /** Asks the server. At the first sign-in a lost session is no matter for the user. */
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
-    this.#isAsking = true;
     // What happens from now on, the answer need not know.
     this.isOutdated = false;
+    const renew = this.#app.catalogue.changes.fromNow();
+    const mark = this.#marking.fromNow();
     const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
       { resource: "dashboard", action: "list", type: "user" },
       {
@@ -52,14 +56,13 @@ export class OwnDashboards {
       },
     );
     if (!answer.ok && answer.reason === "replaced") return;
-    this.#isAsking = false;
-    this.entries = answer.ok ? readEntries(answer.data?.dashboards, this.#app) : [];
+    this.entries = answer.ok ? renew(readEntries(answer.data?.dashboards, this.#app)) : [];
     this.status = answer.ok ? "ready" : "failed";
     if (!answer.ok) this.isOutdated = true;
     // Of a session that went with the line, nothing else is said.
     this.failure = answer.ok ? "" : answer.message || this.#app.texts.LOST_CONNECTION;
     if (!answer.ok) return;
-    this.marks = new Map();
+    this.marks = mark(new Map());
     this.events.fireEvent("loaded");
   }
 
@@ -85,16 +88,10 @@ export class OwnDashboards {
     if (!isSilent) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
   }
 
-  /** The server has changed some of them, of which a list that is on its way does not tell yet. */
-  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
-    this.entries = change(this.entries);
-    if (this.#isAsking) void this.load();
-  }
-
   async #mark(id: string, isFavorite: boolean): Promise<void> {
-    const isKnown = this.entries.some((entry) => entry.id === id);
-    this.marks = new Map(this.marks).set(id, isFavorite);
-    // A list that is on its way does not tell of the new mark yet.
-    if (!isKnown || this.#isAsking) await this.load();
+    const mark = (marks: Marks) => new Map(marks).set(id, isFavorite);
+    this.#marking.add(mark);
+    this.marks = mark(this.marks);
+    if (!this.entries.some((entry) => entry.id === id)) await this.load();
   }
 }

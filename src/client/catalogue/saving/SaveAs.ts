@@ -137,7 +137,9 @@ export class SaveAs implements PanelPage {
   /** False where the server knows no such folder to save in. */
   async list(path: string): Promise<boolean> {
     this.isLoading = true;
-    const answer = await this.#app.connection.requestData<FolderAnswer>(
+    const { catalogue, connection } = this.#app;
+    const renew = catalogue.changes.fromNow();
+    const answer = await connection.requestData<FolderAnswer>(
       {
         resource: "dashboard",
         action: "list",
@@ -152,6 +154,7 @@ export class SaveAs implements PanelPage {
     this.isLoading = false;
     this.failure = answer.ok ? undefined : answer.message;
     this.folder = this.#read(path, (answer.ok && answer.data) || {});
+    this.changeEntries(renew);
     return answer.ok ? this.folder.parentName !== undefined : answer.reason !== "server";
   }
 
