@@ -83,8 +83,7 @@ async function fetchVersion(): Promise<void> {
     [...__FILES__, ...__BRANDING__].map(async (file) => {
       const cache = __BRANDING__.includes(file) ? "reload" : "default";
       const response = await fetch(file, { cache });
-      // Some hosts answer with the page for a file that is gone.
-      if (!response.ok || isMarkup(response)) throw new Error(`${file} is missing`);
+      if (!isOfKind(file, response)) throw new Error(`${file} is missing`);
       return [file, response] as const;
     }),
   );
@@ -125,9 +124,25 @@ async function listVersions(): Promise<string[]> {
 async function answer(request: Request, address: string): Promise<Response> {
   for (const cacheName of (await listVersions()).reverse()) {
     const found = await caches.match(address, { cacheName, ignoreVary: true });
-    if (found) return found;
+    if (!found) continue;
+    // A page asks so for what it could not use.
+    const isBroken = request.cache === "reload" && address !== page;
+    return (isBroken && (await renew(cacheName, address))) || found;
   }
   return fetch(request);
+}
+
+/** Undefined where the host has nothing better than what is kept. */
+async function renew(cacheName: string, address: string): Promise<Response | undefined> {
+  try {
+    const response = await fetch(address, { cache: "reload" });
+    if (!isOfKind(address, response)) return undefined;
+    const cache = await caches.open(cacheName);
+    await cache.put(address, response.clone());
+    return response;
+  } catch {
+    return undefined;
+  }
 }
 
 function isPage(url: string): boolean {
@@ -135,6 +150,8 @@ function isPage(url: string): boolean {
   return [page, `${page}index.html`].includes(origin + pathname);
 }
 
-function isMarkup({ headers }: Response): boolean {
-  return headers.get("content-type")?.startsWith("text/html") === true;
+/** Some hosts answer with the page for a file that is gone, and browsers run no plain text. */
+function isOfKind(file: string, { headers, ok }: Response): boolean {
+  const type = headers.get("content-type") ?? "";
+  return ok && (file.endsWith(".js") ? /script/i.test(type) : !/^text\/html/i.test(type));
 }

@@ -11,13 +11,16 @@ import { renameRelease, startHost, type WebHost } from "./webHost.ts";
 
 let built: BuiltClient;
 let host: WebHost;
+/** The host sends them with each file. */
+let headers: { [name: string]: string };
 
 beforeAll(async () => {
   built = await buildClient();
 });
 afterAll(() => built?.close());
 beforeEach(async () => {
-  host = await startHost(`${built.address}server`);
+  headers = {};
+  host = await startHost(`${built.address}server`, headers);
 });
 afterEach(() => host.close());
 
@@ -151,6 +154,34 @@ test("who tries again gets the whole of a file that has come cut off", async () 
   writeFileSync(join(assets, name), whole);
   await handOn(page).tap(tryAgain);
   await page.getByRole("button", { name: "Login", exact: true }).waitFor();
+});
+
+test("a part that was kept cut off comes whole for who tries again, and nothing worse replaces it", async () => {
+  const address = await host.install("/");
+  const name = readdirSync(`${host.folder}/assets`).find((file) => /^App-.*js$/.test(file)) ?? "";
+  const file = `${host.folder}/assets/${name}`;
+  const whole = readFileSync(file, "utf8");
+  writeFileSync(file, whole.slice(0, 1000));
+  const page = await openPage(address);
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  await page.addInitScript(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await page.getByText(english.APP_NOT_LOADED).waitFor();
+  await page.waitForLoadState("networkidle");
+
+  writeFileSync(file, whole);
+  await handOn(page).tap(page.getByRole("button", { name: english.TRY_AGAIN }));
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+
+  headers["content-type"] = "text/plain";
+  const read = (cache: RequestCache) =>
+    page.evaluate(async ([path, mode]) => (await fetch(path, { cache: mode })).text(), [
+      `assets/${name}`,
+      cache,
+    ] as const);
+  writeFileSync(file, "The host is being looked after");
+  await read("reload");
+  expect(await read("default")).toBe(whole);
 });
 
 test("two clients of one host open without a line, each in the language of its own user", async () => {

@@ -9,6 +9,8 @@ const RENEWAL_TIMEOUT_MS = 2000;
 /** Nobody waits longer for files that are fetched once more. */
 const REPAIR_TIMEOUT_MS = 10_000;
 
+let repairing: Promise<void> | undefined;
+
 const place = document.getElementById("client");
 place?.querySelector("a")?.addEventListener("click", async (event) => {
   // The link alone would forget the place within the client.
@@ -21,6 +23,11 @@ place?.querySelector("a")?.addEventListener("click", async (event) => {
     await repair();
   }
   location.reload();
+});
+// So the build tells of a part that was to come later. Only a new page asks for it again.
+addEventListener("vite:preloadError", () => {
+  globalThis.repairFiles = repair;
+  void repair();
 });
 if (isTooOld()) place?.classList.add("is-too-old");
 else {
@@ -48,16 +55,40 @@ async function renew(): Promise<void> {
   // Without its kind, nobody knows whether the page was just loaded anew for this.
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
   const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS);
-  const newest = await ask(location.href, { cache: "no-cache", signal });
-  if (newest === "" || listFiles().every((file) => newest.includes(file))) return;
+  if ((await isNewest(signal)) !== false) return;
   location.reload();
   await new Promise(() => {});
 }
 
-/** What has come cut off, or as another kind of file, browsers keep like any other, also after a reload. */
-async function repair(): Promise<void> {
+/** Undefined where the host doesn't answer. */
+async function isNewest(signal: AbortSignal): Promise<boolean | undefined> {
+  const newest = await ask(location.href, { cache: "no-cache", signal });
+  return newest === "" ? undefined : listFiles().every((file) => newest.includes(file));
+}
+
+/** Parts that fail together are fetched together. */
+function repair(): Promise<void> {
+  repairing ??= fetchAnew().finally(() => {
+    repairing = undefined;
+  });
+  return repairing;
+}
+
+/**
+ * What has come cut off, or as another kind of file, the browser and the service worker keep like any
+ * other, also after a reload.
+ */
+async function fetchAnew(): Promise<void> {
   const signal = AbortSignal.timeout(REPAIR_TIMEOUT_MS);
-  await Promise.all(listFiles().map((file) => ask(file, { cache: "reload", signal })));
+  // What the host no longer has must stay, also for other tabs.
+  if (!(await isNewest(signal))) return;
+  const folder = new URL("assets/", document.baseURI).href;
+  const named = listFiles().map((file) => new URL(file, document.baseURI).href);
+  const asked = performance.getEntriesByType("resource").map(({ name }) => name);
+  const files = [...new Set([...named, ...asked])].filter(
+    (file) => file.startsWith(folder) && /\.(?:js|css)$/.test(file),
+  );
+  await Promise.all(files.map((file) => ask(file, { cache: "reload", signal })));
 }
 
 /** The files of this version that the page names. */

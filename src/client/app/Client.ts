@@ -21,6 +21,8 @@ export class Client {
   app: App | undefined;
   /** Counts the apps, so that each has views of its own. */
   appNumber = 0;
+  /** What lies behind the sign-in could not be loaded. */
+  lacksPart = false;
   /** Settles when the app that was entered last is on show. */
   entered = Promise.resolve();
   readonly #logging: Logging;
@@ -33,7 +35,7 @@ export class Client {
     this.#logging = new Logging(entrance);
     this.login = new Login(entrance, () => this.#hasUnfinished);
     this.links = new Links(entrance, () => this.app);
-    observeFields(this, { startAnew: false });
+    observeFields(this);
     const { session, viewport } = entrance;
     session.events.on("login", this.links.takeWaitingLocation);
     session.events.on("renewed", this.links.takeWaitingLocation);
@@ -69,12 +71,10 @@ export class Client {
     return viewport.active !== "starting" || mask.isBlocking || messages.box !== undefined;
   }
 
-  /** Some browsers never ask again for a part of the client that they could not load. */
-  readonly startAnew = async (): Promise<void> => {
-    const { device, messages, texts } = this.entrance;
-    await messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
-    device.page.reload();
-  };
+  /** Some browsers never ask again for it on the same page. */
+  missPart(): void {
+    this.lacksPart = true;
+  }
 
   get #hasUnfinished(): boolean {
     return this.app?.dashboards.current?.isUnfinished === true;
@@ -103,7 +103,7 @@ export class Client {
       if (visit !== this.#visit) this.#closeApp();
       this.app ??= this.#makeApp(new App(this.entrance), visit);
       this.app.enter();
-    }, this.startAnew);
+    }, this.missPart);
   };
 
   /** Nobody is to meet what the one before has left open. */

@@ -25,7 +25,7 @@ const HEAD_START_MS = 300;
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
   const { language, mask, messages, server, texts, user, viewport } = client.entrance;
-  const { app, startAnew } = client;
+  const { app } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
   // Loaded while the user types, not before there is a page to type in; a failure matters only to who
@@ -36,12 +36,12 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
     const load = () =>
       void loadAppView().then(
         (module) => setAppView(() => module.default),
-        () => app && startAnew(),
+        () => app && client.missPart(),
       );
     if (app) return load();
     const timer = setTimeout(load, HEAD_START_MS);
     return () => clearTimeout(timer);
-  }, [app, isSignInNext, startAnew]);
+  }, [app, client, isSignInNext]);
 
   useEffect(() => {
     document.documentElement.lang = languageTags[language];
@@ -53,7 +53,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
       <ServerStyles css={server.theme.css} theme={user.theme} />
       {/* Who signs in elsewhere meanwhile may take longer than any server. */}
       {viewport.active !== "login" && !isHomeReady && !mask.isBlocking && (
-        <Starting reload={client.entrance.device.page.reload} />
+        <Starting hasFailed={client.lacksPart} reload={client.entrance.device.page.reload} />
       )}
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
       {app && AppView && (
@@ -71,20 +71,27 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
 /** As long as the first page waits before it offers to try again. */
 const PATIENCE_MS = 15_000;
 
-function Starting({ reload }: { reload: () => void }) {
+type StartingProps = { hasFailed: boolean; reload: () => void };
+
+function Starting({ hasFailed, reload }: StartingProps) {
   const texts = useTexts();
   const [isLate, setLate] = useState(false);
+  const [isLeaving, setLeaving] = useState(false);
   useEffect(() => {
     const timer = setTimeout(setLate, PATIENCE_MS, true);
     return () => clearTimeout(timer);
   }, []);
+  const tryAgain = () => {
+    setLeaving(true);
+    reload();
+  };
   return (
     <div className="client-starting">
-      <LoadingDots />
-      {isLate && (
+      {(isLeaving || !hasFailed) && <LoadingDots />}
+      {(hasFailed || isLate) && !isLeaving && (
         <p role="alert">
-          {texts.SERVER_UNABLE_TO_RESPOND}
-          <Button kind="primary" onPress={reload}>
+          {texts.APP_NOT_LOADED}
+          <Button kind="primary" onPress={tryAgain}>
             {texts.TRY_AGAIN}
           </Button>
         </p>

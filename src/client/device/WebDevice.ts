@@ -24,6 +24,8 @@ const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 declare global {
   /** The text of the file that `prelude.ts` has asked for; empty where there is none. */
   var managedSettings: Promise<string> | undefined;
+  /** Fetches the files of the client anew. `prelude.ts` sets it once one of them could not be used. */
+  var repairFiles: (() => Promise<void>) | undefined;
 }
 
 /** The browser as the device. */
@@ -134,7 +136,10 @@ function browserPage(): Page {
       if (navigation?.canGoBack) navigation.back();
       else history.go(-1 - Math.max(0, history.length - length));
     },
-    reload: () => location.reload(),
+    reload: async () => {
+      await globalThis.repairFiles?.();
+      location.reload();
+    },
   };
 }
 

@@ -42,6 +42,7 @@ export const chinese: Record<TextKey, string> = {
   STARTS_WITH: "开头为",
   SERVER_UNABLE_TO_RESPOND: "找不到服务器或服务器没有响应。请检查设置或重试。",
   RELOAD_NEEDED: "无法加载此部分。请重新加载页面。",
+  APP_NOT_LOADED: "应用未能完全加载。请重试。",
   TRY_AGAIN: "重试",
   VERSION_MOBILE_APP: "移动应用版本",
   VERSION_MOBILE_BUILD: "移动应用内部版本",

@@ -41,6 +41,7 @@ export const english = {
   SERVER_UNABLE_TO_RESPOND:
     "The server was not found or is not responding. Please check the setup or try again.",
   RELOAD_NEEDED: "This part could not be loaded. Please reload the page.",
+  APP_NOT_LOADED: "The app has not loaded completely. Please try again.",
   TRY_AGAIN: "Try Again",
   VERSION_MOBILE_APP: "Mobile App Version",
   VERSION_MOBILE_BUILD: "Mobile App Build",

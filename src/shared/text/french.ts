@@ -43,6 +43,7 @@ export const french: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "Le serveur est introuvable ou ne répond pas. Veuillez vérifier la configuration ou réessayer.",
   RELOAD_NEEDED: "Cette partie n’a pas pu être chargée. Veuillez recharger la page.",
+  APP_NOT_LOADED: "L’application ne s’est pas chargée entièrement. Veuillez réessayer.",
   TRY_AGAIN: "Réessayer",
   VERSION_MOBILE_APP: "Version de l’application mobile",
   VERSION_MOBILE_BUILD: "Build de l’application mobile",

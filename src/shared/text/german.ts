@@ -44,6 +44,7 @@ export const german: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "Der Server wurde nicht gefunden oder antwortet nicht. Bitte prüfen Sie die Einstellungen oder versuchen Sie es erneut.",
   RELOAD_NEEDED: "Dieser Teil konnte nicht geladen werden. Bitte laden Sie die Seite neu.",
+  APP_NOT_LOADED: "Die App wurde nicht vollständig geladen. Bitte versuchen Sie es erneut.",
   TRY_AGAIN: "Erneut versuchen",
   VERSION_MOBILE_APP: "Version der mobilen App",
   VERSION_MOBILE_BUILD: "Build der mobilen App",

@@ -43,6 +43,7 @@ export const japanese: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "サーバーが見つからないか、応答していません。設定を確認するか、もう一度お試しください。",
   RELOAD_NEEDED: "この部分を読み込めませんでした。ページを再読み込みしてください。",
+  APP_NOT_LOADED: "アプリを完全に読み込めませんでした。もう一度お試しください。",
   TRY_AGAIN: "再試行",
   VERSION_MOBILE_APP: "モバイルアプリのバージョン",
   VERSION_MOBILE_BUILD: "モバイルアプリのビルド",

@@ -43,6 +43,7 @@ export const portuguese: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "O servidor não foi encontrado ou não está respondendo. Verifique a configuração ou tente novamente.",
   RELOAD_NEEDED: "Não foi possível carregar esta parte. Recarregue a página.",
+  APP_NOT_LOADED: "O aplicativo não foi carregado por completo. Tente novamente.",
   TRY_AGAIN: "Tentar novamente",
   VERSION_MOBILE_APP: "Versão do aplicativo móvel",
   VERSION_MOBILE_BUILD: "Build do aplicativo móvel",

@@ -43,6 +43,7 @@ export const spanish: Record<TextKey, string> = {
   SERVER_UNABLE_TO_RESPOND:
     "No se ha encontrado el servidor o no responde. Compruebe la configuración o inténtelo de nuevo.",
   RELOAD_NEEDED: "Esta parte no se ha podido cargar. Vuelva a cargar la página.",
+  APP_NOT_LOADED: "La aplicación no se ha cargado por completo. Inténtelo de nuevo.",
   TRY_AGAIN: "Intentar de nuevo",
   VERSION_MOBILE_APP: "Versión de la aplicación móvil",
   VERSION_MOBILE_BUILD: "Compilación de la aplicación móvil",
