@@ -69,6 +69,19 @@ test("keys lead through a menu, into what lies behind an item, and back to where
   await expect.poll(focused).toBe("Open");
 });
 
+test("a pointer that rests where a menu opens leaves the keys alone until it moves", async () => {
+  await render(<Sample onChoose={() => undefined} />);
+  await hand.click(page.getByText("Open"));
+  const item = page.getByRole("menuitem", { name: "Mean" });
+  await item.hover({ position: { x: 40, y: 12 } });
+  await hand.press("Escape", "Enter");
+  await expect.element(item).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(focused()).toBe("Sort");
+  await item.hover({ position: { x: 44, y: 12 } });
+  await expect.poll(focused).toBe("Mean");
+});
+
 test("the pointer shows what lies behind an item, beside it", async () => {
   const onChoose = vi.fn();
   await render(<Sample onChoose={onChoose} />);

@@ -161,6 +161,8 @@ type ButtonProps = {
 
 function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
   const { text, act, isTicked, items } = item;
+  /** The pointer has come, and not moved here yet. */
+  const isReached = useRef(false);
   return (
     <button
       type="button"
@@ -172,12 +174,15 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
       className={classNames("context-menu-item", isTicked && "is-ticked")}
       tabIndex={-1}
       disabled={!act && !items}
-      onPointerEnter={({ currentTarget }) => {
-        // What the item opens follows it in whether it has a frame.
-        passFocus(() => currentTarget.focus());
-        onOpen(currentTarget, false);
+      onPointerEnter={() => {
+        isReached.current = true;
       }}
-      onPointerMove={({ currentTarget }) => {
+      onPointerMove={({ currentTarget, movementX, movementY }) => {
+        // Where it rests while a menu opens by a key, nobody has pointed at anything.
+        if (movementX === 0 && movementY === 0) return;
+        // What the item opens follows it in whether it has a frame.
+        if (isReached.current) passFocus(() => currentTarget.focus());
+        isReached.current = false;
         // Keys may have led away since, and into what lies behind an item.
         if (currentTarget === document.activeElement) onOpen(currentTarget, false);
       }}

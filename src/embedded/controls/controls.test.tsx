@@ -140,6 +140,22 @@ test("a keyboard on the screen chooses by Enter, though its word is still open",
   const choose = vi.fn();
   await draw(<Select label="One" options={options} onSelectionChange={choose} />);
   await hand.tap(page.getByRole("combobox"));
+test("a pointer that rests where a list opens chooses nothing for the keys", async () => {
+  const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
+  const choose = vi.fn();
+  const list = (
+    <Select label="One" options={options} onSelectionChange={choose} autoFocus defaultMenuIsOpen />
+  );
+  const { unmount } = await draw(list);
+  await page.getByRole("option", { name: "Iberia" }).hover();
+  await unmount();
+  await draw(list);
+  await expect.element(page.getByRole("option", { name: "Iberia" })).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await hand.press("Enter");
+  expect(choose).toHaveBeenCalledWith(options[0]);
+});
+
   await hand.type("ibe");
   await hand.press("Enter");
   expect(choose).toHaveBeenCalledWith(options[1]);

@@ -2,6 +2,7 @@ import { compareStructural } from "mobx";
 import {
   type CompositionEvent,
   type KeyboardEventHandler,
+  type MouseEvent,
   type ReactNode,
   useLayoutEffect,
   useMemo,
@@ -17,6 +18,7 @@ import ReactSelect, {
   type MenuPlacement,
   type MenuPosition,
   type MultiValueRemoveProps,
+  type OptionProps,
 } from "react-select";
 import { fold } from "../../../shared/core/fold.ts";
 import { format } from "../../../shared/text/texts.ts";
@@ -125,7 +127,23 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
   );
 }
 
-const COMPONENTS = { MenuList: OptionList, MenuPortal: OptionLayer, SelectContainer: Container };
+const COMPONENTS = {
+  MenuList: OptionList,
+  MenuPortal: OptionLayer,
+  Option: PointedOption,
+  SelectContainer: Container,
+};
+
+/** Follows a pointer that moves. Enter is not for an option that has come to lie under a resting one. */
+function PointedOption<Given, IsMulti extends boolean>(
+  props: OptionProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  const { onMouseOver: _, onMouseMove, ...others } = props.innerProps;
+  const follow = (event: MouseEvent<HTMLDivElement>) => {
+    if (event.movementX !== 0 || event.movementY !== 0) onMouseMove?.(event);
+  };
+  return <components.Option {...props} innerProps={{ ...others, onMouseMove: follow }} />;
+}
 
 /**
  * The package would ignore Enter while a word is open, as keyboards on the screen keep each one. Keys that
