@@ -43,17 +43,17 @@ test.each([
   expect(container.textContent).toBe(text);
 });
 
-test("a pill's cross hands back the caller's own record, and the caller decides", async () => {
+test("a pill's cross hands back the caller's own record, and all around it leads to the choice", async () => {
   const pills = [
     { text: "Region", id: 1 },
     { text: "Region", id: 2 },
   ];
-  const remove = vi.fn();
+  const [remove, open] = [vi.fn(), vi.fn()];
   await draw(
     <PillBox
       pills={pills}
       actionLabel="Filters"
-      actionHandler={nothing}
+      actionHandler={open}
       removeHandler={remove}
       clearHandler={nothing}
     />,
@@ -61,6 +61,11 @@ test("a pill's cross hands back the caller's own record, and the caller decides"
   await page.getByRole("button", { name: "Clear: Region" }).nth(1).click();
   expect(remove.mock.calls[0]?.[0]).toBe(pills[1]);
   await expect.element(page.getByRole("button", { name: "Clear: Region" }).first()).toBeVisible();
+  expect(open).not.toHaveBeenCalled();
+  // All else in the field opens the choice, as in a list.
+  const { x, y } = page.getByText("Region").first().element().getBoundingClientRect();
+  await hand.click([x + 8, y + 8]);
+  expect(open).toHaveBeenCalledOnce();
 });
 
 test("one or several are chosen by keyboard alone", async () => {
@@ -135,11 +140,6 @@ test("one sees that the keys are meant for a list", async () => {
   await expect.poll(() => getComputedStyle(control()).outlineStyle).toBe("solid");
 });
 
-test("a keyboard on the screen chooses by Enter, though its word is still open", async () => {
-  const options = ["Benelux", "Iberia"].map((name) => ({ value: name, label: name }));
-  const choose = vi.fn();
-  await draw(<Select label="One" options={options} onSelectionChange={choose} />);
-  await hand.tap(page.getByRole("combobox"));
 test("a pointer that rests where a list opens chooses nothing for the keys", async () => {
   const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();
@@ -156,6 +156,11 @@ test("a pointer that rests where a list opens chooses nothing for the keys", asy
   expect(choose).toHaveBeenCalledWith(options[0]);
 });
 
+test("a keyboard on the screen chooses by Enter, though its word is still open", async () => {
+  const options = ["Benelux", "Iberia"].map((name) => ({ value: name, label: name }));
+  const choose = vi.fn();
+  await draw(<Select label="One" options={options} onSelectionChange={choose} />);
+  await hand.tap(page.getByRole("combobox"));
   await hand.type("ibe");
   await hand.press("Enter");
   expect(choose).toHaveBeenCalledWith(options[1]);
