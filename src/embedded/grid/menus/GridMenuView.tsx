@@ -21,7 +21,8 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
     <ContextMenu
       label={String(readName(place?.line.row, def) ?? def.headerName)}
       entries={entries}
-      beside={beside}
+      // It opens beside the whole column, whose figures stay in view.
+      beside={beside.closest(".widgetgrid-header-cell") ?? beside}
       onChoose={menu.choose}
       onClose={menu.close}
     />
