@@ -34,6 +34,8 @@ test("one number after the other can be typed, and leads to its page with Enter 
     await userEvent.keyboard(`${typed}{Enter}`);
     await expect.element(field).toHaveValue(shown ?? typed);
   }
+  await userEvent.keyboard("4{Escape}");
+  await expect.element(field).toHaveValue("2");
   await userEvent.keyboard("4{Tab}");
   await expect.element(field).toHaveValue("2");
   expect(sent.map(({ NewGridPage }) => NewGridPage)).toEqual([3, 5, 2]);

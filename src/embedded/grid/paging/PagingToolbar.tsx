@@ -79,15 +79,16 @@ type FieldProps = {
   onEnter: (page: number) => void;
 };
 
-/** Takes digits alone, and goes to the page with Enter. */
+/** Takes digits alone, and goes to the page with Enter. Escape gives up what was typed. */
 function PageField({ page, typed, onType, onEnter }: FieldProps) {
   const texts = useEmbeddedTexts();
   const text = typed ?? String(page);
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key !== "Enter") return;
-    // It would also send a form around the view.
+    const isGivenUp = event.key === "Escape" && typed !== undefined;
+    if (event.key !== "Enter" && !isGivenUp) return;
+    // They would also send a form around the view, or close a window.
     event.preventDefault();
-    flushSync(() => onEnter(Number(narrow(text))));
+    flushSync(() => (isGivenUp ? onType() : onEnter(Number(narrow(text)))));
     // The next number is typed in place of this one.
     event.currentTarget.select();
   };
