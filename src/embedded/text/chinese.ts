@@ -7,6 +7,7 @@ export const chinese: Record<TextKey, string> = {
   IDS_BTN_EXPORT_X: "导出",
   NOT_OFFERED: "您的服务器不提供此功能。",
   DASHBOARD_LEFT: "此仪表板已不再打开，未作任何更改。",
+  CHOOSE_OPTION: "选择...",
   OPTIONS_FOUND: "结果：{0}",
   OPTION_REMOVED: "已移除：{0}",
 

@@ -5,6 +5,7 @@ export const english = {
   IDS_BTN_EXPORT_X: "Export",
   NOT_OFFERED: "Your server doesn't offer this.",
   DASHBOARD_LEFT: "This dashboard is no longer open, so nothing was changed.",
+  CHOOSE_OPTION: "Select...",
   OPTIONS_FOUND: "Results: {0}",
   OPTION_REMOVED: "Removed: {0}",
 

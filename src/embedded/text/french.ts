@@ -7,6 +7,7 @@ export const french: Record<TextKey, string> = {
   IDS_BTN_EXPORT_X: "Exporter",
   NOT_OFFERED: "Votre serveur ne propose pas cette fonction.",
   DASHBOARD_LEFT: "Ce tableau de bord n'est plus ouvert. Rien n'a été modifié.",
+  CHOOSE_OPTION: "Sélectionner...",
   OPTIONS_FOUND: "Résultats : {0}",
   OPTION_REMOVED: "Retiré : {0}",
 

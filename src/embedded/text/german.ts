@@ -7,6 +7,7 @@ export const german: Record<TextKey, string> = {
   IDS_BTN_EXPORT_X: "Exportieren",
   NOT_OFFERED: "Ihr Server bietet das nicht an.",
   DASHBOARD_LEFT: "Dieses Dashboard ist nicht mehr geöffnet. Es wurde nichts geändert.",
+  CHOOSE_OPTION: "Auswählen …",
   OPTIONS_FOUND: "Treffer: {0}",
   OPTION_REMOVED: "Entfernt: {0}",
 

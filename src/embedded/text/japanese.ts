@@ -7,6 +7,7 @@ export const japanese: Record<TextKey, string> = {
   IDS_BTN_EXPORT_X: "エクスポート",
   NOT_OFFERED: "お使いのサーバーはこの機能に対応していません。",
   DASHBOARD_LEFT: "このダッシュボードはもう開かれていません。何も変更されていません。",
+  CHOOSE_OPTION: "選択...",
   OPTIONS_FOUND: "結果: {0}",
   OPTION_REMOVED: "削除済み: {0}",
 

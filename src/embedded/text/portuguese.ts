@@ -7,6 +7,7 @@ export const portuguese: Record<TextKey, string> = {
   IDS_BTN_EXPORT_X: "Exportar",
   NOT_OFFERED: "O seu servidor não oferece isto.",
   DASHBOARD_LEFT: "Este painel já não está aberto. Nada foi alterado.",
+  CHOOSE_OPTION: "Selecione...",
   OPTIONS_FOUND: "Resultados: {0}",
   OPTION_REMOVED: "Removido: {0}",
 

@@ -7,6 +7,7 @@ export const spanish: Record<TextKey, string> = {
   IDS_BTN_EXPORT_X: "Exportar",
   NOT_OFFERED: "Su servidor no ofrece esto.",
   DASHBOARD_LEFT: "Este panel ya no está abierto. No se ha cambiado nada.",
+  CHOOSE_OPTION: "Seleccione...",
   OPTIONS_FOUND: "Resultados: {0}",
   OPTION_REMOVED: "Quitado: {0}",
 

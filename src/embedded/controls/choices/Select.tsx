@@ -223,7 +223,7 @@ function usePackageProps<Given extends Option<unknown>>(
     menuPosition: "fixed" as const,
     menuPlacement: "auto" as const,
     maxMenuHeight: 200,
-    placeholder: "",
+    placeholder: others.isDisabled ? "" : texts.CHOOSE_OPTION,
     noOptionsMessage: () =>
       failure === undefined ? whyEmpty : <span className="embedded-select-failure">{failure}</span>,
     loadingMessage: () => whyEmpty,

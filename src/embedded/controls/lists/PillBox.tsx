@@ -33,6 +33,7 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
   return (
     <div className={classNames(className, "pillbox-container")}>
       <div className="pillbox-pill-container">
+        {pills.length === 0 && <span className="pillbox-placeholder">{texts.CHOOSE_OPTION}</span>}
         {pills.map((pill, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two pills may be alike.
           <div key={`pill-${index}`} className="pillbox-pill">
