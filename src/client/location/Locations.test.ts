@@ -282,6 +282,19 @@ test.each([
   },
 );
 
+test("after a night, places and their filters come by themselves", async () => {
+  const { app, names, open, server } = await startAt(ANTWERP);
+  server.expireSessions();
+  const panel = await open();
+  expect(names()).toContain("Antwerp");
+  const [region] = panel.filters.choices;
+  if (!region) throw new Error("No filter is offered.");
+  server.expireSessions();
+  panel.openFilter(region);
+  await expect.poll(() => region.picker.list.members.map(({ name }) => name)).toContain("Ireland");
+  expect(app.messages.box).toBeUndefined();
+});
+
 test("a filter for places that lets all pass again says so", async () => {
   const { app, open, server } = await startAt(ANTWERP);
   app.user.locationFilters = { "1 1": [IRELAND] };

@@ -633,6 +633,18 @@ test("a name that was typed outlives a lost session", async () => {
   expect(paramsOf("addCollection").at(-1)).toMatchObject({ collectionName: "Flemish" });
 });
 
+test("after a night, collections are listed, and members filter, as ever", async () => {
+  const { messages, openPanel, server, stores } = await start();
+  server.expireSessions();
+  const { browser, choose } = await openPanel();
+  await expect.poll(() => textsIn(browser.walk)).toEqual(["Store", "Product"]);
+  const members = await choose("Ghent");
+  server.expireSessions();
+  await members.filter();
+  expect(stores()).toEqual(["Ghent"]);
+  expect(messages.box).toBeUndefined();
+});
+
 test("what belongs to others can be used, but not changed", async () => {
   const { openPanel } = await start();
   const { browser, filters, goTo } = await openPanel();

@@ -114,7 +114,7 @@ export class LocationFilters {
           filterKeyDimension: keyText,
           filterSelections: encodeURIComponent(JSON.stringify(selections)),
         },
-        { mask: false, signal },
+        { mask: false, isRepeatable: true, signal },
       );
     };
   }

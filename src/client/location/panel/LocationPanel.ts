@@ -219,7 +219,7 @@ export class LocationPanel implements PanelPage {
         searchOptions: JSON.stringify(options),
         selections: this.filters.selections,
       },
-      { mask: false, signal },
+      { mask: false, isRepeatable: true, signal },
     );
     if (signal.aborted || !this.panel.isOpen) return;
     const found = readFoundPlaces(answer.data) ?? {};

@@ -2,7 +2,7 @@ import { type JsonObject, toObject } from "../../../../shared/core/json.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { type Reader, readObject } from "../../../../shared/core/readers.ts";
 import type { App } from "../../../app/App.ts";
-import type { Answer, RequestFields } from "../../../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../../../connection/Connection.ts";
 import { CollectionNode, readNodes } from "./CollectionNode.ts";
 
 const readAnswer = readObject({
@@ -38,10 +38,12 @@ export class CollectionTree {
 
   /** `isNew` has the server look for what others have changed; `showsAll` says of which members. */
   async load({ isNew = false, showsAll }: { isNew?: boolean; showsAll?: boolean } = {}) {
-    const answer = await this.ask("retrieveCollectionTree", {
-      refreshCollections: isNew || null,
-      returnAllKeyDims: showsAll ?? null,
-    });
+    const answer = await this.ask(
+      "retrieveCollectionTree",
+      { refreshCollections: isNew || null, returnAllKeyDims: showsAll ?? null },
+      {},
+      { isRepeatable: true },
+    );
     // What came before can still be used.
     this.failure = answer.ok || !this.isEmpty ? undefined : answer.message;
     if (!answer.ok) return false;
@@ -64,14 +66,13 @@ export class CollectionTree {
     action: string,
     params: object,
     fields: RequestFields = {},
+    options: RequestOptions = {},
   ): Promise<Answer<Readonly<Record<string, unknown>>>> {
     const collectionParams = JSON.stringify(params);
-    return this.#app.dashboards.ask({
-      resource: "collections",
-      action,
-      collectionParams,
-      ...fields,
-    });
+    return this.#app.dashboards.ask(
+      { resource: "collections", action, collectionParams, ...fields },
+      options,
+    );
   }
 
   /** What the tree holds for the members of a key, or of one of its dimensions. */
