@@ -60,13 +60,16 @@ export class Hand<Thing> {
       return [x + left, y + top];
     };
     const touch = async (type: "touchStart" | "touchMove", places: readonly Place[]) =>
-      this.#touch(type, ...(await Promise.all(places.map(onPage))));
+      this.#touch(type, await Promise.all(places.map(onPage)));
     const finger = {
-      tap: async (place: Place) => this.tap(await onPage(place)),
+      tap: async (place: Place) => {
+        await pause(this.#between(HEED_MS));
+        await this.tap(await onPage(place));
+      },
       /** With a second place, another finger comes as well. */
       press: (...places: readonly Place[]) => touch("touchStart", places),
       move: (...places: readonly Place[]) => touch("touchMove", places),
-      lift: () => this.#touch("touchEnd"),
+      lift: () => this.#touch("touchEnd", []),
       drag: async (first: Place, ...others: readonly Place[]) => {
         await finger.press(first);
         for (const place of others) await finger.move(place);
@@ -85,11 +88,13 @@ export class Hand<Thing> {
       const share = step / MOUSE_STEPS;
       await this.#mouse("mouseMoved", [fromX + (x - fromX) * share, fromY + (y - fromY) * share]);
     }
-    await this.#mouse("mousePressed", [x, y]);
-    await pause(this.#between(TAP_MS));
+    const downAt = Date.now();
+    await this.#mouse("mousePressed", [x, y], downAt);
+    const ms = this.#between(TAP_MS);
+    await pause(ms);
     const end = this.#near([x, y], TREMBLE_PX, TREMBLE_PX);
-    await this.#mouse("mouseMoved", end, 1);
-    await this.#mouse("mouseReleased", end);
+    await this.#mouse("mouseMoved", end, downAt + ms, 1);
+    await this.#mouse("mouseReleased", end, downAt + ms);
     this.#pointer = end;
   }
 
@@ -120,11 +125,15 @@ export class Hand<Thing> {
   async #press(thing: Thing | Place, ms: number): Promise<void> {
     this.#isAtDesk = false;
     const place = await this.#aim(thing);
+    const end = this.#near(place, TREMBLE_PX, TREMBLE_PX);
+    const downAt = Date.now();
     // A page that is busy answers late, and the finger doesn't wait for it.
-    const sent = [this.#touch("touchStart", place)];
+    const sent = [this.#touch("touchStart", [place], downAt)];
     await pause(ms);
-    sent.push(this.#touch("touchMove", this.#near(place, TREMBLE_PX, TREMBLE_PX)));
-    sent.push(this.#touch("touchEnd"));
+    sent.push(
+      this.#touch("touchMove", [end], downAt + ms),
+      this.#touch("touchEnd", [], downAt + ms),
+    );
     await Promise.all(sent);
   }
 
@@ -146,15 +155,26 @@ export class Hand<Thing> {
     } while (obstacle);
   }
 
-  async #touch(type: "touchStart" | "touchMove" | "touchEnd", ...places: readonly Place[]) {
+  /** However late a busy machine sends it: the browser hears at what time it was. */
+  async #touch(
+    type: "touchStart" | "touchMove" | "touchEnd",
+    places: readonly Place[],
+    time = Date.now(),
+  ) {
     const touchPoints = places.map((place) => {
       const [x, y] = this.#reach.findOnScreen(place);
       return { x, y, radiusX: FINGER_RADIUS_PX, radiusY: FINGER_RADIUS_PX };
     });
-    await this.#reach.send("Input.dispatchTouchEvent", { type, touchPoints });
+    const timestamp = time / 1000;
+    await this.#reach.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp });
   }
 
-  async #mouse(type: "mouseMoved" | "mousePressed" | "mouseReleased", place: Place, buttons = 0) {
+  async #mouse(
+    type: "mouseMoved" | "mousePressed" | "mouseReleased",
+    place: Place,
+    time = Date.now(),
+    buttons = 0,
+  ) {
     const [x, y] = this.#reach.findOnScreen(place);
     const pressed = type === "mouseMoved" ? {} : ({ button: "left", clickCount: 1 } as const);
     await this.#reach.send("Input.dispatchMouseEvent", {
@@ -162,6 +182,7 @@ export class Hand<Thing> {
       x,
       y,
       buttons,
+      timestamp: time / 1000,
       ...pressed,
     });
   }

@@ -195,6 +195,17 @@ test("a tap on marked dates asks first, even where an answer opens under the fin
   expect(host.dateRanges.of(7)).toHaveLength(1);
 });
 
+test("a quick tap is one, however long the page is busy with it", async () => {
+  const { host, chart } = await show(trend);
+  host.dateRanges.add(7, { min: 0, max: 11, xMinDate: "a", xMaxDate: "b", hostCodes: [] });
+  const work = ({ timeStamp }: Event) => {
+    while (performance.now() < timeStamp + 500);
+  };
+  chart().addEventListener("pointerdown", work, { once: true });
+  await hand.tap(chart());
+  await vi.waitFor(() => expect(host.messages.box).toBeDefined());
+});
+
 const manyMembers = (inverted: boolean) => {
   const categories = Array.from({ length: 40 }, (_, index) => `Member ${index}`);
   const data = categories.map((_, index) => index);
