@@ -13,6 +13,7 @@ import type {
 import { describe } from "./describe.ts";
 import { toFilters } from "./drills/selections.ts";
 import { makeGeoData } from "./geo/geoData.ts";
+import { hasDateRows, makeDateGrid } from "./grids/dateGrid.ts";
 import { expandRows, makeGrid, orderColumns } from "./grids/grid.ts";
 import { compareDates } from "./grids/rangeGrid.ts";
 import { makeSwappedGrid } from "./grids/swappedGrid.ts";
@@ -97,7 +98,8 @@ function loadChart(view: WidgetView) {
 
 function loadGrid(view: WidgetView, context: object) {
   const isSwapped = view.widget.grid?.isSwapped === true;
-  const swapGrid = isSwapped ? makeSwappedGrid(view) : makeGrid(view);
+  const make = isSwapped ? makeSwappedGrid : hasDateRows(view.widget) ? makeDateGrid : makeGrid;
+  const swapGrid = make(view);
   const expanded = "expandedHostCodes" in swapGrid ? swapGrid.expandedHostCodes : [];
   return {
     swapGrid,
@@ -165,7 +167,7 @@ function describeProperties(widget: WidgetDefinition, parameter: Fields) {
     showDateIcon: true,
     showFiltersIcon: true,
     columnsGroupedBy: grid.isSwapped ? "firstBy" : "measure",
-    rowsGroupedBy: grid.isSwapped ? "measure" : "firstBy",
+    rowsGroupedBy: grid.isSwapped ? "measure" : hasDateRows(widget) ? "dateTime" : "firstBy",
     gridPaging: { pageSize: readPageSize(widget, parameter) },
     displayAnyGridSummaryRow: grid.hasAllSummaries ?? false,
     ...(page && {

@@ -5,7 +5,7 @@ import { type Filter, type Row, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
 import { nameBefore, nameFiltered } from "../dates/nameDates.ts";
 import type { MemberRow, WidgetView } from "../view.ts";
-import { countExceptions } from "./exceptionColumns.ts";
+import { countExceptions, countsExceptions } from "./exceptionColumns.ts";
 import { addMenus, isShown } from "./gridSetup.ts";
 import { type Part, splitByMembers, splitByPeriods } from "./parts.ts";
 
@@ -59,7 +59,7 @@ export function makeColumns(view: WidgetView): Columns {
 
 function listColumns(view: WidgetView): Columns {
   const { crossBy, widget, measures, range, rangeBefore, setups, unit } = view;
-  if (widget.type === "dimensionexception") return countExceptions(view);
+  if (countsExceptions(widget)) return countExceptions(view);
   if (widget.type === "crosstab" && crossBy)
     return describeParts(view, splitByMembers(view, crossBy));
   if (unit) return describeParts(view, splitByPeriods(view, unit));

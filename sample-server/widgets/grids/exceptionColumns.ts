@@ -1,6 +1,7 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatValue, type Measure } from "../../company/measures.ts";
 import type { Filter, Row } from "../../company/query.ts";
+import type { DataWidget } from "../definition.ts";
 import { selectMember } from "../drills/selections.ts";
 import { askCounted, type Count, countByMember, countPassed } from "../exceptions.ts";
 import type { MemberRow, WidgetView } from "../view.ts";
@@ -20,6 +21,10 @@ const COLUMNS: Readonly<Record<string, { text: string; read: (count: Count) => n
     read: (count) => percentOf(count.all - count.passed, count),
   },
 };
+
+export function countsExceptions({ type }: DataWidget): boolean {
+  return type === "dimensionexception" || type === "exceptiontimeseries";
+}
 
 /** Which of them a widget shows. */
 export function listExceptionColumns({ widget }: WidgetView): Record<string, boolean> {
@@ -53,6 +58,7 @@ function makeColumn(
     read: ([passed = 0, all = 0]) => read({ passed, all }),
     format: (value, decimals) => formatValue(value, unit, decimals),
     decimals: unit === "percent" ? 1 : 0,
+    header: { canSpawn: true },
   };
 }
 

@@ -18,9 +18,20 @@ export function describeLevel(dimension: Dimension, level: number) {
   };
 }
 
-export function describeColumns(view: WidgetView, groups: readonly ColumnGroup[]) {
-  const { by } = view;
-  const members = by ? [describeLevel(by, 1), ...describeArticleNumbers(view)] : [];
+/** Of whom or what the rows are. */
+function describeMembers(view: WidgetView): readonly RowHeader[] {
+  return view.by ? [describeLevel(view.by, 1), ...describeArticleNumbers(view)] : [];
+}
+
+interface RowHeader {
+  readonly dataIndex: string;
+}
+
+export function describeColumns(
+  view: WidgetView,
+  groups: readonly ColumnGroup[],
+  members = describeMembers(view),
+) {
   const columns = groups.flatMap((group) => group.columns);
   const headerTrees: HeaderTree[] = members.map(({ dataIndex }) => ({ id: dataIndex }));
   return {

@@ -97,15 +97,15 @@ function selectCounted(view: WidgetView, wanted: Fields): Selected | undefined {
   const range =
     listParts(view, unit).find((part) => formatPeriod(part, unit) === wanted.row) ?? view.range;
   const { hostCode, column, memberDescription } = toFields(wanted);
+  // Grids have columns for how many there are and for how many percent, and one for both kinds.
+  const [kind = ""] = /(passed|failed)$/.exec(String(column)) ?? [];
   const own = by && typeof hostCode === "string" ? [{ dimension: by, hostCodes: [hostCode] }] : [];
   const filters = [...view.filters, ...own];
   const dimension = company.dimensions[counted];
   const members = listMembers(view, dimension, [range], filters).filter(({ row }) => {
     const value = valueIn(row, measure);
     const isPassed = value >= atLeast;
-    return (
-      Number.isFinite(value) && (column === "passed" ? isPassed : column !== "failed" || !isPassed)
-    );
+    return Number.isFinite(value) && (kind === "" || isPassed === (kind === "passed"));
   });
   const limit = formatValue(atLeast, measure.unit);
   const conditions: Fields = {
@@ -118,6 +118,6 @@ function selectCounted(view: WidgetView, wanted: Fields): Selected | undefined {
     members,
     filters,
     range,
-    condition: String(conditions[String(column)] ?? ""),
+    condition: String(conditions[kind] ?? ""),
   };
 }

@@ -71,6 +71,28 @@ test("a figure of one month leads to those that it counts in that month", async 
   expect(failed?.value).toMatch(new RegExp(`^${stores.length} of `));
 });
 
+test.each([
+  ["member", "Exceptions", "The Same in Figures", "Benelux"],
+  ["date", "Charts", "Stores that Reach Their Plan", "Mar 2026"],
+])("each figure of a %s in a grid of exceptions leads to as many as it says", async (...given) => {
+  const [, name, title, row] = given;
+  const { dashboard, interaction, widget, gridOf } = await openWidget(name, title);
+  await dashboard.update(widget, { parameters: { mode: "grid" } });
+  const grid = dashboard.contentOf(dashboard.presentOf(widget), GridContent);
+  const tapped = grid.rows.main.find(({ member }) => member === row);
+  if (!tapped) throw new Error(`There is no ${row}.`);
+  for (const column of ["Totals", "Passed", "Failed"]) {
+    grid.onTap(tapped, AT);
+    const groups = interaction.cardOf(MemberCard)?.figures ?? [];
+    const figure = groups.flatMap(({ figures }) => figures).find(({ label }) => label === column);
+    figure?.open?.();
+    await settle();
+    const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
+    expect(`${column}: ${stores.length}`).toBe(`${column}: ${figure?.value}`);
+    interaction.spawning.close();
+  }
+});
+
 test("a box on a scattergram leads to its members, and more of them to the same box", async () => {
   const opened = await openWidget("Charts", "Customers by Sales and Margin");
   const { dashboard, interaction, widget, gridOf, asked } = opened;
