@@ -1,5 +1,6 @@
 import type { ChainedCommands, Editor } from "@tiptap/react";
 import { type FocusEvent, type MouseEvent, useId, useState } from "react";
+import { flushSync } from "react-dom";
 import { withoutUnseen } from "../../shared/core/fold.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { Button } from "../controls/Button.tsx";
@@ -19,22 +20,27 @@ export function LinkField({ editor, onDone }: Props) {
   const address = typed === present ? present : readAddress(typed);
   const isWrong = address === undefined;
   const reasonId = useId();
-  const finish = (chain: ChainedCommands) => {
+  /** First of all, or it would take the loss of the focus for going on elsewhere. */
+  const close = () => flushSync(onDone);
+  const set = () => {
     if (isWrong) return;
+    close();
     const hasWords = present !== "" || !editor.state.selection.empty;
-    if (address !== present) link(chain, address, hasWords);
-    chain.run();
-    onDone();
+    if (address !== present) link(editor.chain(), address, hasWords);
   };
-  const setAndGoBack = () => finish(editor.chain().focus());
+  const setAndGoBack = () => {
+    if (isWrong) return;
+    set();
+    editor.view.focus();
+  };
   const giveUp = () => {
-    editor.commands.focus();
-    onDone();
+    close();
+    editor.view.focus();
   };
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
     // The address may be on its way from another window.
     const isHere = currentTarget.contains(document.activeElement);
-    if (!isHere && !currentTarget.contains(relatedTarget)) finish(editor.chain());
+    if (!isHere && !currentTarget.contains(relatedTarget)) set();
   };
   return (
     <fieldset
@@ -85,6 +91,7 @@ function link(chain: ChainedCommands, address: string, hasWords: boolean): void 
     const marks = [{ type: "link", attrs: { href: address } }];
     chain.insertContent({ type: "text", text: address, marks }).unsetMark("link");
   }
+  chain.run();
 }
 
 /** Undefined for what leads nowhere. Most people leave out what browsers add by themselves. */
