@@ -1,4 +1,5 @@
 import type { App } from "../app/App.ts";
+import type { Failure } from "../connection/Connection.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { Updates } from "./Updates.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
@@ -24,7 +25,8 @@ export class CatchUp {
   /** Who left the client open over night takes what it shows for the figures of the new day. */
   async #comeBack(): Promise<void> {
     const { entrance, session } = this.#app;
-    if (!this.#updates.isOfAnotherDay) return;
+    // What failed when it was looked at last may well arrive now.
+    if (!this.#updates.isOfAnotherDay) return this.#loads.retry();
     await entrance.guard.check();
     // Without a line, old figures are better than none.
     if (session.isLoggedIn) await this.catchUp();
@@ -38,9 +40,15 @@ export class CatchUp {
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (entry.isSavedOver && interaction.openCard) return;
     const failure = await handle.bringBack();
-    // A server that no longer gives the dashboard to its user has no figures of this day for it.
-    const isRefused = failure?.reason === "server" && failure.status < 500 && failure.data !== null;
-    if (!failure || isRefused) this.#updates.outdateOverNight();
+    if (!failure || isFromServer(failure)) this.#updates.outdateOverNight();
     this.#loads.retry();
   }
+}
+
+/**
+ * One that fails, or no longer gives the dashboard to its user, has no figures of this day: the widgets
+ * say so. Old ones stay where there is no line, also if the page of a network answers in its place.
+ */
+function isFromServer({ data, reason, status }: Failure): boolean {
+  return reason === "server" && (status >= 500 || data !== null);
 }

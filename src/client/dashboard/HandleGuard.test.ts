@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { english } from "../../shared/text/english.ts";
 import type { App } from "../app/App.ts";
 import { changeTree } from "../catalogue/changes/changeTree.ts";
 import type { Answer } from "../connection/Connection.ts";
@@ -347,17 +348,33 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
-test("after a night, figures that the server no longer gives don't pass for new ones", async () => {
+test.each([
+  [
+    "the server refuses",
+    { status: 200, body: { errorMessage: "Not yours." } },
+    { failure: "Not yours." },
+  ],
+  ["the server fails", { status: 503 }, { failure: english.IDS_UNEXPECTED_ERROR }],
+  // There, old figures are better than none.
+  ["a network's own page comes first", { status: 200, body: "<html></html>" }, undefined],
+])("what widgets say after a night, where %s", async (_, answer, expected) => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
-  const { dashboard, device, server } = await openSample("Linked Widgets");
+  const { app, dashboard, device, server } = await openSample("Linked Widgets");
   const state = () => dashboard.loadStateOf(widgetOf(dashboard, 2));
+  const lookAgain = async () => {
+    device.life.fireEvent("pause");
+    device.life.fireEvent("resume");
+    await app.entrance.guard.check();
+    await settle();
+  };
   vi.setSystemTime(Date.now() + 24 * 3_600_000);
   server.restart();
-  server.fail("dashboard", { status: 200, body: { errorMessage: "Not yours." }, times: 100 });
-  device.life.fireEvent("pause");
-  device.life.fireEvent("resume");
-  await expect.poll(state).toEqual({ failure: "Not yours." });
+  server.fail("dashboard", { ...answer, times: 20 });
+  await lookAgain();
+  await expect.poll(state).toEqual(expected);
+  // Nobody has to tap for another try.
+  await expect.poll(() => lookAgain().then(state)).toBeUndefined();
 });
 
 test("after a night on show, the first tap brings the figures of the new day to all widgets", async () => {
