@@ -34,16 +34,22 @@ test.each([
   ["as it should be", encodeURIComponent],
   ["encoded twice", (link: string) => encodeURIComponent(encodeURIComponent(link))],
   ["not encoded", (link: string) => link],
+  ["encoded with its signs left plain", encodeURI],
   ["with the signs of markup", (link: string) => link.replaceAll("&", "&amp;")],
   ["with these encoded", (link: string) => encodeURIComponent(link.replaceAll("&", "&amp;"))],
 ])("a link that comes %s keeps its filters", (_, pass) => {
-  const link = "orvane://bi.test/app/viewer?dashboard=Q1%20Sales&filters=1.1&filterSelections=R-2";
-  const address = `https://apps.test/?a=1&open=${pass(link)}&fbclid=2`;
-  const found = findLink({ address, hash: "" }) ?? "";
-  expect(parseLink(found.replace("orvane://", ""), "https:")).toMatchObject({
-    address: "https://bi.test/app",
-    dashboard: { dashboard: "Q1 Sales", filters: "1.1", filteredSelections: "R-2" },
-  });
+  const name = "Q1%20%26%20Q2";
+  const link = `orvane://bi.test/app/viewer?dashboard=${name}&filters=1.1&filterSelections=R-2`;
+  for (const place of [
+    { address: `https://apps.test/?a=1&open=${pass(link)}&fbclid=2`, hash: "" },
+    { address: "https://apps.test/", hash: `#open/${pass(link)}` },
+  ]) {
+    const found = findLink(place) ?? "";
+    expect(parseLink(found.replace("orvane://", ""), "https:")).toMatchObject({
+      address: "https://bi.test/app",
+      dashboard: { dashboard: "Q1 & Q2", filters: "1.1", filteredSelections: "R-2" },
+    });
+  }
 });
 
 test("what is no address opens nothing", async () => {

@@ -7,24 +7,24 @@ import type { Page } from "../../device/Device.ts";
 /** Stands in the client's address before a link that another page wants opened here. */
 export const LINK = "#open/";
 
+/** What was encoded with the signs in it left plain, such as "?", has no percent sign but encoded ones. */
+const ENCODED_ONCE_MORE = /^(?:[^%]|%25(?=[\da-f]{2}))*$/i;
+
 /** The one that the page was opened with, there or as `?open=`. Empty if it can't be read. */
 export function findLink({ address, hash }: Pick<Page, "address" | "hash">): string | undefined {
-  const link = hash.startsWith(LINK) ? decodeLink(hash.slice(LINK.length)) : findInQuery(address);
+  const [, inQuery] = /[?&]open=([^#]*)/.exec(withPlainSigns(address)) ?? [];
+  const written = hash.startsWith(LINK) ? hash.slice(LINK.length) : inQuery;
+  if (written === undefined) return undefined;
+  // Some write its signs in plain letters. Then what follows is a part of it, too.
+  const isPlain = /^[^&]*\?/.test(written);
+  if (isPlain) return ENCODED_ONCE_MORE.test(written) ? decodeLink(written) : written;
+  const link = decodeLink(written.replace(/&.*/, ""));
   // Programs that pass an address on may encode it once more.
-  return link && /^orvane%/i.test(link) ? decodeLink(link) : link;
+  return /^orvane%/i.test(link) ? decodeLink(link) : link;
 }
 
 function decodeLink(encoded: string): string {
   return decodeUri(encoded) ?? "";
-}
-
-function findInQuery(address: string): string | undefined {
-  const [, given] = /[?&](open=[^#]*)/.exec(withPlainSigns(address)) ?? [];
-  const query = new URLSearchParams(given);
-  const link = query.get("open") ?? undefined;
-  query.delete("open");
-  // Others write its signs in plain letters. Then it goes on in what follows.
-  return link?.includes("?") ? `${link}&${query}` : link;
 }
 
 /** Whoever takes an address out of a page's source may leave its signs as markup writes them. */
