@@ -42,6 +42,8 @@ export interface RequestOptions {
    * the client was in the background or the session had ended, it is asked again by itself.
    */
   readonly isRepeatable?: boolean;
+  /** It is asked now and then until it is answered: one failure in the log is enough. */
+  readonly isRetry?: boolean;
   /** The server may say anything with its good status, such as "OK". */
   readonly isStatusEnough?: boolean;
   /**
@@ -225,7 +227,7 @@ export class Connection {
     if (answer.status === 0) this.onSilence();
     const read = this.#read<Data>(answer, options);
     // Many servers have nothing but errors kept in the log. Support has to find the cause with these.
-    if (!read.ok)
+    if (!read.ok && !options.isRetry)
       log.error(`No good answer to ${kindOf(fields, options)}: status ${answer.status}`);
     return read;
   }

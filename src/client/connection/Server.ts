@@ -117,8 +117,7 @@ export class Server {
   }
 
   /** Goes to a server, asks for its data sets and chooses the one that was chosen last. */
-  connect(typed: string, dataSetName?: string): Promise<void> {
-    const address = typed.replace(/\s/g, "");
+  connect(address: string, dataSetName?: string): Promise<void> {
     if (address !== "") this.connected = this.#connect(address, dataSetName);
     return this.connected;
   }
@@ -165,7 +164,7 @@ export class Server {
     const signal = this.#asking.next();
     const answer = await this.#connection.requestData<unknown>(
       { resource: "authentication", action: "servers" },
-      { ...SETTINGS_REQUEST, signal },
+      { ...SETTINGS_REQUEST, signal, isRetry: this.hasFailed },
     );
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {

@@ -15,6 +15,21 @@ export function applyBaseUrl(address: unknown, scheme: Scheme): string {
   return `${scheme}//${trimmed}`;
 }
 
+/**
+ * The address of a server as people mean it who type it, or copy it from a browser that shows the
+ * server's own page.
+ */
+export function readAddress(typed: string): string {
+  return withoutUnseen(typed)
+    .replace(/\s/g, "")
+    .replaceAll("\\", "/")
+    .replace(/^(https?)(?::\/*|\/{2,})/i, "$1://")
+    .replace(/^\/+/, "")
+    .replace(/\/(?:viewer(?=[/?#])|viewer\.aspx)\/*(?:[?#].*)?$/i, "")
+    .replace(/[?#].*/, "")
+    .replace(/(?<!:)\/{2,}/g, "/");
+}
+
 /** An address that the server names: absolute as it is, else below the server's own. */
 export function addressBelow(baseUrl: string, address: string): string {
   return /^https?:\/\//i.test(address) ? address : `${baseUrl}/${address}`;

@@ -3,6 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
 import { Client } from "../app/Client.ts";
+import { readAddress } from "../connection/addresses.ts";
 import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import type { Login } from "./Login.ts";
@@ -77,6 +78,28 @@ test("a typed address loses its blanks and is asked once for its data sets", asy
   await entrance.server.choose(DATA_SET.themed);
   const asked = server.requestsFor("authentication/styleSettings");
   expect(asked.map(({ fields }) => fields.serverIndex)).toEqual(["0", String(DATA_SET.themed)]);
+});
+
+test.each([
+  "https://server.test/server/viewer/?dashboard=12#top",
+  "https://server.test/server/viewer.aspx",
+  "https://server.test/server/viewer#home",
+  "https://server.test//server/?x=1",
+  "https:\\\\server.test\\server\\",
+  "https//server.test/server",
+  "//server.test/server/#home ",
+  "\u200eserver.test/server",
+])("the server is found at %s", async (typed) => {
+  const { entrance, login } = await openSettings();
+  login.address = typed;
+  await login.serverUrlEntered();
+  expect([entrance.connection.baseUrl, entrance.server.status]).toEqual([SERVER, "ready"]);
+});
+
+test("a server in a folder of any name is found", () => {
+  for (const address of ["https://server.test/viewer", "http://a.test:8080/viewer/bi.v2"]) {
+    expect(readAddress(address)).toBe(address);
+  }
 });
 
 test.each([
@@ -516,8 +539,12 @@ test("a start without a line goes on by itself when the line is back", async () 
   const { client } = await openClient({ device, server });
   const { entrance, login } = client;
   expect([login.page, login.offersOfflineFirst]).toEqual(["loginSettingsPage", true]);
-  await vi.advanceTimersByTimeAsync(5000);
+  const error = vi.spyOn(console, "error");
+  await vi.advanceTimersByTimeAsync(10_000);
   expect([login.page, entrance.mask.isBlocking]).toEqual(["loginSettingsPage", false]);
+  // The log has room for other things than what is tried every few seconds.
+  expect(error).not.toHaveBeenCalled();
+  error.mockRestore();
 
   // Nobody is taken away from what he or she is typing.
   login.address = "https://elsewhere";
@@ -650,6 +677,8 @@ test("where a window needs a tap, a single sign-on waits for it", async () => {
   expect(later.login.canBeAutomatic).toBe(true);
   expect([later.entrance.viewport.active, later.login.page]).toEqual(["login", "mainLoginPage"]);
   expect(later.login.refusal).toBe("");
+  await later.login.sSOLoginButtonTapped();
+  expect(later.login.refusal).toBe(later.entrance.texts.SIGN_IN_WINDOW_BLOCKED);
 });
 
 test.each([-1, 99])(

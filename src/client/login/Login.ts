@@ -2,6 +2,7 @@ import { withoutUnseen } from "../../shared/core/fold.ts";
 import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { readAddress } from "../connection/addresses.ts";
 import { isPassing } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
@@ -217,7 +218,7 @@ export class Login {
     const window = device.openSignInWindow(texts.LOADING);
     if (window?.takesPage) this.#write(REMEMBER_KEY, String(this.rememberMe), device.pageTexts);
     if (window) this.#conclude(await session.signInFederated(window));
-    else this.refusal = texts.SERVER_CONNECTION_FAILURE;
+    else this.refusal = texts.SIGN_IN_WINDOW_BLOCKED;
   }
 
   offlineButtonTapped(): void {
@@ -284,7 +285,7 @@ export class Login {
   }
 
   #cleanAddress(): void {
-    this.address = this.address.replace(/\s/g, "") || this.#entrance.server.address;
+    this.address = readAddress(this.address) || this.#entrance.server.address;
   }
 
   /** What was begun at one server and data set waits behind the sign-in to no other. */

@@ -1,4 +1,5 @@
 import { log } from "../../shared/core/log.ts";
+import { readAddress } from "../connection/addresses.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
@@ -15,7 +16,7 @@ export async function applyManagedSettings(entrance: Entrance): Promise<boolean>
   if (!settings) return false;
   const { serverUrl, username, password, language } = settings;
   const serverIndex = Number.parseInt(String(settings.serverIndex), 10);
-  if (isText(serverUrl)) user.serverURL = serverUrl;
+  if (isText(serverUrl)) user.serverURL = readAddress(serverUrl);
   if (!Number.isNaN(serverIndex)) user.serverIndex = serverIndex;
   if (isText(username)) user.userName = username;
   if (isText(username) && isText(password)) {

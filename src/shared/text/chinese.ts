@@ -82,6 +82,7 @@ export const chinese: Record<TextKey, string> = {
   VERSION_SERVER: "Orvane Dashboards 版本",
   VERSION_ENGINE: "引擎版本",
   SSO_LOGIN: "SSO 登录",
+  SIGN_IN_WINDOW_BLOCKED: "浏览器阻止了登录窗口。请允许此页面弹出窗口，然后重试。",
   NEW_PASS_FIELD_EMPTY: "“新密码”不能为空",
   OLD_PASS_FIELD_EMPTY: "“旧密码”不能为空",
   RETYPE_PASS_FIELD_EMPTY: "“重新输入密码”不能为空",

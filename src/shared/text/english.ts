@@ -85,6 +85,8 @@ export const english = {
   VERSION_SERVER: "Orvane Dashboards Version",
   VERSION_ENGINE: "Engine Version",
   SSO_LOGIN: "SSO Login",
+  SIGN_IN_WINDOW_BLOCKED:
+    "The browser has blocked the sign-in window. Please allow pop-ups for this page and try again.",
   NEW_PASS_FIELD_EMPTY: "New Password field cannot be empty",
   OLD_PASS_FIELD_EMPTY: "Old Password field cannot be empty",
   RETYPE_PASS_FIELD_EMPTY: "Retype Password field cannot be empty",

@@ -85,6 +85,8 @@ export const portuguese: Record<TextKey, string> = {
   VERSION_SERVER: "Versão do Orvane Dashboards",
   VERSION_ENGINE: "Versão do mecanismo",
   SSO_LOGIN: "Entrar com SSO",
+  SIGN_IN_WINDOW_BLOCKED:
+    "O navegador bloqueou a janela de login. Permita pop-ups para esta página e tente novamente.",
   NEW_PASS_FIELD_EMPTY: "O campo Nova senha não pode ficar vazio",
   OLD_PASS_FIELD_EMPTY: "O campo Senha antiga não pode ficar vazio",
   RETYPE_PASS_FIELD_EMPTY: "O campo Repetir senha não pode ficar vazio",

@@ -87,6 +87,8 @@ export const spanish: Record<TextKey, string> = {
   VERSION_SERVER: "Versión de Orvane Dashboards",
   VERSION_ENGINE: "Versión del motor",
   SSO_LOGIN: "Inicio de sesión SSO",
+  SIGN_IN_WINDOW_BLOCKED:
+    "El navegador ha bloqueado la ventana de inicio de sesión. Permita las ventanas emergentes para esta página e inténtelo de nuevo.",
   NEW_PASS_FIELD_EMPTY: "El campo Contraseña nueva no puede estar vacío",
   OLD_PASS_FIELD_EMPTY: "El campo Contraseña anterior no puede estar vacío",
   RETYPE_PASS_FIELD_EMPTY: "El campo Repetir contraseña no puede estar vacío",
