@@ -117,11 +117,8 @@ export class FilterPanel implements PanelPage {
     return true;
   }
 
-  leaveLevel(): boolean {
-    const { browser } = this.collections;
-    if (this.tab !== "collections" || !browser.canGoBack) return false;
-    browser.back();
-    return true;
+  get wayBack(): (() => void) | undefined {
+    return this.tab === "collections" ? this.collections.browser.wayBack : undefined;
   }
 
   get canSave(): boolean {

@@ -35,10 +35,8 @@ export class KnowledgePanel implements PanelPage {
     this.memberTab.begin();
   }
 
-  leaveLevel(): boolean {
-    if (this.tab !== "memberInfoTab" || !this.memberTab.canGoBack) return false;
-    this.memberTab.back();
-    return true;
+  get wayBack(): (() => void) | undefined {
+    return this.tab === "memberInfoTab" ? this.memberTab.wayBack : undefined;
   }
 
   edit(kind: Draft["kind"]): void {

@@ -95,9 +95,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.tab === "available" && !this.nodes && this.failure === undefined;
   }
 
-  /** The back icon leads out of a folder. */
-  get canGoUp(): boolean {
-    return this.tab === "available" && this.path.length > 0 && !this.isSearching;
+  /** Out of a folder. */
+  get wayBack(): (() => void) | undefined {
+    const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
+    return isInFolder ? this.goUp : undefined;
   }
 
   advancedControlTapped(): void {
@@ -130,13 +131,6 @@ export class DialogLists<Node extends TreeNode<Node>> {
   goUp(): void {
     this.path = this.path.slice(0, -1);
     this.#updateTitle();
-  }
-
-  /** What the back gesture does first. False if the user is in no folder. */
-  leaveFolder(): boolean {
-    if (!this.canGoUp) return false;
-    this.goUp();
-    return true;
   }
 
   /** From what a search has found to all that could be added. */

@@ -26,7 +26,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
   const texts = useTexts();
   return (
     <>
-      <SearchHeaderView header={lists.header} onBack={lists.canGoUp ? lists.goUp : onBack}>
+      <SearchHeaderView header={lists.header} onBack={lists.wayBack ?? onBack}>
         {lists.hasModeControl && (
           <IconButton
             data-item-id="advancedControl"

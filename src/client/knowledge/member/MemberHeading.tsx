@@ -7,7 +7,7 @@ import "./member-heading.css";
 
 /** The member's name, and below it where the user is in what is known of it. */
 export const MemberHeading = observer(function MemberHeading({ tab }: { tab: MemberTab }) {
-  const { add, back, canGoBack, isAdding, label, member, topic, topics } = tab;
+  const { add, isAdding, label, member, topic, topics, wayBack } = tab;
   const texts = useTexts();
   return (
     <>
@@ -16,12 +16,12 @@ export const MemberHeading = observer(function MemberHeading({ tab }: { tab: Mem
       </h3>
       {topics.length > 0 && (
         <div className="member-place">
-          {canGoBack && (
+          {wayBack && (
             <IconButton
               data-item-id="memberInfoBackBtn"
               src="backg.svg"
               label={texts.BACK}
-              onPress={back}
+              onPress={wayBack}
             />
           )}
           <span className="member-label" data-item-id="noMemberLabel">

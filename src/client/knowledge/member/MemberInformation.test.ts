@@ -54,10 +54,10 @@ test("of several topics one is chosen, and what is added to it stays", async () 
     },
   ]);
   const { memberTab, panel, tab } = await openPanel("memberInfoTab");
-  expect([tab, memberTab.label, memberTab.canGoBack]).toEqual([
+  expect([tab, memberTab.label, memberTab.wayBack]).toEqual([
     "memberInfoTab",
     "Topics List",
-    false,
+    undefined,
   ]);
   chooseTopic(memberTab, 1);
   memberTab.add();
@@ -127,13 +127,13 @@ test("a single topic is open at once, and the newest item comes first", async ()
   tap(await storeNamed("Antwerp"));
   await settle();
   const { memberTab } = await openPanel("memberInfoTab");
-  expect([memberTab.label, memberTab.canGoBack]).toEqual(["Shop", false]);
+  expect([memberTab.label, memberTab.wayBack]).toEqual(["Shop", undefined]);
   expect(memberTab.items).toMatchObject([
     { text: "The lift works again." },
     { title: "New lease" },
   ]);
   memberTab.add();
-  expect(memberTab.canGoBack).toBe(true);
+  expect(memberTab.wayBack).toBeDefined();
   await memberTab.save();
   expect(updates()[0]?.fields).toMatchObject({ isKeyListMember: "true", commentText: "" });
   expect(updates()[0]?.fields).not.toHaveProperty("dimId");

@@ -48,8 +48,9 @@ export class MemberTab {
     return dateFormatsOf(this.#app.entrance.language).kmanFormat;
   }
 
-  get canGoBack(): boolean {
-    return this.isAdding || (this.topic !== undefined && this.topics.length > 1);
+  get wayBack(): (() => void) | undefined {
+    const isInside = this.isAdding || (this.topic !== undefined && this.topics.length > 1);
+    return isInside ? this.back : undefined;
   }
 
   /** As the user finds the tab when coming to it. */

@@ -399,7 +399,8 @@ test("what was changed in one setup waits in the list while another one is chang
     await settle();
   };
   await rename(0, "First");
-  dialog.returnToList();
+  await dialog.panel.goBack();
+  expect([dialog.panel.isOpen, dialog.opened]).toEqual([true, undefined]);
   await rename(2, "Third");
   dialog.returnToList();
   await rename(2, "Given up");

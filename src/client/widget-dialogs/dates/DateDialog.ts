@@ -93,8 +93,12 @@ export class DateDialog implements WidgetDialog {
     return this.widget.kind === "multicomparative";
   }
 
-  /** The list lies before the setup that is open. */
-  get canReturn(): boolean {
+  /** To the list, which lies before the setup that is open. */
+  get wayBack(): (() => void) | undefined {
+    return this.#isFromList && this.newName === undefined ? this.returnToList : undefined;
+  }
+
+  get #isFromList(): boolean {
     return this.#hasList && this.dateSetupIndex !== undefined;
   }
 
@@ -185,7 +189,7 @@ export class DateDialog implements WidgetDialog {
 
   /** Cancel gives up what was changed since the setup was opened. */
   stepBack(cause: "apply" | "cancel"): boolean {
-    if (cause === "apply" || !this.canReturn) return false;
+    if (cause === "apply" || !this.#isFromList) return false;
     this.waiting = this.#before;
     this.returnToList();
     return true;

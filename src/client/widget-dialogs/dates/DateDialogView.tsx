@@ -58,12 +58,12 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 });
 
 const Setup = observer(function Setup({ dialog }: Props) {
-  const { canReturn, failure, opened, retry, returnToList } = dialog;
+  const { failure, opened, retry, wayBack } = dialog;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <SetupHeader dialog={dialog} onBack={canReturn ? returnToList : undefined} />
+      <SetupHeader dialog={dialog} onBack={wayBack} />
       <PanelContent isLoading={!opened && failure === undefined}>
         {opened && <SetupMenuView menu={opened.menu} />}
         {failure !== undefined && (

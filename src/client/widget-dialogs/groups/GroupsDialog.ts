@@ -181,8 +181,8 @@ export class GroupsDialog implements WidgetDialog {
     ]);
   }
 
-  leaveLevel(): boolean {
-    return this.lists.leaveFolder();
+  get wayBack(): (() => void) | undefined {
+    return this.lists.wayBack;
   }
 
   stepBack(cause: "apply" | "cancel"): boolean {

@@ -106,8 +106,8 @@ export class MeasuresDialog implements WidgetDialog {
     this.#dashboard.interaction.openFilters(context);
   }
 
-  leaveLevel(): boolean {
-    return this.lists.leaveFolder();
+  get wayBack(): (() => void) | undefined {
+    return this.lists.wayBack;
   }
 
   stepBack(cause: "apply" | "cancel"): boolean {

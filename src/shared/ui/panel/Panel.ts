@@ -23,8 +23,8 @@ export interface PanelPage {
    * such as in a search. False if there is nothing to leave: then the page itself is meant.
    */
   stepBack?(cause: "apply" | "cancel"): boolean;
-  /** What the back gesture does first, where the page shows a way back of its own. False if it doesn't. */
-  leaveLevel?(): boolean;
+  /** What the back gesture does first, where the page shows a way back of its own. */
+  readonly wayBack?: (() => void) | undefined;
   /** Called with changes only. False keeps the panel open, with all that was chosen. */
   apply?(): boolean | Promise<boolean>;
   /** Called with changes only: they are given up. Nothing may be sent here. */
@@ -130,9 +130,10 @@ export class Panel {
    */
   async goBack(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
-    if (this.#isApplying || this.page.leaveLevel?.()) return;
-    const { isChanged, onDismiss } = this.page;
-    if (!isChanged && this.entries.length > 1) this.back();
+    if (this.#isApplying) return;
+    const { isChanged, onDismiss, wayBack } = this.page;
+    if (wayBack) wayBack();
+    else if (!isChanged && this.entries.length > 1) this.back();
     else if (isChanged && onDismiss === "wait") this.cancel();
     else if (isChanged && typeof onDismiss === "function") await this.#ask(onDismiss, this.cancel);
     else await this.dismiss();

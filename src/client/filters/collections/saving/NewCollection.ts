@@ -35,10 +35,8 @@ export class NewCollection implements PanelPage {
     return this.#pages.canShowShowAllForCollections;
   }
 
-  leaveLevel(): boolean {
-    if (this.walk.isAtTop) return false;
-    this.walk.back();
-    return true;
+  get wayBack(): (() => void) | undefined {
+    return this.walk.wayBack;
   }
 
   async load(): Promise<void> {

@@ -17,10 +17,7 @@ export const NewCollectionPage = observer(function NewCollectionPage(props: {
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader
-        title={walk.shown.text || texts.IDS_CONTEXT_FILTER}
-        onBack={walk.isAtTop ? undefined : walk.back}
-      />
+      <SimpleHeader title={walk.shown.text || texts.IDS_CONTEXT_FILTER} onBack={walk.wayBack} />
       <TreeLevels
         walk={walk}
         emptyText={texts.NO_KEYDIM_FOUND}

@@ -20,7 +20,7 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader isPath title={title} onBack={walk.isAtTop ? undefined : walk.back} />
+      <SimpleHeader isPath title={title} onBack={walk.wayBack} />
       <PanelTop>
         <TextField
           label={texts.COLLECTION_NAME}

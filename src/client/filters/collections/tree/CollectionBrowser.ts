@@ -42,8 +42,8 @@ export class CollectionBrowser {
   }
 
   /** What a search has found lies on no level. */
-  get canGoBack(): boolean {
-    return !this.walk.isAtTop && !this.hits;
+  get wayBack(): (() => void) | undefined {
+    return this.walk.isAtTop || this.hits ? undefined : this.back;
   }
 
   /** The user comes to the tab. */

@@ -22,8 +22,7 @@ type BrowserProps = { browser: CollectionBrowser };
 
 /** The title of the folder or of what was searched for, and the way back from there. */
 export const CollectionHeader = observer(function CollectionHeader({ browser }: BrowserProps) {
-  const { back, canGoBack, header } = browser;
-  return <SearchHeaderView header={header} onBack={canGoBack ? back : undefined} />;
+  return <SearchHeaderView header={browser.header} onBack={browser.wayBack} />;
 });
 
 /** The tab of the filters on which saved collections are found, changed and applied. */

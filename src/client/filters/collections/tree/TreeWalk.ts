@@ -44,6 +44,10 @@ export class TreeWalk {
     this.place = node;
   }
 
+  get wayBack(): (() => void) | undefined {
+    return this.isAtTop ? undefined : this.back;
+  }
+
   back(): void {
     if (this.isAtTop) return;
     this.left = this.shown;
