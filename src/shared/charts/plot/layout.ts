@@ -255,36 +255,36 @@ function isShown({ visible }: AxisOptions): boolean {
   return visible !== false && visible !== "partial";
 }
 
-/** What the axes are told by, beside their place. */
-interface Wording {
-  readonly hasTitles: boolean;
-  /** Of the axis below an upright chart, or of those over and below a lying one. */
-  readonly hasLabelsBelow: boolean;
-}
+const withoutTitle = <Axis extends AxisOptions>(axis: Axis) => ({ ...axis, title: {} });
+const withoutLabels = <Axis extends AxisOptions>(axis: Axis) => ({
+  ...axis,
+  labels: { ...axis.labels, enabled: false },
+});
 
 /** Finds the place of the axes, and with them of the plot. */
 export function layOut(input: PlotInput): Layout {
-  const full = layOutWith(input, { hasTitles: true, hasLabelsBelow: true });
+  const draft = draftOf(input);
+  const full = settle(draft);
   if (full.plot.height >= LEAST_TITLED) return full;
-  const untitled = layOutWith(input, { hasTitles: false, hasLabelsBelow: true });
+  const mainOptions = withoutTitle(draft.mainOptions);
+  const valueOptions = draft.valueOptions.map(withoutTitle);
+  const untitled = settle({ ...draft, mainOptions, valueOptions });
   if (untitled.plot.height >= LEAST_LABELLED) return untitled;
-  return layOutWith(input, { hasTitles: false, hasLabelsBelow: false });
+  return settle(
+    draft.isInverted
+      ? { ...draft, mainOptions, valueOptions: valueOptions.map(withoutLabels) }
+      : { ...draft, mainOptions: withoutLabels(mainOptions), valueOptions },
+  );
 }
 
-function layOutWith(input: PlotInput, { hasTitles, hasLabelsBelow }: Wording): Layout {
+/** All that doesn't depend on places. */
+function draftOf(input: PlotInput): Draft {
   const { options, width, height, measure, locale = "en", hidden, view, scale } = input;
   const isInverted = options.chart?.inverted === true;
   const family = options.chart?.style?.fontFamily ?? look.family;
   const font = fontOf(family, look.textSize);
-  const word = <Axis extends AxisOptions>(axis: Axis, isBelow: boolean) => ({
-    ...axis,
-    ...(!hasTitles && { title: {} }),
-    ...(!hasLabelsBelow && isBelow && { labels: { ...axis.labels, enabled: false } }),
-  });
-  const valueOptions = (options.yAxis?.length ? options.yAxis : [{}]).map((axis) =>
-    word(axis, isInverted),
-  );
-  const mainOptions = word(options.xAxis?.[0] ?? {}, !isInverted);
+  const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
+  const mainOptions = options.xAxis?.[0] ?? {};
   const series = stackSeries(readSeries(options, hidden, scale), options);
   const settings = { family, size: look.textSize, measure, locale };
   const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
@@ -306,5 +306,5 @@ function layOutWith(input: PlotInput, { hasTitles, hasLabelsBelow }: Wording): L
     series,
     labels,
   };
-  return settle({ ...draft, headroom: headroomOf(draft) });
+  return { ...draft, headroom: headroomOf(draft) };
 }
