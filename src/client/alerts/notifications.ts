@@ -1,4 +1,4 @@
-import { fold } from "../../shared/core/fold.ts";
+import { searchFor } from "../../shared/core/fold.ts";
 import {
   type Reader,
   readFlag,
@@ -80,10 +80,15 @@ export function timeOf({ sentOn }: AlertNotification): string {
   return sentOn ? formatDate(sentOn, "g:i A") : "";
 }
 
-/** Whether the text stands in what the list shows of a notification. */
-export function matches(notification: AlertNotification, text: string): boolean {
-  if (text === "") return true;
-  const { subjectText = "", message = "" } = notification;
-  const shown = [subjectText, message, timeOf(notification), dayOf(notification)].join("");
-  return fold(shown).includes(fold(text));
+/** Those with this text in what the list shows of them. */
+export function findNotifications(
+  notifications: readonly AlertNotification[],
+  text: string,
+): readonly AlertNotification[] {
+  if (text === "") return notifications;
+  const isFound = searchFor(text);
+  return notifications.filter((notification) => {
+    const { subjectText = "", message = "" } = notification;
+    return isFound([subjectText, message, timeOf(notification), dayOf(notification)].join(""));
+  });
 }

@@ -215,13 +215,14 @@ test("a text is searched in the list where the server can't do it, without losin
   const { chooseDistance, header, showTab } = await open();
   await chooseDistance(100);
   header.onEnableSearch();
-  header.searchText = "gh";
+  // As a Japanese keyboard writes it.
+  header.searchText = "ＧＨ";
   header.onEnableSearch();
   expect(names()).toEqual(["Ghent"]);
   await showTab("filters");
   expect(header.title).toBe("Location");
   await showTab("locations");
-  expect(header.title).toBe("Search: gh");
+  expect(header.title).toBe("Search: ＧＨ");
   header.clearSearch();
   expect(names()).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
   expect(searches()).toHaveLength(2);

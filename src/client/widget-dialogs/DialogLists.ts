@@ -1,4 +1,4 @@
-import { fold } from "../../shared/core/fold.ts";
+import { searchFor } from "../../shared/core/fold.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
@@ -222,9 +222,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
     const isWanted = this.header.phase === "results" && this.header.searchText === text;
     if (!isWanted || !this.tree) return;
     const { find = (node: Node) => node } = this.#options;
+    const isFound = searchFor(text);
     this.found = leavesOf(this.tree)
       .flatMap((node) => find(node) ?? [])
-      .filter((node) => fold(node.text).includes(fold(text)));
+      .filter((node) => isFound(node.text));
   }
 
   readonly #endSearch = (): void => {

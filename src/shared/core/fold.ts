@@ -1,5 +1,7 @@
 /** Nobody sees them. Chats, address books and calculators put them around what is copied there. */
 const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff]/g;
+/** All marks but those that make another letter in Japanese. */
+const ACCENTS = /(?![\u3099\u309a])\p{M}/gu;
 
 export function withoutUnseen(text: string): string {
   return text.replace(UNSEEN, "");
@@ -23,8 +25,17 @@ export function asSearched(typed: string): string {
   return text.replace(/\s*[.。]$/, "") || text;
 }
 
-/** A text as lists compare it with what is typed, whatever the capitals, accents and quotes of both. */
+/**
+ * A text as lists compare it with what is typed, whatever the capitals, accents and quotes of both, and the
+ * width of their letters.
+ */
 export function fold(text: string): string {
-  const letters = asMeant(text).normalize("NFD").replace(/\p{M}/gu, "");
+  const letters = asMeant(text).normalize("NFKD").replace(ACCENTS, "").normalize("NFC");
   return letters.replace(/[‘’]/g, "'").toLowerCase();
+}
+
+/** Tells which texts have what was searched for in them. */
+export function searchFor(typed: string): (text: string) => boolean {
+  const wanted = fold(typed);
+  return (text) => fold(text).includes(wanted);
 }

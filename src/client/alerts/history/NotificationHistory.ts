@@ -7,7 +7,7 @@ import { SearchField } from "../../catalogue/SearchField.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import {
   type AlertNotification,
-  matches,
+  findNotifications,
   type NotificationDay,
   newestFirst,
   readNotification,
@@ -47,10 +47,8 @@ export class NotificationHistory {
 
   /** What the list shows. */
   get shown(): readonly AlertNotification[] {
-    const searched = this.field.isOpen ? this.searched : "";
-    return this.notifications.filter(
-      (each) => !(this.isUnreadOnly && each.isRead) && matches(each, searched),
-    );
+    const found = findNotifications(this.notifications, this.field.isOpen ? this.searched : "");
+    return this.isUnreadOnly ? found.filter(({ isRead }) => !isRead) : found;
   }
 
   get days(): readonly NotificationDay[] {

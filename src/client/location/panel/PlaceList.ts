@@ -1,3 +1,4 @@
+import { asMeant, fold } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
@@ -87,7 +88,8 @@ export class PlaceList {
 
   /** All that pass the distance and the search. */
   get passing(): readonly Place[] {
-    return this.rows.filter((place) => this.#isNear(place) && this.#isMeant(place));
+    const isMeant = this.search && !this.#isOfChosen ? searchPlaces(this.search) : () => true;
+    return this.rows.filter((place) => this.#isNear(place) && isMeant(place));
   }
 
   get sorted(): readonly Place[] {
@@ -112,14 +114,6 @@ export class PlaceList {
     return this.#reach <= 0 || distance <= this.#reach || this.#first.has(hostCode);
   }
 
-  #isMeant(place: Place): boolean {
-    if (!this.search || this.#isOfChosen) return true;
-    const { settings, text } = this.search;
-    const fold = (given: string) => (settings.caseSensitive ? given : given.toLowerCase());
-    const own = fold(settings.viewBy === "1" ? place.hostCode : nameOf(place));
-    return settings.searchType === "start" ? own.startsWith(fold(text)) : own.includes(fold(text));
-  }
-
   readonly #compare = (one: Place, other: Place): number => {
     const { field, isDescending } = this.sorting;
     const sign = isDescending ? -1 : 1;
@@ -129,6 +123,17 @@ export class PlaceList {
       (field ? compare(figureOf(one, field), figureOf(other, field), sign) : 0) ||
       compare(one.distance, other.distance, sign)
     );
+  };
+}
+
+/** As the settings of the search want it. */
+function searchPlaces({ settings, text }: TextSearch): (place: Place) => boolean {
+  const { caseSensitive, searchType, viewBy } = settings;
+  const read = caseSensitive ? asMeant : fold;
+  const wanted = read(text);
+  return (place) => {
+    const own = read(viewBy === "1" ? place.hostCode : nameOf(place));
+    return searchType === "start" ? own.startsWith(wanted) : own.includes(wanted);
   };
 }
 

@@ -1,4 +1,4 @@
-import { fold } from "../../../../shared/core/fold.ts";
+import { searchFor } from "../../../../shared/core/fold.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { SearchHeader } from "../../../../shared/ui/headers/SearchHeader.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
@@ -129,10 +129,10 @@ export class CollectionBrowser {
   }
 
   #search(text: string): true {
-    const wanted = fold(text);
+    const isFound = searchFor(text);
     this.selected = [];
     this.hits = this.#pages.tree.root.descendants
-      .filter((node) => node.isCollection && fold(node.text).includes(wanted))
+      .filter((node) => node.isCollection && isFound(node.text))
       .slice(0, MAX_HITS);
     return true;
   }

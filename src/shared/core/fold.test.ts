@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { searchFor } from "./fold.ts";
+
+test.each([
+  ["cafe l'orange", "Café L’Orange"],
+  ["ﾊﾞｽ", "バス用品"],
+  ["ハ\u3099ス", "バス用品"],
+  ["Ｔシャツ", "Tシャツ (綿)"],
+  ["パン", "ﾊﾟﾝ"],
+])("a search for %j finds %j", (typed, text) => {
+  expect(searchFor(typed)(text)).toBe(true);
+});
+
+test.each([
+  ["ハス", "バス用品"],
+  ["パン", "バン"],
+])("in Japanese, %j is another word than %j", (typed, text) => {
+  expect(searchFor(typed)(text)).toBe(false);
+});
