@@ -1,9 +1,9 @@
+import { TREMBLE_PX } from "../core/tremble.ts";
+
 /** A finger held longer than this does not tap. */
 const LONGEST_TAP_MS = 250;
 /** A second tap within this time of the first makes a double tap, which means nothing on a chart. */
 const DOUBLE_TAP_MS = { min: 100, max: 500 };
-/** Pixels that a finger may wander without dragging. */
-const TOLERANCE_PX = 10;
 
 export interface Position {
   readonly x: number;
@@ -36,7 +36,7 @@ export interface PointerInput extends Position {
 }
 
 function isNear(one: Position, other: Position): boolean {
-  return Math.hypot(one.x - other.x, one.y - other.y) <= TOLERANCE_PX;
+  return Math.hypot(one.x - other.x, one.y - other.y) <= TREMBLE_PX;
 }
 
 /** Tells taps and drags apart, whatever the fingers come from. */

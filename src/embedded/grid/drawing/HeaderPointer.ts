@@ -1,5 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
-import { TREMBLE_PX } from "../../../shared/ui/input/taps.ts";
+import { TREMBLE_PX } from "../../../shared/core/tremble.ts";
 import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { watchDashboard } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";

@@ -1,4 +1,5 @@
-import { ignoreRelease, TREMBLE_PX } from "./taps.ts";
+import { TREMBLE_PX } from "../../core/tremble.ts";
+import { ignoreRelease } from "./taps.ts";
 
 const LONG_PRESS_MS = 350;
 /** The last part of the wait. By then, a page that was busy has heard that the finger has left. */

@@ -6,8 +6,6 @@ const HEARD_MS = 500;
 const REACTION_MS = 300;
 /** A finger comes down again about here. */
 const REACH_PX = 30;
-/** A hand that only taps, clicks or stays somewhere still moves this much. */
-export const TREMBLE_PX = 10;
 /** The first click of two counts as 1. Whoever goes on clicking means what is there each time. */
 const SECOND_HALF = 2;
 /** Grids draw these anew, also for a tick. They stay what they are as long as they say the same. */

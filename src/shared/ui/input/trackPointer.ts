@@ -1,4 +1,5 @@
-import { ignoreRelease, TREMBLE_PX } from "./taps.ts";
+import { TREMBLE_PX } from "../../core/tremble.ts";
+import { ignoreRelease } from "./taps.ts";
 
 /** Something in somebody's hand. */
 export interface Held {
