@@ -63,8 +63,7 @@ test("a pill's cross hands back the caller's own record, and all around it leads
   await expect.element(page.getByRole("button", { name: "Clear: Region" }).first()).toBeVisible();
   expect(open).not.toHaveBeenCalled();
   // All else in the field opens the choice, as in a list.
-  const { x, y } = page.getByText("Region").first().element().getBoundingClientRect();
-  await hand.click([x + 8, y + 8]);
+  await hand.click(page.getByText("Region").first());
   expect(open).toHaveBeenCalledOnce();
 });
 

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useRef } from "react";
+import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { ignoreSecondHalf } from "../../../shared/ui/input/taps.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -30,15 +30,22 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
     action.current?.focus();
     take();
   };
+  /** It looks like a select, which opens wherever one clicks. */
+  const open = ({ target }: MouseEvent) => {
+    if (target instanceof Element && !target.closest("button")) actionHandler();
+  };
   return (
-    <div className={classNames(className, "pillbox-container")}>
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the keyboard has the button in it.
+    <div className={classNames(className, "pillbox-container")} onClick={open}>
       <div className="pillbox-pill-container">
         {pills.length === 0 && <span className="pillbox-placeholder">{texts.CHOOSE_OPTION}</span>}
         {pills.map((pill, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two pills may be alike.
           <div key={`pill-${index}`} className="pillbox-pill">
             {pill.icon && <span className="pillbox-pill-icon">{pill.icon}</span>}
-            <span className="pillbox-pill-text">{pill.text}</span>
+            <span className="pillbox-pill-text" title={pill.text}>
+              {pill.text}
+            </span>
             <button
               type="button"
               className="pillbox-pill-clear-button"
