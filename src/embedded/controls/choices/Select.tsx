@@ -19,6 +19,7 @@ import ReactSelect, {
   type MenuPosition,
   type MultiValueRemoveProps,
   type OptionProps,
+  type ValueContainerProps,
 } from "react-select";
 import { fold } from "../../../shared/core/fold.ts";
 import { format } from "../../../shared/text/texts.ts";
@@ -132,7 +133,17 @@ const COMPONENTS = {
   MenuPortal: OptionLayer,
   Option: PointedOption,
   SelectContainer: Container,
+  ValueContainer: Values,
 };
+
+/** In a narrow field, names that begin alike can only be told apart by what shows under the pointer. */
+function Values<Given, IsMulti extends boolean>(
+  props: ValueContainerProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  const { getValue, innerProps, selectProps } = props;
+  const title = getValue().map(selectProps.getOptionLabel).join(", ");
+  return <components.ValueContainer {...props} innerProps={{ ...innerProps, title }} />;
+}
 
 /** Follows a pointer that moves. Enter is not for an option that has come to lie under a resting one. */
 function PointedOption<Given, IsMulti extends boolean>(
