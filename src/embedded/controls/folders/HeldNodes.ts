@@ -31,14 +31,6 @@ export class HeldNodes implements Held {
       .filter(Boolean)
       .join(" ");
     this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
-    const stopByKey = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || !this.#label.isConnected) return;
-      // The dialog around the list would close.
-      event.preventDefault();
-      event.stopPropagation();
-      this.putBack();
-    };
-    window.addEventListener("keydown", stopByKey, { capture: true, signal: this.ended });
   }
 
   get ended(): AbortSignal {

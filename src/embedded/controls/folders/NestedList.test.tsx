@@ -66,7 +66,12 @@ function drag(from: string, to: string, end = "pointerup") {
   send("pointerdown", from);
   send("pointermove", from, 20);
   send("pointermove", to);
-  send(end, to);
+  if (end === "Escape") {
+    button(to)
+      .element()
+      .dispatchEvent(new KeyboardEvent("keydown", { key: end, bubbles: true }));
+  }
+  send(end === "Escape" ? "pointerup" : end, to);
 }
 
 test("what is dragged onto a folder goes there, with all that is marked beside it", async () => {
@@ -83,12 +88,15 @@ test("what is dragged onto a folder goes there, with all that is marked beside i
   expect(onMoveNodes).toHaveBeenLastCalledWith([["Logos"]], ["Catalogue"]);
 });
 
-test("nothing moves into itself, onto an item, or when the pointer is taken away", async () => {
-  const { onMoveNodes } = await open();
+test("nothing moves into itself, onto an item, or when it is given up", async () => {
+  const { onMoveNodes, onKeyDown } = await open();
   drag("Logos", "Logos");
   drag("a.png", "b.png");
   drag("a.png", "Logos", "pointercancel");
+  drag("a.png", "Logos", "Escape");
   expect(onMoveNodes).not.toHaveBeenCalled();
+  // The dialog around them would close.
+  expect(onKeyDown).not.toHaveBeenCalled();
 });
 
 test("a double click on a folder chooses nothing of what it brings under the pointer", async () => {

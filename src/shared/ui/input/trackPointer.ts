@@ -13,19 +13,24 @@ export interface Held {
 
 /**
  * Moves a held thing with the pointer that was pressed on it, until that is released. When the browser
- * takes the pointer away, such as for a second finger, it goes back.
+ * takes the pointer away, such as for a second finger, it goes back. So it does by Escape.
  */
 export function trackPointer(press: PointerEvent, element: HTMLElement, held: Held): void {
   const signal = held.ended;
   let last = press;
   let hasMoved = false;
   const isOther = (event: PointerEvent) => event.pointerId !== press.pointerId;
+  const giveUp = () => {
+    ignoreRelease();
+    held.putBack();
+  };
   const move = (event: PointerEvent) => {
     if (isOther(event)) return;
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
     if (!hasMoved && distance <= TREMBLE_PX) return;
     // Not earlier, or taps in the content would miss their buttons.
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
+    if (!hasMoved) giveUpByEscape(giveUp, signal);
     hasMoved = true;
     last = event;
     held.follow(event);
@@ -49,4 +54,15 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   for (const type of ["selectstart", "dragstart", "contextmenu"]) {
     window.addEventListener(type, (event) => event.preventDefault(), { signal });
   }
+}
+
+/** While somebody holds a thing, this key means nothing else, such as to close the window around it. */
+export function giveUpByEscape(giveUp: () => void, signal: AbortSignal): void {
+  const hear = (event: KeyboardEvent) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    event.stopPropagation();
+    giveUp();
+  };
+  window.addEventListener("keydown", hear, { capture: true, signal });
 }

@@ -59,6 +59,20 @@ test("a row follows the finger to another place, or to what takes it", async () 
   expect(list().querySelector("[data-drag]")).toBeNull();
 });
 
+test("Escape puts a held row back, and closes nothing around it", async () => {
+  const onKeyDown = vi.fn();
+  document.body.addEventListener("keydown", onKeyDown, { once: true });
+  await render(<Rows />);
+  const finger = await drag("A", 3 * ROW_PX);
+  await userEvent.keyboard("{Escape}");
+  expect(onKeyDown).not.toHaveBeenCalled();
+  expect(list().querySelector("[data-drag]")).toBeNull();
+  await finger.lift();
+  await userEvent.keyboard("{Escape}");
+  expect(onKeyDown).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^ABC/);
+});
+
 test("a row lies under the finger also where a page draws it larger", async () => {
   await render(
     <div style={{ zoom: 1.5 }}>

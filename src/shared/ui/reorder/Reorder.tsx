@@ -6,6 +6,7 @@ import {
   useEffect,
   useRef,
 } from "react";
+import { giveUpByEscape } from "../input/trackPointer.ts";
 import { RowDrag } from "./RowDrag.ts";
 import "./reorder.css";
 
@@ -41,7 +42,10 @@ interface Held {
 /** A finger that only rests on a handle moves nothing. */
 const SLOP_PX = 4;
 
-/** Rows whose order the user can change: with a finger, the mouse or the arrow keys. */
+/**
+ * Rows whose order the user can change: with a finger, the mouse or the arrow keys. Escape puts a held one
+ * back.
+ */
 export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderProps) {
   const list = useRef<HTMLDivElement>(null);
   /** The finger that holds a row, and where it came down. Others count for nothing. */
@@ -53,7 +57,10 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
     const rows = handles().flatMap(({ parentElement }) => parentElement ?? []);
     const scroller = findScroller(list.current);
     const target = list.current?.querySelector<HTMLElement>(".drop-target") ?? null;
-    return new RowDrag({ rows, from: handles().indexOf(handle), scroller, target, canMove }, y);
+    const from = handles().indexOf(handle);
+    drag.current = new RowDrag({ rows, from, scroller, target, canMove }, y);
+    giveUpByEscape(end, drag.current.ended);
+    return drag.current;
   };
   const end = () => {
     const landing = drag.current?.end();
@@ -76,8 +83,8 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
       if (held.current?.pointerId !== pointerId) return;
       const start = held.current.y;
       if (!drag.current && Math.abs(clientY - start) < SLOP_PX) return;
-      drag.current ??= begin(currentTarget, start);
-      drag.current.moveTo(clientY);
+      const row = drag.current ?? begin(currentTarget, start);
+      row.moveTo(clientY);
     },
     onPointerUp({ currentTarget, pointerId }) {
       if (held.current?.pointerId !== pointerId) return;

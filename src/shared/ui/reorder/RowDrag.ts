@@ -38,6 +38,7 @@ export class RowDrag {
   readonly #parts: Parts;
   readonly #places: readonly Place[];
   readonly #timer: ReturnType<typeof setInterval>;
+  readonly #end = new AbortController();
   /** All that is measured here is as on the screen, where the page may draw rows larger. */
   readonly #scale: number;
   readonly #scrollScale: number;
@@ -60,6 +61,10 @@ export class RowDrag {
     this.#grip = (rows[from]?.getBoundingClientRect().top ?? y) - y;
     this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
+  }
+
+  get ended(): AbortSignal {
+    return this.#end.signal;
   }
 
   get #scrolled(): number {
@@ -95,6 +100,7 @@ export class RowDrag {
   /** Puts everything back, and tells where the row was let go. */
   end(): Landing {
     clearInterval(this.#timer);
+    this.#end.abort();
     for (const { row } of this.#places) {
       row.style.removeProperty("translate");
       delete row.dataset.drag;
