@@ -65,13 +65,15 @@ test("images go for good only after a question", async () => {
       </div>
     </EmbeddedTextsProvider>,
   );
+  await page.getByRole("button", { name: texts.SELECT_SEVERAL }).click();
+  await page.getByText("a.png").click();
+  // Who says No has them marked, and goes on.
   for (const answer of ["No", "Yes"]) {
-    await page.getByRole("button", { name: texts.SELECT_SEVERAL }).click();
-    await page.getByText("a.png").click();
     await page.getByRole("button", { name: texts.DELETE }).click();
     await expect.element(page.getByRole("alertdialog")).toHaveTextContent("a.png");
     expect(deleted).toEqual([]);
     await page.getByRole("button", { name: answer }).click();
   }
   await expect.poll(() => deleted).toEqual([[{ path: [], name: "a.png" }]]);
+  await expect.element(page.getByRole("button", { name: texts.DELETE })).not.toBeInTheDocument();
 });

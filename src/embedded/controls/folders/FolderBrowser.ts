@@ -129,13 +129,15 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     this.#leaveList();
   }
 
-  /** What is gone can't be chosen any more, nor stay open. */
+  /** What is gone can't be chosen any more, nor stay open. With the last of several, their choice is over. */
   forget(paths: readonly ItemPath[]): void {
     const open = paths.find((path) => isWithin(this.path, path));
     if (open) this.openFolder(open.slice(0, -1));
     const isGone = (selected: ItemPath) => paths.some((path) => isWithin(selected, path));
     if (this.selected && isGone(this.selected)) this.selected = undefined;
-    this.marked = this.marked.filter((path) => !isGone(path));
+    const marked = this.marked.filter((path) => !isGone(path));
+    if (this.marked.length > 0 && marked.length === 0) this.isMultiSelecting = false;
+    this.marked = marked;
   }
 
   /** What goes along when it is dragged: all that is marked, if it is one of them. */

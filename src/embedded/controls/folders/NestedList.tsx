@@ -128,10 +128,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
           icon={<Icon src="trashcang.svg" />}
           label={texts.DELETE}
           disabled={!hasSelection || isMoving}
-          handler={() => {
-            onDeleteNodes(browser.marked);
-            browser.toggleMultiSelecting();
-          }}
+          handler={() => onDeleteNodes(browser.marked)}
         />
       )}
       <span className="spacer" />
