@@ -62,7 +62,7 @@ export class GridKeys implements KeyedGrid {
     const { rowHeaders } = this.#grid.layout;
     const { row, column } = place;
     const { mainRow, mainColumn } = this.#split(place);
-    if (row === 0) return this.#findHeader("column", idOf(this.#columns[column]));
+    if (row === 0) return this.#findHeader("column", this.columnIds[column] ?? "");
     if (rowHeaders && column === 0) {
       const header = rowHeaders.headers.findLast((each) => each.row === mainRow);
       return header && this.#findHeader("row", header.id);

@@ -2,6 +2,7 @@ import { expect, type Mock, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
+import { uuid } from "../../shared/core/uuid.ts";
 import { ignoreStrayTaps } from "../../shared/ui/input/taps.ts";
 import "../../shared/ui/design.css";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -79,7 +80,7 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw("first"));
-  return { grid, getDataHandlerData, drawAnew: () => rerender(draw("second")) };
+  return { grid, getDataHandlerData, drawAnew: () => rerender(draw(uuid())) };
 }
 
 /** A pointer on the right edge of a column. */
@@ -559,13 +560,21 @@ test("whoever comes back to a grid is at a cell, though figures have led behind 
   expect(readMarked()).toBe("5");
 });
 
-test("whoever closes the keyboard on the screen has entered the figure", async () => {
+test("whoever closes the keyboard on the screen has entered the figure, and a real one goes on with it", async () => {
   const onEdited = vi.fn<GridActions["onEdited"]>();
   await show({ onEdited });
   await userEvent.dblClick(page.getByText("5", { exact: true }).first());
   await userEvent.keyboard("12");
-  (page.getByRole("textbox").element() as HTMLElement).blur();
-  await expect.poll(() => listEntered(onEdited)).toEqual([["r0", 12]]);
+  const field = page.getByRole("textbox").element() as HTMLElement;
+  // Browsers take the focus as they close that keyboard, but pages do so, too.
+  field.blur();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await userEvent.keyboard("3");
+  const seen = { width: innerWidth, height: innerHeight * 0.6, offsetTop: 0, scale: 1 };
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), seen));
+  field.blur();
+  await expect.poll(() => listEntered(onEdited)).toEqual([["r0", 123]]);
+  vi.unstubAllGlobals();
 });
 
 test("keys lead to the member that was clicked, wherever an answer puts its row", async () => {
@@ -599,12 +608,31 @@ test("whoever enters figures goes on at the same member when a finger scrolls, o
   cells[8]?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
   await userEvent.keyboard("{ArrowDown}12");
   await drawAnew();
-  await userEvent.keyboard("3{ArrowDown}7{Enter}");
+  await userEvent.keyboard("3{ArrowDown}");
+  await drawAnew();
+  await userEvent.keyboard("7{Enter}");
   expect(listEntered(onEdited)).toEqual([
     ["r3", 90],
     ["r4", 123],
     ["r5", 7],
   ]);
+});
+
+test("whoever has come to the sums enters nothing, also when more rows come above them", async () => {
+  const { records } = makeSwapGrid();
+  const onEdited = vi.fn<GridActions["onEdited"]>();
+  const { grid } = await show({ onEdited }, { records: records.slice(0, 3) });
+  const end = grid.attach();
+  const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
+  await userEvent.click(cells[2] as Element);
+  await userEvent.keyboard("7{ArrowDown}");
+  grid.host.widgetRecord.apply({ swapGrid: { records: records.slice(0, 5) } });
+  await userEvent.keyboard("8{ArrowUp}9{Enter}");
+  expect(listEntered(onEdited)).toEqual([
+    ["r2", 7],
+    ["r4", 9],
+  ]);
+  end();
 });
 
 test("a double click is for the member of its first click, wherever an answer puts its row", async () => {

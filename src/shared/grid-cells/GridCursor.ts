@@ -1,5 +1,6 @@
 import type { CellOrder } from "./CellOrder.ts";
-import { clampPlace, moveByKey, type Place } from "./moveByKey.ts";
+import { type Arrangement, FIRST, findMarked, keepMark, markAt } from "./Mark.ts";
+import { type GridSize, moveReader, type Place } from "./moveByKey.ts";
 
 export type KeyPress = Pick<
   KeyboardEvent,
@@ -7,14 +8,7 @@ export type KeyPress = Pick<
 >;
 
 /** What the keys of a grid can lead to. */
-export interface KeyedGrid {
-  /** The ids of all columns from the left edge to the right. */
-  readonly columnIds: readonly string[];
-  /** Without that of the headers. */
-  readonly rowCount: number;
-  /** By which a row is known wherever it stands; empty until it has come, undefined where it stays. */
-  rowIdAt?(row: number): string | undefined;
-  findRow?(id: string): number | undefined;
+export interface KeyedGrid extends Arrangement {
   elementAt(place: Place): Element | undefined;
   /** Below zero where no column is meant. */
   placeOf(target: Element): Place | undefined;
@@ -29,17 +23,13 @@ interface Drawn {
   onDrawn: () => void;
 }
 
-/** In place of a row or column behind the last one, however many there are. */
-const BEHIND = Number.POSITIVE_INFINITY;
-
 /** Leads the keys of a grid, which has the focus as a whole and tells which of its cells is meant. */
 export class GridCursor {
   readonly #grid: KeyedGrid;
   readonly #cells: Drawn;
   #scroller: HTMLElement | undefined;
-  #place: Place = { row: 1, column: 0 };
-  #columnId: string | undefined;
-  #rowId: string | undefined;
+  /** Keys go on from here. */
+  marked = FIRST;
   #current: Element | undefined;
   #hasFocus = false;
 
@@ -75,35 +65,26 @@ export class GridCursor {
     return () => end.abort();
   }
 
-  /** How far keys can lead. */
-  get size() {
+  get size(): GridSize {
     const { columnIds, rowCount } = this.#grid;
     return { rowCount, columnCount: columnIds.length, rowsInView: this.#cells.rowsInView };
   }
 
-  /** Keys go on from here. */
   goTo(place: Place): void {
-    this.#place = place;
-    this.#columnId = this.#grid.columnIds[place.column];
-    this.#rowId = this.#grid.rowIdAt?.(place.row);
+    this.marked = markAt(place, this.#grid, this.marked);
   }
 
   /** A key has led here, be it behind the last cell, and its user is to see that. */
   leadTo(place: Place): void {
-    const { rowCount, columnCount } = this.size;
     this.#showKeys();
-    this.goTo({
-      row: place.row > rowCount ? BEHIND : place.row,
-      column: place.column < columnCount ? place.column : BEHIND,
-    });
+    this.goTo(place);
     this.#grid.reveal(place);
     this.#mark();
   }
 
   /** Other rows are to come. Whoever comes back to the grid then is at the first of them. */
   goToTop(): void {
-    this.goTo({ row: 1, column: this.place.column });
-    this.#rowId = "";
+    this.marked = { ...this.marked, row: FIRST.row };
   }
 
   /** Keys go on from where the pointer was, also after a menu that it has opened. */
@@ -129,34 +110,21 @@ export class GridCursor {
   }
 
   #move(event: KeyPress): boolean {
-    const { rowCount, columnCount, rowsInView } = this.size;
-    const place = moveByKey(this.place, event, rowsInView);
-    if (place) this.leadTo(clampPlace(place, { row: rowCount, column: columnCount - 1 }));
+    const place = moveReader(this.place, event, this.size);
+    if (place) this.leadTo(place);
     return place !== undefined;
   }
 
-  /** Where the marked cell stands by now. Where its column has gone, keys lead on from its place. */
+  /** Where the marked cell stands by now. */
   get place(): Place {
-    const { columnIds } = this.#grid;
-    const { column } = this.#place;
-    const isThere = this.#columnId === undefined || columnIds[column] === this.#columnId;
-    const known = isThere ? column : columnIds.indexOf(this.#columnId ?? "");
-    return { row: this.#findRow(), column: find(known < 0 ? column : known, columnIds.length - 1) };
-  }
-
-  #findRow(): number {
-    const { row } = this.#place;
-    const { rowCount } = this.#grid;
-    const id = this.#grid.rowIdAt?.(row);
-    // One that has come only now is known from now on.
-    if (this.#rowId === "") this.#rowId = id;
-    if (!this.#rowId || id === this.#rowId) return find(row, rowCount);
-    // No key does to another row what was meant for one that has gone.
-    return this.#grid.findRow?.(this.#rowId) ?? Math.min(row, rowCount + 1) - 0.5;
+    return findMarked(this.marked, this.#grid);
   }
 
   readonly #mark = (): void => {
     const scroller = this.#scroller;
+    // Whoever is still to come finds whichever row is the first one then.
+    const isAwaited = !this.#hasFocus && this.marked.row === FIRST.row;
+    if (!isAwaited) this.marked = keepMark(this.marked, this.#grid);
     const element = this.#hasFocus ? this.#grid.elementAt(this.place) : undefined;
     if (!scroller || element === this.#current) return;
     this.#current?.removeAttribute("data-current");
@@ -168,9 +136,4 @@ export class GridCursor {
     element.removeAttribute("aria-hidden");
     scroller.setAttribute("aria-activedescendant", this.#cells.order.idOf(element));
   };
-}
-
-/** There may be fewer by now, or more. */
-function find(place: number, last: number): number {
-  return place === BEHIND ? last + 1 : Math.min(place, last);
 }

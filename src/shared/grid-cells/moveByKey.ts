@@ -1,10 +1,18 @@
 /**
- * A cell of a whole grid, counted from the corner: headers are the first row. A row that has gone leaves its
- * place between two others, as 4.5.
+ * A cell of a whole grid, counted from the corner: headers are the first row. A row or column that has gone
+ * leaves its place between two others, as 4.5.
  */
 export interface Place {
   readonly row: number;
   readonly column: number;
+}
+
+/** How far keys can lead. */
+export interface GridSize {
+  /** Without that of the headers. */
+  readonly rowCount: number;
+  readonly columnCount: number;
+  readonly rowsInView: number;
 }
 
 const FAR = Number.MAX_SAFE_INTEGER;
@@ -21,9 +29,9 @@ export function moveByKey(
     case "ArrowDown":
       return { row: Math.floor(row) + 1, column };
     case "ArrowLeft":
-      return { row, column: column - 1 };
+      return { row, column: Math.ceil(column) - 1 };
     case "ArrowRight":
-      return { row, column: column + 1 };
+      return { row, column: Math.floor(column) + 1 };
     case "PageUp":
       // From the first row, both lead to the headers.
       return { row: row > 1 ? Math.max(1, Math.ceil(row) - rowsInView) : 0, column };
@@ -36,6 +44,18 @@ export function moveByKey(
     default:
       return undefined;
   }
+}
+
+/** The same for whoever reads, and is always led to a cell. */
+export function moveReader(
+  from: Place,
+  key: Parameters<typeof moveByKey>[1],
+  { rowCount, columnCount, rowsInView }: GridSize,
+): Place | undefined {
+  const { row, column } = moveByKey(from, key, rowsInView) ?? {};
+  if (row === undefined || column === undefined) return undefined;
+  const cell = { row: Math.round(row), column: Math.round(column) };
+  return clampPlace(cell, { row: rowCount, column: columnCount - 1 });
 }
 
 export function clampPlace({ row, column }: Place, last: Place): Place {

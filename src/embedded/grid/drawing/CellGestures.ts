@@ -42,10 +42,10 @@ export class CellGestures {
     const { target } = event;
     const found = target instanceof Element && this.#panes.find(target);
     if (!found || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
-    const clicked = this.#findClicked(event);
-    if (clicked) this.#cursor.goTo(this.#keys.placeAt(clicked));
-    const place = clicked ?? found;
-    if (!this.#grid.entering.open(place)) this.#grid.actions.onCellDoubleClick(place, event);
+    const place = this.#findClicked(event) ?? found;
+    this.#cursor.goTo(this.#keys.placeAt(place));
+    const isOpened = this.#grid.entering.open(this.#cursor);
+    if (!isOpened) this.#grid.actions.onCellDoubleClick(place, event);
   }
 
   /** Where it stands by now: since the first click, an answer may have put another row under the pointer. */

@@ -9,6 +9,7 @@ import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
 import { FieldPlace } from "../entering/FieldPlace.ts";
 import { HeldKeyboard } from "../entering/HeldKeyboard.ts";
 import { NumericCellEditor } from "../entering/NumericCellEditor.tsx";
+import { PressesElsewhere } from "../entering/PressesElsewhere.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
 import { CellGestures } from "./CellGestures.ts";
@@ -48,10 +49,15 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => {
     if (!scroller.current) return;
-    // Another drawing of the grid goes on with the figure that is being written.
-    if (entering.draft?.cell) cursor.goTo(keys.placeAt(entering.draft.cell.place));
-    return new HeldKeyboard(scroller.current, entering, cursor).hold();
-  }, [entering, cursor, keys]);
+    // Another drawing of the grid goes on with the list of figures.
+    if (entering.isUnderWay && entering.marked) cursor.marked = entering.marked;
+    const endHolding = new HeldKeyboard(scroller.current, entering, cursor).hold();
+    const endFollowing = new PressesElsewhere(scroller.current, entering).follow();
+    return () => {
+      endHolding();
+      endFollowing();
+    };
+  }, [entering, cursor]);
   useUnloadQuestion(() => {
     entering.finish();
     return entering.draft?.cell !== undefined || grid.sentFigures.isWaiting;

@@ -22,13 +22,23 @@ export class GridKeys implements KeyedGrid {
     return this.#panes.rowCount;
   }
 
+  /** Sums follow the rows, of which there may be more soon. */
   rowIdAt(row: number): string | undefined {
-    return this.#grid.rows.lines[row - 1]?.key;
+    const { lines } = this.#grid.rows;
+    const line = lines[row - 1];
+    return line ? line.key : this.#sumIds[row - 1 - lines.length];
   }
 
   findRow(id: string): number | undefined {
-    const index = this.#grid.rows.lines.findIndex(({ key }) => key === id);
-    return index < 0 ? undefined : 1 + index;
+    const { lines } = this.#grid.rows;
+    const index = lines.findIndex(({ key }) => key === id);
+    if (index >= 0) return 1 + index;
+    const sum = this.#sumIds.indexOf(id);
+    return sum < 0 ? undefined : 1 + lines.length + sum;
+  }
+
+  get #sumIds(): readonly (string | undefined)[] {
+    return this.#grid.listTotals("").map(({ rowId }) => rowId);
   }
 
   placeOf(target: Element): Place | undefined {

@@ -1,18 +1,33 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
+import type { Mark } from "../../../shared/grid-cells/Mark.ts";
+import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
 import { tellPage } from "../../host/events.ts";
+import { getSid } from "../../host/page.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { describeUnsaved } from "./describeFigure.ts";
 import type { FigureKey } from "./figureKeys.ts";
-import { isClearDraft, openFigure, sheetOf } from "./figureSheet.ts";
-import { type Draft, type End, end, press, type Step } from "./figures.ts";
-import { readEdit } from "./numericEdit.ts";
+import {
+  type Draft,
+  drop,
+  finish,
+  type KeyStep,
+  leave,
+  open,
+  press,
+  type Sheet,
+  type Step,
+  write,
+} from "./figures.ts";
+import { writeAs } from "./numericEdit.ts";
+
+type Cursor = Pick<GridCursor, "marked" | "place" | "size" | "leadTo">;
 
 /**
- * The figures that a user enters in a grid, one after the other: `press` says what each key does to them.
- * Answers, messages and other windows may move or hide the field, and take nothing from it.
+ * The figures that a user enters in a grid, one after the other. `figures.ts` says what each event does to
+ * them; answers, messages and other windows may move or hide the field, and take nothing from it.
  */
 export class Entering {
   readonly #grid: GridWidget;
@@ -20,6 +35,8 @@ export class Entering {
   draft: Draft | undefined = undefined;
   /** Its user enters figures, and has done nothing else since the first. */
   isUnderWay = false;
+  /** Where that has led. The grid may be drawn anew meanwhile. */
+  marked: Mark | undefined = undefined;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -27,64 +44,79 @@ export class Entering {
   }
 
   /** Tells who has a use for the key beyond that. */
-  press(
-    key: FigureKey,
-    cursor: Pick<GridCursor, "place" | "size" | "leadTo">,
-    isCaretAtEnd?: boolean,
-  ): Step["isFor"] {
+  press(key: FigureKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyStep["isFor"] {
     const { draft, isUnderWay } = this;
     if (!isUnderWay && !this.#grid.isForEntering) return "page";
     const { place: at } = cursor;
-    const sheet = sheetOf(this.#grid, cursor.size);
-    const step = press({ at, draft, isUnderWay }, key, sheet, isCaretAtEnd);
-    this.#take(step.draft, step);
-    this.isUnderWay = step.isUnderWay;
+    const step = press({ at, draft, isUnderWay }, key, this.#sheetOf(cursor), isCaretAtEnd);
+    this.#take(step);
     if (step.at !== at) cursor.leadTo(step.at);
+    this.marked = cursor.marked;
     return step.isFor;
   }
 
-  /** A double click opens the figure of a cell, if it has one. */
-  open(place: GridPlace): boolean {
-    const draft = openFigure(this.#grid, place);
-    if (!draft) return false;
-    this.leave();
-    this.draft = draft;
-    this.isUnderWay = true;
-    return true;
+  /** Tells whether the marked cell has a figure, which a double click opens. */
+  open(cursor: Cursor): boolean {
+    const { draft, isUnderWay } = this;
+    const step = open({ at: cursor.place, draft, isUnderWay }, this.#sheetOf(cursor));
+    if (step) this.#take(step);
+    this.marked = cursor.marked;
+    return step !== undefined;
   }
 
-  /** The field holds another text. */
   write(text: string): void {
-    if (this.draft) this.draft = { ...this.draft, text, selection: "end", isUnclear: false };
+    this.#take(write(this, text));
   }
 
-  /** What can't be understood stays, to be put right. */
   finish(): void {
-    const { saved } = end(this.draft, isClearDraft);
-    if (saved) this.#take(undefined, { saved });
+    this.#take(finish(this));
   }
 
-  /** Its user does something else now. */
   leave(): void {
-    this.#take(undefined, end(this.draft, isClearDraft));
-    this.isUnderWay = false;
+    this.#take(leave(this));
   }
 
-  /** Where the member or the column has gone for good, nobody else gets the rest of the figure. */
+  /** An answer has come, and more may be on its way. */
   dropGone(): void {
-    const { draft } = this;
-    if (!draft?.cell || !this.#grid.isResting || this.#grid.has(draft.cell.place)) return;
-    this.#take({ text: "", selection: "end" }, { lost: draft });
+    const { cell } = this.draft ?? {};
+    if (cell && this.#grid.isResting && !this.#grid.has(cell.place)) this.#take(drop(this));
   }
 
-  #take(draft: Draft | undefined, { saved, lost }: End): void {
+  #take({ draft, isUnderWay, saved, lost }: Step): void {
     this.draft = draft;
+    this.isUnderWay = isUnderWay;
     if (lost) {
       tellPage("error", { msg: describeUnsaved(this.#grid, lost.cell?.place, lost.text) });
     }
-    if (!saved?.cell) return;
-    const { place, sid, shown } = saved.cell;
-    const value = readEdit(saved.text, shown, getDecimalSign(), saved.isNew);
-    if (value !== undefined) this.#grid.actions.onEdited(place, value, sid);
+    if (saved) this.#grid.actions.onEdited(saved.cell.place, saved.value, saved.cell.sid);
   }
+
+  #sheetOf({ size }: Cursor): Sheet {
+    const grid = this.#grid;
+    const { lines } = grid.rows;
+    const find = ({ row, column }: Place): GridPlace | undefined => {
+      const line = lines[row - 1];
+      const def = grid.columns.shown[column]?.def;
+      return line && def && { line, def, isTotal: false };
+    };
+    return {
+      ...size,
+      cellAt(at) {
+        const place = find(at);
+        if (!place || !grid.canEdit(place)) return undefined;
+        return { place, sid: getSid(), shown: readShown(grid, place) };
+      },
+      isToCome(row) {
+        const line = lines[row - 1];
+        return line !== undefined && !line.row;
+      },
+    };
+  }
+}
+
+/** What a cell holds, or is to hold as soon as the server has its figure. */
+function readShown(grid: GridWidget, place: GridPlace): unknown {
+  const told = place.line.row?.[place.def.colId];
+  const sent = grid.sentFigures.find(place);
+  return sent === undefined ? told : writeAs(told, sent, getDecimalSign());
 }

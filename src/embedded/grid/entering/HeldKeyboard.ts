@@ -2,45 +2,56 @@ import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { isReachable } from "../../../shared/ui/focus.ts";
 import { isForWord } from "../../../shared/ui/input/keys.ts";
 import { writeDecimalSign } from "../../controls/fields/writeDecimalSign.ts";
-import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
 import { meaningOf } from "./figureKeys.ts";
+import { findField } from "./findField.ts";
 
-/** The press that brings a window back to the front comes so soon after it. */
-const RETURN_MS = 300;
 /** Whoever ends a figure sooner has not seen yet what has taken the keyboard. */
 const SEEN_MS = 600;
-/** Messages and masks take the keyboard by themselves, and have no use for figures. All else keeps its keys. */
-const TAKERS = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
+/** Messages and masks take the keyboard by themselves, and have no use for figures. */
+const MESSAGES = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
   :is(button, [tabindex="-1"]):not([role], select)):not(:read-write)`;
 
-/** Nothing has the keyboard, or only the cells of a grid or the field over them, of which this is one. */
-export function hasFreeKeyboard(part: HTMLElement): boolean {
+/**
+ * What has the keyboard:
+ * - `grid`: the cells, or the field over one of them;
+ * - `nothing`: what had it is gone, or lies behind a message or a mask;
+ * - `message`: something that nobody writes in;
+ * - `other`: whatever else there is, which has a use for its keys.
+ */
+type Holder = "grid" | "nothing" | "message" | "other";
+
+/** `part` is the scroller of the grid, or the field over it. */
+function findHolder(part: HTMLElement): Holder {
   const focused = findFocused();
-  const isLost = focused === document.body || !isReachable(focused);
-  return isLost || focused.parentElement === part.parentElement;
+  if (focused.parentElement === part.parentElement) return "grid";
+  if (focused === document.body || !isReachable(focused)) return "nothing";
+  // Some custom elements let nobody look in, and have a field there.
+  const isHidden = focused.localName.includes("-") && focused.hasAttribute("role");
+  return !isHidden && focused.matches(MESSAGES) ? "message" : "other";
+}
+
+/** Nobody else has it. */
+export function isKeyboardFree(part: HTMLElement): boolean {
+  return /grid|nothing/.test(findHolder(part));
 }
 
 /**
- * Gives the keys of whoever enters figures to the grid, whatever has taken the keyboard meanwhile, until he or
- * she presses elsewhere. It knows nothing of figures.
+ * Gives the keys of whoever enters figures to the grid, whatever has taken the keyboard meanwhile: nobody who
+ * looks at the paper sees that. It knows nothing of figures.
  */
 export class HeldKeyboard {
   readonly #scroller: HTMLElement;
-  readonly #grid: HTMLElement;
   readonly #entering: Entering;
   readonly #cursor: GridCursor;
-  /** Where else its user has written last. A chat may put its field away while it sends that. */
-  #written: Element | null | undefined = undefined;
-  /** When the window came to the front last. */
-  #returnedAt = Number.NEGATIVE_INFINITY;
+  /** Where else its user writes. A chat may put its field away while it sends that. */
+  #elsewhere: Element | null | undefined = undefined;
   /** When a key was for the grid last, or something else took the keyboard. */
   #heldAt = Number.NEGATIVE_INFINITY;
 
   /** The cursor takes the keys that are for no figure. */
   constructor(scroller: HTMLElement, entering: Entering, cursor: GridCursor) {
     this.#scroller = scroller;
-    this.#grid = scroller.parentElement ?? scroller;
     this.#entering = entering;
     this.#cursor = cursor;
   }
@@ -49,69 +60,25 @@ export class HeldKeyboard {
   hold(): () => void {
     const end = new AbortController();
     const listening = { capture: true, signal: end.signal };
-    // A page may let nothing through to its parts.
-    addEventListener("mousedown", this.#onMouseDown, listening);
     document.addEventListener("keydown", this.#onKeyDown, listening);
-    document.addEventListener("focusout", this.#onFocusOut, listening);
-    addEventListener("focus", this.#onFocus, { signal: end.signal });
+    document.addEventListener("focusout", this.#noteTime, listening);
     return () => end.abort();
   }
 
-  get #field(): HTMLInputElement | null {
-    return this.#grid.querySelector<HTMLInputElement>(".grid-cell-edit-numeric-input");
-  }
-
-  get #isReturning(): boolean {
-    return performance.now() - this.#returnedAt < RETURN_MS;
-  }
-
-  readonly #onFocus = ({ target }: Event): void => {
-    if (target === window) this.#returnedAt = performance.now();
-  };
-
-  readonly #onMouseDown = (event: MouseEvent): void => {
-    if (this.#entering.isUnderWay && this.#isElsewhere(event)) this.#entering.leave();
-  };
-
-  /** Not so where a message is answered, somebody comes back from another window, or only scrolls. */
-  #isElsewhere(event: MouseEvent): boolean {
-    const { target } = event;
-    const field = this.#field;
-    if (!(target instanceof Element) || target === field) return false;
-    if (this.#grid.contains(target)) {
-      return target !== this.#scroller || !isOnScrollbar(event, target);
-    }
-    const isAnswer = !hasFreeKeyboard(this.#scroller) && document.activeElement?.contains(target);
-    return (
-      !isAnswer && !this.#isReturning && !isOnCover(event, field ?? this.#scroller, this.#grid)
-    );
-  }
-
-  /** Nobody is told of a press in a frame, nor of a keyboard on the screen that its user has closed. */
-  readonly #onFocusOut = ({ target }: FocusEvent): void => {
+  readonly #noteTime = (): void => {
     this.#heldAt = performance.now();
-    const field = this.#field;
-    const isOfField = field !== null && target === field && findTop(field) === field;
-    // Whoever began the figure with a key has a keyboard of another kind.
-    const isBegunByKey = this.#entering.draft?.isNew === true;
-    const isOnScreen = isOfField && !isBegunByKey && matchMedia("(pointer: coarse)").matches;
-    setTimeout(() => {
-      if (document.activeElement?.matches("iframe:hover")) this.#entering.leave();
-      const isClosed = document.hasFocus() && document.activeElement === document.body;
-      if (isOnScreen && isClosed && !this.#isReturning) this.#entering.finish();
-    });
   };
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
-    if (isForWord(event) || !this.#isForGrid(event)) return;
-    this.#heldAt = performance.now();
-    const field = this.#field;
+    if (isForWord(event)) return;
+    const holder = findHolder(this.#scroller);
+    this.#noteWriting(holder);
+    if (!this.#isForGrid(event, holder)) return;
+    this.#noteTime();
+    const field = findField(this.#scroller);
     (field ?? this.#scroller).focus({ preventScroll: true });
-    const isFor = this.#entering.press(
-      event,
-      this.#cursor,
-      field?.selectionEnd === field?.value.length,
-    );
+    const isCaretAtEnd = field?.selectionEnd === field?.value.length;
+    const isFor = this.#entering.press(event, this.#cursor, isCaretAtEnd);
     if (!this.#entering.draft?.cell) this.#scroller.focus({ preventScroll: true });
     if (isFor === "page") return;
     event.stopPropagation();
@@ -120,19 +87,20 @@ export class HeldKeyboard {
     else event.preventDefault();
   };
 
-  #isForGrid(event: KeyboardEvent): boolean {
-    const focused = findFocused();
-    if (!this.#entering.isUnderWay) return focused === this.#scroller;
-    if (focused.parentElement === this.#grid) this.#written = undefined;
-    if (this.#written?.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true }))
-      return false;
-    if (hasFreeKeyboard(this.#scroller)) return true;
-    // Some custom elements let nobody look in, and have a field there.
-    const isHidden = focused.localName.includes("-") && focused.hasAttribute("role");
-    if (isHidden || !focused.matches(TAKERS)) {
-      this.#written = document.activeElement?.parentElement;
-      return false;
-    }
+  #noteWriting(holder: Holder): void {
+    const isOver = !this.#elsewhere?.checkVisibility({
+      checkOpacity: true,
+      checkVisibilityCSS: true,
+    });
+    if (holder === "grid" || isOver) this.#elsewhere = undefined;
+    if (holder === "other") this.#elsewhere ??= document.activeElement?.parentElement;
+  }
+
+  #isForGrid(event: KeyboardEvent, holder: Holder): boolean {
+    if (!this.#entering.isUnderWay) return findFocused() === this.#scroller;
+    if (holder === "other" || this.#elsewhere) return false;
+    if (holder !== "message") return true;
+    // Both would also answer it.
     const isEnd = event.key === "Enter" || event.key === "Tab";
     if (isEnd) return performance.now() - this.#heldAt < SEEN_MS;
     return ["writes", "leads"].includes(meaningOf(event).between);

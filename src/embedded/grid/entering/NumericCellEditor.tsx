@@ -5,7 +5,7 @@ import { keepLinesApart } from "../../controls/fields/keepLinesApart.ts";
 import type { Entering } from "./Entering.ts";
 import type { FieldPlace } from "./FieldPlace.ts";
 import type { FigureCell } from "./figures.ts";
-import { hasFreeKeyboard } from "./HeldKeyboard.ts";
+import { isKeyboardFree } from "./HeldKeyboard.ts";
 import "./numeric-cell-editor.css";
 
 type Props = {
@@ -23,7 +23,7 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
     const { current } = field;
     if (!current) return;
     // A message may have the keyboard until the next key, which is for the field.
-    if (hasFreeKeyboard(current)) current.focus({ preventScroll: true });
+    if (isKeyboardFree(current)) current.focus({ preventScroll: true });
     current.setSelectionRange(current.value.length, current.value.length);
   }, []);
   useLayoutEffect(() => {

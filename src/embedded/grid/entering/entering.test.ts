@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
+import { FIRST } from "../../../shared/grid-cells/Mark.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
@@ -22,20 +23,29 @@ async function start() {
     held.splice(place, 1)[0]?.();
   };
   const enter = (row: number, text: string) => {
-    expect(grid.entering.open(placeOf(grid, row))).toBe(true);
+    expect(grid.entering.open(cursorAt(grid, placeOf(grid, row)))).toBe(true);
     grid.entering.write(text);
     grid.entering.finish();
   };
   /** Whoever is at the cell of a row types there. */
   const type = (row: number, keys: Iterable<string>) => {
-    const column = grid.columns.shown.findIndex(({ def }) => def.colId === "own_figure");
-    const size = { rowCount: 9, columnCount: column + 1, rowsInView: 3 };
-    const marker = { place: { row: 1 + row, column }, size, leadTo: () => undefined };
     const modifiers = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
-    for (const key of keys) grid.entering.press({ key, repeat: false, ...modifiers }, marker);
+    const cursor = cursorAt(grid, placeOf(grid, row));
+    for (const key of keys) grid.entering.press({ key, repeat: false, ...modifiers }, cursor);
   };
   const values = () => posted.map(({ body }) => body.value);
   return { ...started, enter, type, letThrough, values };
+}
+
+/** Somebody is at this cell. */
+function cursorAt({ rows, columns }: GridWidget, { line, def }: Omit<GridPlace, "isTotal">) {
+  const column = columns.shown.findIndex((each) => each.def.colId === def.colId);
+  return {
+    marked: FIRST,
+    place: { row: 1 + rows.lines.indexOf(line), column },
+    size: { rowCount: rows.lines.length, columnCount: columns.shown.length, rowsInView: 3 },
+    leadTo: () => undefined,
+  };
 }
 
 /** With the last row first. */
@@ -161,7 +171,7 @@ test("of a grid that is turned over, the message about a lost figure names the m
   const line = grid.findLine(id);
   const def = grid.columns.shown.find(({ def }) => def.headerName === "France")?.def;
   if (!line || !def) throw new Error("There is no such cell.");
-  expect(grid.entering.open({ line, def, isTotal: false })).toBe(true);
+  expect(grid.entering.open(cursorAt(grid, { line, def }))).toBe(true);
   grid.entering.write("7");
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
   grid.entering.finish();

@@ -1,159 +1,116 @@
 import { expect, test } from "vitest";
-import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
-import type { FigureKey } from "./figureKeys.ts";
 import {
-  type Draft,
-  type End,
-  end,
-  type FigureCell,
-  type Figures,
-  press,
-  type Sheet,
-  type Step,
-} from "./figures.ts";
-import { startEdit } from "./numericEdit.ts";
+  also,
+  answer,
+  click,
+  closeKeyboard,
+  doubleClick,
+  type Grid,
+  judgeNow,
+  type Next,
+  nextDigit,
+  paste,
+  pressElsewhere,
+  startAt,
+  type Typist,
+  type,
+} from "./typistFixture.ts";
 
-/** `KEYS=6` tries all rows of six keys, 16 million for each cell. */
-const { KEYS = "5" } = process.env;
+/** `EVENTS=6` goes further than each run of the tests. */
+const TURNS = Number(process.env.EVENTS ?? 5);
 
-/** Nothing can be entered in the last cell, nor in the headers. */
-const FIGURES = [[], ["A1", "B1"], ["A2"]];
-const nameCell = ({ row, column }: Place) => FIGURES[row]?.[column];
+const START: Grid = { rows: ["1", "2", "3"], columns: ["A", "B"], sid: "", shown: "1" };
 
-const sheet: Sheet = {
-  rowCount: 2,
-  columnCount: 2,
-  rowsInView: 2,
-  isForFigure: (place) => nameCell(place) !== undefined,
-  begin: (place, key) => {
-    const cell = { shown: nameCell(place) } as FigureCell;
-    const start = startEdit("0", ".", key);
-    return cell.shown && start ? { ...start, cell } : undefined;
-  },
-  isClear: ({ text }) => /^-?\d*$/.test(text),
-};
+type Event = readonly [name: string, happen: (typist: Typist) => Next];
 
 const plain = { shiftKey: false, ctrlKey: false, metaKey: false, altKey: false, repeat: false };
-const OTHERS: readonly FigureKey[] = [
+const KEYS = [
   ...["-", "Backspace", "Enter", "Tab", "Escape", "F2", "k", "PageUp", "PageDown"],
   ...["ArrowDown", "ArrowUp", "ArrowRight", "ArrowLeft"],
-]
-  .map((key): FigureKey => ({ ...plain, key }))
-  .concat({ ...plain, key: "Tab", shiftKey: true }, { ...plain, key: "ArrowDown", repeat: true });
+].map((key): Event => [key, (typist) => type(typist, { ...plain, key })]);
 
-/** What somebody has in mind who looks at nothing but the paper: a figure, or that none is being typed. */
-interface Mind {
-  /** The cell that was marked at its beginning, if figures can be entered there. */
-  readonly cell?: string | undefined;
-  /** Each digit is typed only once, and so known wherever it ends. */
-  readonly typed: string;
-  /** It was opened by Enter or F2, or an arrow has led back in it. */
-  readonly isCorrected?: boolean;
+const toggle = (ids: readonly string[], id: string): readonly string[] =>
+  ids.includes(id) ? ids.filter((each) => each !== id) : [id, ...ids];
+
+const CHANGES: Readonly<Record<string, (grid: Grid) => Partial<Grid>>> = {
+  "an answer": () => ({}),
+  "a refused figure, or that of somebody else": ({ shown }) => ({
+    shown: shown === "1" ? "2" : "1",
+  }),
+  "another row": ({ rows }) => ({ rows: toggle(rows, "0") }),
+  "a row gone or back": ({ rows }) => ({ rows: toggle(rows, "1") }),
+  "another page": ({ rows }) => ({ rows: rows.includes("4") ? START.rows : ["4", "5"] }),
+  "rows asked for anew": ({ rows: [first = "", ...others] }) => ({
+    rows: [first, ...others.map((row) => `?${row}`)],
+  }),
+  "a column gone or back": ({ columns }) => ({ columns: toggle(columns, "A") }),
+  "another dashboard": ({ sid }) => ({ sid: sid ? "" : "next " }),
+};
+
+/** Whoever goes on then comes to other cells, which may be done. */
+const ORDERS: typeof CHANGES = {
+  "another order of rows": ({ rows }) => ({ rows: rows.toReversed() }),
+  "another order of columns": ({ columns }) => ({ columns: columns.toReversed() }),
+};
+
+const EVENTS: readonly Event[] = [
+  ["a digit", (typist) => type(typist, { ...plain, key: nextDigit(typist) })],
+  ...KEYS,
+  ["Shift+Tab", (typist) => type(typist, { ...plain, key: "Tab", shiftKey: true })],
+  ["ArrowDown, held", (typist) => type(typist, { ...plain, key: "ArrowDown", repeat: true })],
+  ["a pasted digit", paste],
+  ["a click", (typist) => click(typist, { row: 1, column: 0 })],
+  ["a click where nothing can be entered", (typist) => click(typist, { row: 2, column: 1 })],
+  ["a double click", (typist) => doubleClick(typist, { row: 1, column: 0 })],
+  ["a press elsewhere", pressElsewhere],
+  ["the keyboard on the screen closed", closeKeyboard],
+  ...Object.entries(CHANGES).map(
+    ([name, change]): Event => [name, (typist) => answer(typist, change)],
+  ),
+  ...Object.entries(ORDERS).map(
+    ([name, change]): Event => [name, (typist) => also(answer(typist, change), { done: [] })],
+  ),
+];
+
+interface Reached {
+  readonly typist: Typist;
+  /** The events that have led there. */
+  readonly path: string;
 }
 
-function begin(key: string, cell: string | undefined): Mind | undefined {
-  // No figure begins with a sign.
-  if (/^[\d-]$/.test(key)) return { cell: key === "-" ? undefined : cell, typed: key };
-  if (cell && key === "Backspace") return { cell, typed: "" };
-  return cell && /^(Enter|F2)$/.test(key) ? { cell, typed: "", isCorrected: true } : undefined;
-}
-
-function goOn(mind: Mind, key: string): Mind | undefined {
-  const { cell, typed, isCorrected } = mind;
-  if (/^[\d-]$/.test(key)) return { ...mind, typed: typed + key };
-  if (key === "Backspace") return mind;
-  if (!cell) return undefined;
-  // In an empty field, there is nothing to go back to.
-  if (key === "ArrowLeft") return typed === "" ? mind : { ...mind, isCorrected: true };
-  return /^(k|F2)$/.test(key) || (key === "ArrowRight" && isCorrected) ? mind : undefined;
-}
-
-/** Says what is wrong with the end of a figure, if anything is. */
-function judge({ saved, lost }: End, { cell, typed }: Mind, done: readonly unknown[]) {
-  const { text = "" } = saved ?? lost ?? {};
-  for (const digit of "123456789") {
-    if (typed.includes(digit) && !text.includes(digit)) return "a digit is gone";
-    if (!typed.includes(digit) && text.includes(digit)) return "two figures became one";
+function* listNext(reached: readonly Reached[]) {
+  for (const { typist, path } of reached) {
+    for (const [name, happen] of EVENTS) {
+      const next = happen(typist);
+      const judged = typeof next === "object" ? (judgeNow(next) ?? next) : next;
+      yield { next: judged, path: `${path}, ${name}` };
+    }
   }
-  if (saved && saved.cell?.shown !== cell) return "it went to another cell";
-  return saved && done.includes(cell) ? "it has replaced another one" : undefined;
 }
 
-interface Typist {
-  readonly figures: Figures;
-  readonly caret: number;
-  readonly mind?: Mind | undefined;
-  /** The cells whose figures were saved since somebody has gone back, or stayed there by Enter. */
-  readonly done: readonly unknown[];
-}
-
-/** What a browser does to a field: gives its text and the caret. */
-function write({ text, selection }: Draft, caret: number, key: string): readonly [string, number] {
-  const isAll = selection === "all" && text !== "";
-  const [from, to] = isAll ? [0, text.length] : [caret, caret];
-  if (key === "ArrowLeft") return [text, isAll ? from : Math.max(0, caret - 1)];
-  if (key === "ArrowRight") return [text, isAll ? to : Math.min(text.length, caret + 1)];
-  if (key.length === 1) return [text.slice(0, from) + key + text.slice(to), from + 1];
-  if (key !== "Backspace") return [text, caret];
-  const start = isAll ? from : Math.max(0, from - 1);
-  return [text.slice(0, start) + text.slice(to), start];
-}
-
-/** Presses a key. Nothing follows once the grid is only read, or when something is wrong. */
-function follow(typist: Typist, key: FigureKey): Typist | string | undefined {
-  const { figures, caret, mind, done } = typist;
-  const { draft: before } = figures;
-  const isAtEnd = before?.selection === "all" || caret === before?.text.length;
-  const step = press(figures, key, sheet, isAtEnd);
-  const isEnd = before && !step.draft && key.key !== "Escape";
-  const fault = isEnd && mind && judge(step, mind, done);
-  if (fault) return fault;
-  if (!step.isUnderWay && /Tab|Arrow|Page/.test(key.key)) return undefined;
-  if (before && step.isFor === "field")
-    return settle(typist, key, step, write(before, caret, key.key));
-  const text = step.draft?.text ?? "";
-  return settle(typist, key, step, [text, before ? caret : text.length]);
-}
-
-function settle(
-  { figures: { at, draft: before }, mind, done }: Typist,
-  { key, shiftKey }: FigureKey,
-  { draft, saved, ...step }: Step,
-  [text, caret]: readonly [string, number],
-): Typist {
-  // What can't be understood stays open.
-  const isOpen = before && draft && key === "Enter";
-  const meant = mind ? (isOpen ? mind : goOn(mind, key)) : begin(key, nameCell(at));
-  const isTakenOut = before?.selection === "all" || key === "Backspace";
-  const typed = [...(meant?.typed ?? "")].filter((sign) => !isTakenOut || text.includes(sign));
-  const isBack = step.at !== at && (shiftKey || /Up|Left/.test(key));
-  return {
-    figures: { at: step.at, isUnderWay: step.isUnderWay, draft: draft && { ...draft, text } },
-    caret,
-    mind: meant && { ...meant, typed: typed.join("") },
-    done: isBack || key === "Enter" ? [] : [...done, saved?.cell?.shown],
-  };
-}
-
-/** Presses all keys in all orders. Gives the first ones that lead to a fault. */
-function search(typist: Typist, turn = 1, last = ""): string | undefined {
-  const { figures, mind, done } = typist;
-  const fault = mind && judge(end(figures.draft, sheet.isClear), mind, done);
-  if (fault || turn > Number(KEYS)) return fault;
-  for (const key of [{ ...plain, key: String(turn) }, ...OTHERS]) {
-    // Held is what was pressed before.
-    const next = key.repeat && key.key !== last ? undefined : follow(typist, key);
-    const found = typeof next === "object" ? search(next, turn + 1, key.key) : next;
-    if (found) return `${key.shiftKey ? "Shift+" : ""}${key.key}, ${found}`;
+/** Has all events follow each other in all orders. Gives the first ones that lead to a fault. */
+function search(starts: readonly Typist[]): string | undefined {
+  const known = new Set<string>();
+  let reached = starts.map((typist): Reached => ({ typist, path: typist.marked.join("") }));
+  for (let turn = 1; turn <= TURNS; turn++) {
+    const others: Reached[] = [];
+    for (const { next, path } of listNext(reached)) {
+      if (typeof next === "string") return `${path}: ${next}`;
+      const text = next && turn < TURNS && JSON.stringify(next);
+      if (!text || known.has(text)) continue;
+      known.add(text);
+      others.push({ typist: next, path });
+    }
+    reached = others;
   }
   return undefined;
 }
 
-test.each([
-  { row: 1, column: 0 },
-  { row: 1, column: 1 },
-  { row: 2, column: 0 },
-])("whatever keys follow each other, each figure is for the cell that was marked: %o", (at) => {
-  const figures = { at, isUnderWay: false };
-  expect(search({ figures, caret: 0, done: [] })).toBeUndefined();
+test("whatever happens meanwhile, each digit is for the cell that was marked, or for nobody", () => {
+  const starts = [
+    { row: 1, column: 0 },
+    { row: 1, column: 1 },
+    { row: 2, column: 0 },
+  ];
+  expect(search(starts.map((place) => startAt(START, place)))).toBeUndefined();
 });

@@ -1,9 +1,29 @@
-import { clampPlace, moveByKey, type Place } from "../../../shared/grid-cells/moveByKey.ts";
+import {
+  clampPlace,
+  type GridSize,
+  moveByKey,
+  type Place,
+} from "../../../shared/grid-cells/moveByKey.ts";
+import { getDecimalSign } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import { type FigureKey, meaningOf } from "./figureKeys.ts";
-import { type EditStart, isFigureKey } from "./numericEdit.ts";
+import { type EditStart, isClear, isFigureKey, readEdit, startEdit } from "./numericEdit.ts";
 
-/** Whose figure it is: a member and a column, wherever these stand by now. */
+/*
+ * Where a digit goes that somebody types in a grid. Begin to read here.
+ *
+ * People enter long lists of figures, and look at nothing but the paper beside the keyboard. So:
+ * - A digit is for the cell that is marked, or for nobody. A marked cell belongs to a member and a column,
+ *   wherever an answer puts these.
+ * - What has been typed is saved, or named in a message, unless its user has given it up.
+ * - No figure takes the place of one before, unless its user has gone back there, or stayed by Enter.
+ *
+ * On its way, a digit passes `HeldKeyboard` (is it for the grid at all?), `Entering` (keeps the state), `press`
+ * below, for which `figureKeys.ts` says what each key means, and at the end of its figure `SentFigures`.
+ * Whatever else happens to a figure has its function here, too. `figures.test.ts` tries them in all orders.
+ */
+
+/** Whose figure it is: a member and a column. */
 export interface FigureCell {
   readonly place: GridPlace;
   /** The dashboard that the figure belongs to. The next one may open before it is entered. */
@@ -12,63 +32,67 @@ export interface FigureCell {
   readonly shown: unknown;
 }
 
-/** A figure that is being written. */
+/** What is being written. */
 export interface Draft extends EditStart {
   /** Nothing where no figure can be entered. What is written is for nobody then. */
   readonly cell?: FigureCell;
+  /** The caret has never left its end. */
+  readonly isStraight?: boolean;
   /** It can't be told what the text means. */
   readonly isUnclear?: boolean;
 }
 
-/** Where somebody is in a grid, and what he or she writes there. */
 export interface Figures {
-  /** The marked cell. One step behind the last row or column, there is none. */
-  readonly at: Place;
   readonly draft?: Draft | undefined;
   /** Figures are entered, one after the other. Otherwise, the grid is only read. */
   readonly isUnderWay: boolean;
 }
 
-/** What there is to be filled in. */
-export interface Sheet {
-  readonly rowCount: number;
-  readonly columnCount: number;
-  readonly rowsInView: number;
-  /** Whether a cell is for figures. Nobody knows that of a row that has not come yet. */
-  isForFigure(place: Place): boolean | undefined;
-  /** The figure that a key begins in a cell, or opens there. */
-  begin(place: Place, key: string): Draft | undefined;
-  isClear(draft: Draft): boolean;
-}
-
-/** What becomes of a figure at its end: there is no third way. */
-export interface End {
-  readonly saved?: Draft;
+/** What becomes of a figure at its end. Where it is the one that its cell had, there is nothing to do. */
+interface End {
+  readonly saved?: { readonly cell: FigureCell; readonly value: number };
   /** Its user is to be told. */
   readonly lost?: Draft;
 }
 
-/** What a key has led to. */
-export interface Step extends Figures, End {
+/** What an event has led to. */
+export interface Step extends Figures, End {}
+
+/** The same of a key. */
+export interface KeyStep extends Step {
+  /** The cell that is marked now. One step behind the last row or column, there is none. */
+  readonly at: Place;
   /** Who has a use for the key beyond that. */
   readonly isFor: "field" | "grid" | "page" | "nobody";
 }
 
+/** What there is to be filled in. */
+export interface Sheet extends GridSize {
+  /** Nothing where no figure can be entered. */
+  cellAt(place: Place): FigureCell | undefined;
+  /** Nobody knows yet what can be entered in this row. */
+  isToCome(row: number): boolean;
+}
+
+interface Marked extends Figures {
+  readonly at: Place;
+}
+
 /** Whoever has left the end of a figure puts it right. */
-export function press(figures: Figures, key: FigureKey, sheet: Sheet, isCaretAtEnd = true): Step {
+export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEnd = true): KeyStep {
   const { at, draft, isUnderWay } = figures;
-  const isNew = draft?.isNew === true && isCaretAtEnd;
-  const meaning = meaningOf(key, isNew)[draft?.cell ? "within" : "between"];
+  const isStraight = draft?.isStraight === true && isCaretAtEnd;
+  const meaning = meaningOf(key, isStraight)[draft?.cell ? "within" : "between"];
   const begun = !draft && /writes|opens/.test(meaning) && begin(figures, key.key, sheet);
   if (begun) return begun;
   if (!isUnderWay) return { ...figures, isFor: "page" };
-  const ended: Step = { at, isUnderWay, ...end(draft, sheet.isClear), isFor: "nobody" };
+  const ended: KeyStep = { at, isUnderWay, ...end(draft), isFor: "nobody" };
   switch (meaning) {
     case "writes":
-      return draft ? write(figures, { ...draft, isNew }, key.key) : ended;
+      return draft ? goOn(figures, { ...draft, isStraight }, key.key) : ended;
     case "ends":
       // What is unclear stays to be put right, and the next figure takes its place.
-      return ended.lost ? offer(figures, { ...ended.lost, isNew, isUnclear: true }) : ended;
+      return ended.lost ? offer(figures, ended.lost) : ended;
     case "leads":
       return leadOn(figures, ended, key, sheet);
     case "opens":
@@ -84,9 +108,48 @@ export function press(figures: Figures, key: FigureKey, sheet: Sheet, isCaretAtE
   }
 }
 
+/** A double click opens the figure of the marked cell, if it has one. */
+export function open({ at, draft: before }: Marked, sheet: Sheet): Step | undefined {
+  const draft = openCell(at, sheet);
+  return draft && { draft, isUnderWay: true, ...end(before) };
+}
+
+/** The field holds another text: its user types, pastes, or takes something back. */
+export function write({ draft, isUnderWay }: Figures, text: string): Step {
+  return { draft: draft && { ...draft, text, selection: "end", isUnclear: false }, isUnderWay };
+}
+
+/** No more is to come for now. What can't be understood stays, to be put right. */
+export function finish({ draft, isUnderWay }: Figures): Step {
+  const ended = end(draft);
+  return ended.lost ? { draft, isUnderWay } : { isUnderWay, ...ended };
+}
+
+/** Its user does something else now. */
+export function leave({ draft }: Figures): Step {
+  return { isUnderWay: false, ...end(draft) };
+}
+
+/** The member or the column has gone for good. Nobody else gets the rest of the figure. */
+export function drop({ draft, isUnderWay }: Figures): Step {
+  const { saved, lost } = end(draft);
+  const isTyped = saved !== undefined || lost !== undefined;
+  return {
+    draft: { text: "", selection: "end" },
+    isUnderWay,
+    ...(isTyped && draft && { lost: draft }),
+  };
+}
+
+function openCell(at: Place, sheet: Sheet, key?: string): Draft | undefined {
+  const cell = sheet.cellAt(at);
+  const start = cell && startEdit(cell.shown, getDecimalSign(), key);
+  return start && { ...start, cell, isStraight: start.isAnew === true };
+}
+
 /** Where no figure can be entered, or its first sign is no digit, all of it is for nobody. */
-function begin({ at, isUnderWay }: Figures, key: string, sheet: Sheet): Step | undefined {
-  const draft = sheet.begin(at, key);
+function begin({ at, isUnderWay }: Marked, key: string, sheet: Sheet): KeyStep | undefined {
+  const draft = openCell(at, sheet, key);
   if (draft) return { at, draft, isUnderWay: true, isFor: "nobody" };
   if (!isFigureKey(key)) return undefined;
   // Of a grid that was only read until now, it may be a shortcut of the page.
@@ -94,27 +157,34 @@ function begin({ at, isUnderWay }: Figures, key: string, sheet: Sheet): Step | u
   return { at, draft: { text: key, selection: "end" }, isUnderWay: true, isFor };
 }
 
-function write(figures: Figures, draft: Draft, key: string): Step {
+function goOn(figures: Marked, draft: Draft, key: string): KeyStep {
   if (draft.cell) return { ...figures, draft: { ...draft, selection: "end" }, isFor: "field" };
   const text = key.length === 1 ? draft.text + key : draft.text;
   return { ...figures, draft: { ...draft, text }, isFor: "nobody" };
 }
 
-function offer(figures: Figures, draft: Draft): Step {
-  return { ...figures, draft: { ...draft, selection: "all" }, isFor: "nobody" };
+/** Whatever is typed next takes the place of all of it. */
+function offer(figures: Marked, unclear: Draft): KeyStep {
+  const isTypedAnew = { isAnew: true, isStraight: true };
+  const draft: Draft = { ...unclear, ...isTypedAnew, selection: "all", isUnclear: true };
+  return { ...figures, draft, isFor: "nobody" };
 }
 
-export function end(draft: Draft | undefined, isClear: Sheet["isClear"]): End {
-  if (draft?.cell && isClear(draft)) return { saved: draft };
-  // A sign alone is no figure.
-  return draft && /\d/.test(draft.text) ? { lost: draft } : {};
+function end(draft: Draft | undefined): End {
+  const { cell, text = "", isAnew } = draft ?? {};
+  if (!cell || !isClear(text, cell.shown, getDecimalSign())) {
+    // A sign alone is no figure.
+    return draft && /\d/.test(text) ? { lost: draft } : {};
+  }
+  const value = readEdit(text, cell.shown, getDecimalSign(), isAnew);
+  return value === undefined ? {} : { saved: { cell, value } };
 }
 
 function isBehind({ row, column }: Place, { rowCount, columnCount }: Sheet): boolean {
   return row > rowCount || column >= columnCount;
 }
 
-function leadOn({ at, draft }: Figures, ended: Step, key: FigureKey, sheet: Sheet): Step {
+function leadOn({ at, draft }: Marked, ended: KeyStep, key: FigureKey, sheet: Sheet): KeyStep {
   const { rowCount, columnCount, rowsInView } = sheet;
   const last = { row: rowCount, column: columnCount - 1 };
   if (key.key === "Tab") {
@@ -146,7 +216,8 @@ function findNext({ row, column }: Place, step: 1 | -1, sheet: Sheet): Place {
   for (; next >= 0 && next < count; next += step) {
     const place = { row: 1 + Math.floor(next / columnCount), column: next % columnCount };
     // One that has not come yet is not passed over: each figure keeps its place in a list.
-    if (sheet.isForFigure(place) ?? place.column === column) return place;
+    const isMeant = sheet.isToCome(place.row) ? place.column === column : sheet.cellAt(place);
+    if (isMeant) return place;
   }
   return { row: step > 0 ? rowCount + 1 : 0, column };
 }

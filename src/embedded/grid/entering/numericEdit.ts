@@ -5,7 +5,7 @@ export interface EditStart {
   readonly text: string;
   readonly selection: "all" | "end";
   /** Its first key has taken away the figure before. */
-  readonly isNew?: boolean;
+  readonly isAnew?: boolean;
 }
 
 /** Whether a key writes a part of a figure. No letter does. */
@@ -22,8 +22,8 @@ export function startEdit(
   const text = readShown(shown, decimalSign)?.plain.replace(".", decimalSign) ?? "";
   if (key === undefined || key === "Enter") return { text, selection: "all" };
   if (key === "F2") return { text, selection: "end" };
-  if (key === "Backspace") return { text: "", selection: "end", isNew: true };
-  return /^\d$/.test(key) ? { text: key, selection: "end", isNew: true } : undefined;
+  if (key === "Backspace") return { text: "", selection: "end", isAnew: true };
+  return /^\d$/.test(key) ? { text: key, selection: "end", isAnew: true } : undefined;
 }
 
 /** A figure in the way in which its cell shows another one. */
@@ -45,11 +45,11 @@ export function readEdit(
   text: string,
   shown: unknown,
   decimalSign: string,
-  isNew = false,
+  isAnew = false,
 ): number | undefined {
   const value = readTyped(text, shown, decimalSign);
   const isSame = value === Number(readShown(shown, decimalSign)?.plain);
-  return isSame && !isNew ? undefined : value;
+  return isSame && !isAnew ? undefined : value;
 }
 
 /** A unit may be repeated. Another one would mean another figure: 12 % of a whole are 0.12. */

@@ -19,6 +19,13 @@ export function seenPart() {
   };
 }
 
+/** A keyboard takes more of the screen than this. The bar that tablets show beside a real one is lower. */
+const KEYBOARD_SHARE = 0.2;
+
+export function hasKeyboardOnScreen(): boolean {
+  return seenPart().height < innerHeight * (1 - KEYBOARD_SHARE);
+}
+
 /**
  * Tells when that part changes, until the returned function is called. While somebody has zoomed in,
  * it stays as it is: the view reaches all of the page, and what is looked at must not move away.

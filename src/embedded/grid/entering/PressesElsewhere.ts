@@ -1,0 +1,69 @@
+import { hasKeyboardOnScreen } from "../../../shared/ui/floating/seenPart.ts";
+import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
+import type { Entering } from "./Entering.ts";
+import { findField } from "./findField.ts";
+import { isKeyboardFree } from "./HeldKeyboard.ts";
+
+/** The press that brings a window back to the front comes so soon after it. */
+const RETURN_MS = 300;
+
+/** Notices when whoever enters figures has pressed elsewhere, and so does something else now. */
+export class PressesElsewhere {
+  readonly #scroller: HTMLElement;
+  readonly #entering: Entering;
+  /** When the window came to the front last. */
+  #returnedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(scroller: HTMLElement, entering: Entering) {
+    this.#scroller = scroller;
+    this.#entering = entering;
+  }
+
+  /** Until the returned function is called. */
+  follow(): () => void {
+    const end = new AbortController();
+    const listening = { capture: true, signal: end.signal };
+    // A page may let nothing through to its parts.
+    addEventListener("mousedown", this.#onMouseDown, listening);
+    document.addEventListener("focusout", this.#onFocusOut, listening);
+    addEventListener("focus", this.#onFocus, { signal: end.signal });
+    return () => end.abort();
+  }
+
+  get #isReturning(): boolean {
+    return performance.now() - this.#returnedAt < RETURN_MS;
+  }
+
+  readonly #onFocus = ({ target }: Event): void => {
+    if (target === window) this.#returnedAt = performance.now();
+  };
+
+  readonly #onMouseDown = (event: MouseEvent): void => {
+    if (this.#entering.isUnderWay && this.#isElsewhere(event)) this.#entering.leave();
+  };
+
+  /** Not so where a message is answered, somebody comes back from another window, or only scrolls. */
+  #isElsewhere(event: MouseEvent): boolean {
+    const { target } = event;
+    const scroller = this.#scroller;
+    const grid = scroller.parentElement ?? scroller;
+    const field = findField(scroller);
+    if (!(target instanceof Element) || target === field) return false;
+    if (grid.contains(target)) return target !== scroller || !isOnScrollbar(event, target);
+    const isAnswer = !isKeyboardFree(scroller) && document.activeElement?.contains(target);
+    return !isAnswer && !this.#isReturning && !isOnCover(event, field ?? scroller, grid);
+  }
+
+  /** Nobody is told of a press in a frame, nor of one that closes the keyboard on the screen. */
+  readonly #onFocusOut = ({ target }: FocusEvent): void => {
+    const field = findField(this.#scroller);
+    const isOfField = field !== null && target === field && findTop(field) === field;
+    // It takes a while to go.
+    const isOnScreen = isOfField && hasKeyboardOnScreen();
+    setTimeout(() => {
+      if (document.activeElement?.matches("iframe:hover")) this.#entering.leave();
+      const isClosed = document.hasFocus() && document.activeElement === document.body;
+      if (isOnScreen && isClosed && !this.#isReturning) this.#entering.finish();
+    });
+  };
+}

@@ -1,0 +1,269 @@
+import {
+  type Arrangement,
+  FIRST,
+  findMarked,
+  keepMark,
+  type Mark,
+  markAt,
+} from "../../../shared/grid-cells/Mark.ts";
+import { moveReader, type Place } from "../../../shared/grid-cells/moveByKey.ts";
+import type { FigureKey } from "./figureKeys.ts";
+import {
+  type Draft,
+  drop,
+  type FigureCell,
+  type Figures,
+  finish,
+  leave,
+  open,
+  press,
+  type Sheet,
+  type Step,
+  write,
+} from "./figures.ts";
+
+/** What a grid shows. A row of sums follows the others. */
+export interface Grid {
+  /** Those with a "?" have not come yet. */
+  readonly rows: readonly string[];
+  readonly columns: readonly string[];
+  readonly sid: string;
+  /** What all cells hold. */
+  readonly shown: string;
+}
+
+/** A figure that somebody has in mind who looks at nothing but the paper. */
+interface Meant {
+  /** The cell that was marked at its first digit, if figures can be entered there. */
+  readonly cell: string | undefined;
+  /** Each digit stands there only once, and so is known wherever it ends. */
+  readonly typed: string;
+  /** What the cell held as its figure was opened. It may well stay so. */
+  readonly opened?: string;
+  /** It was opened, or an arrow has led back in it. */
+  readonly isCorrected?: boolean;
+}
+
+/** Somebody who enters figures in a grid. All of it is plain: states are compared as texts. */
+export interface Typist {
+  readonly grid: Grid;
+  readonly mark: Mark;
+  readonly figures: Figures;
+  readonly caret: number;
+  /** The column and the row that a key or the pointer has led to. */
+  readonly marked: readonly [column: string | undefined, row: string | undefined];
+  readonly meant?: Meant | undefined;
+  /** The cells whose figures were saved since somebody has gone back, or stayed there by Enter. */
+  readonly done: readonly string[];
+}
+
+/** What follows, or a fault; nothing where the keyboard has left the grid. */
+export type Next = Typist | string | undefined;
+
+const SUMS = "sums";
+
+export function startAt(grid: Grid, place: Place): Typist {
+  const marked = [grid.columns[0], grid.rows[0]] as const;
+  const start = { grid, mark: FIRST, marked, figures: { isUnderWay: false }, caret: 0, done: [] };
+  return { ...start, ...lead(start, place) };
+}
+
+/** Nothing can be entered in one cell of the middle, nor in sums. */
+function sheetOf({ rows, columns, sid, shown }: Grid): Sheet & Arrangement {
+  const ids = [...rows, SUMS];
+  const isToCome = (row: number) => ids[row - 1]?.startsWith("?") === true;
+  return {
+    rowCount: ids.length,
+    columnCount: columns.length,
+    rowsInView: 2,
+    columnIds: columns,
+    rowIdAt: (row) => (isToCome(row) ? "" : ids[row - 1]),
+    findRow: (id) => ids.indexOf(id) + 1 || undefined,
+    isToCome,
+    cellAt({ row, column }) {
+      const [key = SUMS, colId] = [ids[row - 1], columns[column]];
+      const isForFigure = colId && key !== SUMS && !isToCome(row) && colId + key !== "B2";
+      return isForFigure
+        ? ({ place: { line: { key }, def: { colId } }, sid, shown } as FigureCell)
+        : undefined;
+    },
+  };
+}
+
+const nameOf = ({ sid, place: { line, def } }: FigureCell) => sid + def.colId + line.key;
+
+/** Says what would be wrong if the figure ended now. */
+export const judgeNow = (typist: Typist) => judge(leave(typist.figures), typist);
+
+function judge({ saved, lost }: Step, { meant, done }: Typist): string | undefined {
+  if (!meant) return undefined;
+  const { cell, typed, opened } = meant;
+  if (!saved && !lost && typed === opened) return undefined;
+  const text = saved ? String(saved.value) : (lost?.text ?? "");
+  for (const digit of "123456789") {
+    if (typed.includes(digit) && !text.includes(digit)) return "a digit is gone";
+    if (!typed.includes(digit) && text.includes(digit)) return "two figures became one";
+  }
+  if (!saved) return undefined;
+  if (nameOf(saved.cell) !== cell) return "it went to another cell";
+  return done.includes(cell) ? "it has replaced another one" : undefined;
+}
+
+/** Takes over what an event has made of the figures. */
+function take(typist: Typist, { draft, isUnderWay, ...ended }: Step): Next {
+  const { draft: before } = typist.figures;
+  const isOver = before && (!draft || draft.cell !== before.cell);
+  const fault = isOver && judge({ isUnderWay, ...ended }, typist);
+  if (fault) return fault;
+  const { saved } = ended;
+  const done = saved ? [...new Set([...typist.done, nameOf(saved.cell)])].sort() : typist.done;
+  const caret = before && !isOver ? typist.caret : (draft?.text.length ?? 0);
+  return { ...typist, figures: { draft, isUnderWay }, caret, done };
+}
+
+export const also = (next: Next, more: Partial<Typist>): Next =>
+  typeof next === "object" ? { ...next, ...more } : next;
+
+function lead({ grid, mark, marked: [column, row] }: Typist, to: Place) {
+  const sheet = sheetOf(grid);
+  const from = findMarked(mark, sheet);
+  const marked: Typist["marked"] = [
+    to.column === from.column ? column : grid.columns[to.column],
+    to.row === from.row ? row : grid.rows[to.row - 1],
+  ];
+  return { mark: markAt(to, sheet, mark), marked };
+}
+
+/** The marked cell, if figures can be entered there. */
+function findCell({ grid, marked: [column = "", row = ""] }: Typist): FigureCell | undefined {
+  const place = { row: grid.rows.indexOf(row) + 1, column: grid.columns.indexOf(column) };
+  return sheetOf(grid).cellAt(place);
+}
+
+/** What is meant after the next key. */
+function think(typist: Typist, key: string, isOpen: boolean): Meant | undefined {
+  const { meant } = typist;
+  if (!meant) return begin(key, findCell(typist));
+  // What can't be understood stays open, as if it had just been typed.
+  if (key === "Enter" && isOpen) return { ...meant, isCorrected: false };
+  if (/^[\d-]$/.test(key)) return { ...meant, typed: meant.typed + key };
+  if (key === "Backspace") return meant;
+  if (!meant.cell) return undefined;
+  // In an empty field, there is nothing to go back to.
+  if (key === "ArrowLeft") return meant.typed === "" ? meant : { ...meant, isCorrected: true };
+  return /^(k|F2)$/.test(key) || (key === "ArrowRight" && meant.isCorrected) ? meant : undefined;
+}
+
+function begin(key: string, marked: FigureCell | undefined): Meant | undefined {
+  const cell = marked && nameOf(marked);
+  // No figure begins with a sign.
+  if (/^[\d-]$/.test(key)) return { cell: key === "-" ? undefined : cell, typed: key };
+  if (!marked) return undefined;
+  if (key === "Backspace") return { cell, typed: "" };
+  const opened = String(marked.shown);
+  return /^(Enter|F2)$/.test(key) ? { cell, typed: opened, opened, isCorrected: true } : undefined;
+}
+
+/** What a browser does to a field: gives its text and the caret. */
+function edit({ text, selection }: Draft, caret: number, key: string): readonly [string, number] {
+  const isAll = selection === "all" && text !== "";
+  const [from, to] = isAll ? [0, text.length] : [caret, caret];
+  if (key === "ArrowLeft") return [text, isAll ? from : Math.max(0, caret - 1)];
+  if (key === "ArrowRight") return [text, isAll ? to : Math.min(text.length, caret + 1)];
+  if (key.length === 1) return [text.slice(0, from) + key + text.slice(to), from + 1];
+  if (key !== "Backspace") return [text, caret];
+  const start = isAll ? from : Math.max(0, from - 1);
+  return [text.slice(0, start) + text.slice(to), start];
+}
+
+/** The field takes a key. What was selected or stood before the caret may be gone with that. */
+function writeIn(typist: Next, draft: Draft, key: string): Next {
+  if (typeof typist !== "object") return typist;
+  const { figures, meant } = typist;
+  const [text, caret] = edit(draft, typist.caret, key);
+  const typed = [...(meant?.typed ?? "")].filter((sign) => text.includes(sign)).join("");
+  const next = text === draft.text ? typist : take(typist, write(figures, text));
+  return also(next, { caret, meant: meant && { ...meant, typed } });
+}
+
+export function type(typist: Typist, key: FigureKey): Next {
+  const { isFor, led, ...step } = pressKey(typist, key);
+  if (led && isNowhere(led, key)) return "it leads to no cell";
+  const isBack = led && (key.shiftKey || /Up|Left/.test(key.key));
+  const isStaying = isBack || key.key === "Enter" || !step.isUnderWay;
+  const isGivenUp = key.key === "Escape";
+  const next = also(take(isGivenUp ? { ...typist, meant: undefined } : typist, step), {
+    meant: think(typist, key.key, step.draft !== undefined),
+    ...(led && lead(typist, led)),
+    ...(isStaying && { done: [] }),
+  });
+  if (key.key === "Tab" && !step.isUnderWay) return typeof next === "string" ? next : undefined;
+  const { draft } = typist.figures;
+  return draft && isFor === "field" ? writeIn(next, draft, key.key) : next;
+}
+
+function pressKey({ grid, mark, figures, caret }: Typist, key: FigureKey) {
+  const { draft } = figures;
+  const sheet = sheetOf(grid);
+  const from = findMarked(mark, sheet);
+  const isAtEnd = draft?.selection === "all" || caret === draft?.text.length;
+  const { at, ...step } = press({ ...figures, at: from }, key, sheet, isAtEnd);
+  const isRead = !step.isUnderWay && !figures.isUnderWay;
+  const led = isRead ? moveReader(from, key, sheet) : at;
+  return { ...step, led: led === from ? undefined : led };
+}
+
+/** Between two cells in the direction of the key. */
+const isNowhere = ({ row, column }: Place, { key }: FigureKey) =>
+  !Number.isInteger(/Left|Right/.test(key) ? column : row);
+
+/** One that doesn't stand in the figure yet. */
+export const nextDigit = ({ meant }: Typist) =>
+  [..."123456789"].find((digit) => !meant?.typed.includes(digit)) ?? "";
+
+export function paste(typist: Typist): Next {
+  const { figures, meant } = typist;
+  const digit = nextDigit(typist);
+  if (!figures.draft?.cell || !meant) return typist;
+  const pasted = { ...typist, meant: { ...meant, typed: meant.typed + digit } };
+  return writeIn(pasted, figures.draft, digit);
+}
+
+export const pressElsewhere = (typist: Typist): Next =>
+  also(take(typist, leave(typist.figures)), { meant: undefined, done: [] });
+
+export const click = (typist: Typist, at: Place): Next =>
+  also(pressElsewhere(typist), lead(typist, at));
+
+export function doubleClick(typist: Typist, at: Place): Next {
+  const { grid, figures } = typist;
+  const step = open({ ...figures, at }, sheetOf(grid));
+  if (!step) return click(typist, at);
+  const next = also(take(typist, step), { meant: undefined, done: [], ...lead(typist, at) });
+  return typeof next === "object" ? { ...next, meant: begin("Enter", findCell(next)) } : next;
+}
+
+/** The one on the screen. */
+export function closeKeyboard(typist: Typist): Next {
+  const step = finish(typist.figures);
+  return also(take(typist, step), { meant: step.draft && typist.meant, done: [] });
+}
+
+/** The server, the page or somebody else has changed what is on show. With that, all rows have come. */
+export function answer(typist: Typist, change: (grid: Grid) => Partial<Grid>): Next {
+  const { grid: before, figures, marked } = typist;
+  const known = { ...before, rows: before.rows.map((row) => row.replace("?", "")) };
+  const grid = { ...known, ...change(known) };
+  const { rows, columns } = grid;
+  const sheet = sheetOf(grid);
+  const mark = keepMark(typist.mark, sheet);
+  const [column, row] = marked;
+  // Who stands in a row that had not come can be seen only now.
+  const seen = row?.startsWith("?") ? rows[findMarked(mark, sheet).row - 1] : row;
+  const next: Typist = { ...typist, grid, mark, marked: [column, seen] };
+  const { line, def } = figures.draft?.cell?.place ?? {};
+  const isThere = !line || !def || (rows.includes(line.key) && columns.includes(def.colId));
+  const isResting = !rows.some((each) => each.startsWith("?"));
+  if (isThere || !isResting) return next;
+  return also(take(next, drop(figures)), { meant: { cell: undefined, typed: "" } });
+}
