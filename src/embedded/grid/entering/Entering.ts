@@ -59,9 +59,10 @@ export class Entering {
   open(cursor: Cursor): boolean {
     const { draft, isUnderWay } = this;
     const step = open({ at: cursor.place, draft, isUnderWay }, this.#sheetOf(cursor));
-    if (step) this.#take(step);
+    if (!step) return false;
+    this.#take(step);
     this.marked = cursor.marked;
-    return step !== undefined;
+    return true;
   }
 
   write(text: string): void {

@@ -4,7 +4,6 @@ import { isForWord } from "../../../shared/ui/input/keys.ts";
 import { writeDecimalSign } from "../../controls/fields/writeDecimalSign.ts";
 import type { Entering } from "./Entering.ts";
 import { meaningOf } from "./figureKeys.ts";
-import { findField } from "./findField.ts";
 
 /** Whoever ends a figure sooner has not seen yet what has taken the keyboard. */
 const SEEN_MS = 600;
@@ -31,14 +30,20 @@ function findHolder(part: HTMLElement): Holder {
   return !isHidden && focused.matches(MESSAGES) ? "message" : "other";
 }
 
+/** The one over a cell in which a figure is being written. The scroller holds the cells of its grid. */
+export function findField({ parentElement: grid }: Element): HTMLInputElement | null {
+  return grid?.querySelector<HTMLInputElement>(".grid-cell-edit-numeric-input") ?? null;
+}
+
 /** Nobody else has it. */
 export function isKeyboardFree(part: HTMLElement): boolean {
-  return /grid|nothing/.test(findHolder(part));
+  const holder = findHolder(part);
+  return holder === "grid" || holder === "nothing";
 }
 
 /**
- * Gives the keys of whoever enters figures to the grid, whatever has taken the keyboard meanwhile: nobody who
- * looks at the paper sees that. It knows nothing of figures.
+ * Tells which keys are for the grid. Nobody who looks at the paper sees that a message, a mask or a script of
+ * the page has taken the keyboard. So whoever enters figures keeps it, until he or she presses elsewhere.
  */
 export class HeldKeyboard {
   readonly #scroller: HTMLElement;
@@ -100,10 +105,11 @@ export class HeldKeyboard {
     if (!this.#entering.isUnderWay) return findFocused() === this.#scroller;
     if (holder === "other" || this.#elsewhere) return false;
     if (holder !== "message") return true;
-    // Both would also answer it.
-    const isEnd = event.key === "Enter" || event.key === "Tab";
-    if (isEnd) return performance.now() - this.#heldAt < SEEN_MS;
-    return ["writes", "leads"].includes(meaningOf(event).between);
+    // These two would answer it. Whoever has seen it means that.
+    const isAnswer = event.key === "Enter" || event.key === "Tab";
+    if (isAnswer) return performance.now() - this.#heldAt < SEEN_MS;
+    const { between } = meaningOf(event);
+    return between === "writes" || between === "leads";
   }
 
   /** The browser does that, but not for a field that can't have the keyboard, as behind a message. */

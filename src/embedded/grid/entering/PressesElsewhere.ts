@@ -1,8 +1,7 @@
 import { hasKeyboardOnScreen } from "../../../shared/ui/floating/seenPart.ts";
 import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
-import { findField } from "./findField.ts";
-import { isKeyboardFree } from "./HeldKeyboard.ts";
+import { findField, isKeyboardFree } from "./HeldKeyboard.ts";
 
 /** The press that brings a window back to the front comes so soon after it. */
 const RETURN_MS = 300;

@@ -36,7 +36,7 @@ export interface FigureCell {
 export interface Draft extends EditStart {
   /** Nothing where no figure can be entered. What is written is for nobody then. */
   readonly cell?: FigureCell;
-  /** The caret has never left its end. */
+  /** The caret has never left its end, from where → leads on. */
   readonly isStraight?: boolean;
   /** It can't be told what the text means. */
   readonly isUnclear?: boolean;
@@ -74,16 +74,18 @@ export interface Sheet extends GridSize {
   isToCome(row: number): boolean;
 }
 
+/** With the cell that is marked. */
 interface Marked extends Figures {
   readonly at: Place;
 }
 
-/** Whoever has left the end of a figure puts it right. */
 export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEnd = true): KeyStep {
   const { at, draft, isUnderWay } = figures;
+  // Whoever has gone back in a figure puts it right.
   const isStraight = draft?.isStraight === true && isCaretAtEnd;
   const meaning = meaningOf(key, isStraight)[draft?.cell ? "within" : "between"];
-  const begun = !draft && /writes|opens/.test(meaning) && begin(figures, key.key, sheet);
+  const canBegin = !draft && (meaning === "writes" || meaning === "opens");
+  const begun = canBegin ? begin(figures, key.key, sheet) : undefined;
   if (begun) return begun;
   if (!isUnderWay) return { ...figures, isFor: "page" };
   const ended: KeyStep = { at, isUnderWay, ...end(draft), isFor: "nobody" };
@@ -133,12 +135,9 @@ export function leave({ draft }: Figures): Step {
 /** The member or the column has gone for good. Nobody else gets the rest of the figure. */
 export function drop({ draft, isUnderWay }: Figures): Step {
   const { saved, lost } = end(draft);
-  const isTyped = saved !== undefined || lost !== undefined;
-  return {
-    draft: { text: "", selection: "end" },
-    isUnderWay,
-    ...(isTyped && draft && { lost: draft }),
-  };
+  const nobodys: Draft = { text: "", selection: "end" };
+  // What was only opened is no loss.
+  return { draft: nobodys, isUnderWay, ...(draft && (saved || lost) && { lost: draft }) };
 }
 
 function openCell(at: Place, sheet: Sheet, key?: string): Draft | undefined {
