@@ -90,9 +90,12 @@ test.each(CHARACTERS)(
     const hand = handOn(page);
     await hand.click(page.getByRole("button", { name: "Import from Dashboard" }));
     // Chosen before the view has come.
-    const source = page.getByRole("dialog", { name: "Import from Dashboard" }).locator("select");
-    await source.selectOption("Peak Season (Published)");
+    const dialog = page.getByRole("dialog", { name: "Import from Dashboard" });
+    await dialog.locator("select").selectOption("Peak Season (Published)");
     await hand.click(page.getByRole("button", { name: "Where It Sells" }));
+    // A search imports nothing yet.
+    await hand.fill(dialog.getByRole("searchbox"), "peak");
+    await hand.press("Enter");
     await hand.click(page.getByRole("checkbox", { name: "Appearance" }));
     await hand.click(page.getByRole("button", { name: "Import", exact: true }));
     await page.getByRole("heading", { name: "Every Hour Counts until New Year" }).waitFor();

@@ -1,5 +1,6 @@
 import {
   type FormEvent,
+  type KeyboardEvent,
   type ReactNode,
   useEffect,
   useLayoutEffect,
@@ -74,6 +75,7 @@ export function PlainWindow(props: Props) {
       onSubmit={submit}
       onKeyDownCapture={work.begin}
       onPointerDownCapture={work.begin}
+      onKeyDown={keepInSearch}
     >
       <h2 className="viewer-window-bar drag-delegate">{title}</h2>
       <div ref={body} className="viewer-window-body">
@@ -98,4 +100,13 @@ export function PlainWindow(props: Props) {
       </footer>
     </form>
   );
+}
+
+/** Who searches has not chosen yet: Enter applies nothing, and Escape takes back what is searched for. */
+function keepInSearch(event: KeyboardEvent): void {
+  const { key, target } = event;
+  if (!(target instanceof HTMLInputElement && target.type === "search")) return;
+  if (key === "Enter") event.preventDefault();
+  // The browser clears the field.
+  if (key === "Escape" && target.value !== "") event.stopPropagation();
 }
