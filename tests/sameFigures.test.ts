@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { formatBriefly } from "../sample-server/company/measures.ts";
 import { DATA_SET } from "../sample-server/dataSets.ts";
 import { ChartContent } from "../src/client/chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../src/client/dashboard/Dashboard.ts";
@@ -59,6 +60,48 @@ test.each([
   "Cross Tabs and Dates",
   "Exceptions",
 ])("%s shows the same figures, whichever server they come from", (name) => compare(name));
+
+/** As short as beside a column, or as it stands in a grid. */
+function waysToWrite(cell: unknown): string[] {
+  const text = String(cell);
+  const value = Number(text.replaceAll(",", ""));
+  return [text, formatBriefly(value, "money"), formatBriefly(value, "number")];
+}
+
+test.each([
+  "Columns",
+  "Bars",
+  "Two Axes",
+  "Markers on a Fixed Scale",
+  "Area",
+  "Lines by Week",
+  "Days",
+  "Several Measures by Quarter",
+  "Waterfall",
+  "Products that Reach Their Plan",
+  "Stores that Reach Their Plan",
+  "Pie",
+  "Doughnut",
+  "Funnel",
+  "Stripes",
+  "Cross Tab in Columns",
+])("%s: the grid has all figures of the chart", async (title) => {
+  const { dashboard } = await openSample("Charts");
+  const widget = found(
+    dashboard.widgets.find((each) => each.title === title),
+    title,
+  );
+  await dashboard.load(widget);
+  const { options } = chartOf(dashboard, widget.id);
+  const told = (options.series ?? []).flatMap(({ data = [] }) =>
+    data.flatMap((point) => Object(point).description?.replace(/^.*: | of \d+$/g, "") ?? []),
+  );
+  await dashboard.update(widget, { parameters: { mode: "grid" } });
+  const { rows } = dashboard.contentOf(dashboard.presentOf(widget), GridContent);
+  const written = new Set(rows.main.flatMap((row) => Object.values(row).flatMap(waysToWrite)));
+  expect(told.length).toBeGreaterThan(1);
+  expect(told.filter((text) => !written.has(text))).toEqual([]);
+});
 
 const REGIONS = 1;
 const TREND = 2;

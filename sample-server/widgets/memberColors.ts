@@ -14,8 +14,12 @@ export const COLORS = [
   "#2FA675",
 ];
 
+/** For all others together, who are nobody in particular. */
+const OTHERS = "#8E9AA6";
+
 /** A member of few has the same colour in all charts, whatever its place there. */
 export function colorOfMember({ members }: Dimension, position: number): { color?: string } {
+  if (position < 0) return { color: OTHERS };
   const color = members.length <= COLORS.length ? COLORS[position] : undefined;
   return color ? { color } : {};
 }

@@ -51,6 +51,8 @@ export function makeSalesOverview(): DashboardContent {
         title: "What Changed since Last Year",
         measures: ["sales"],
         by: PRODUCTS,
+        isCompared: true,
+        grid: { columns: { diff_1: true } },
       },
       {
         id: 5,

@@ -157,7 +157,14 @@ export function makeCharts(): DashboardContent {
       dates: "allYears",
       properties: { showPercent: true },
     },
-    { type: "waterfall", title: "Waterfall", measures: ["sales"], by: PRODUCTS },
+    {
+      type: "waterfall",
+      title: "Waterfall",
+      measures: ["sales"],
+      by: PRODUCTS,
+      isCompared: true,
+      grid: { columns: { diff_1: true } },
+    },
     {
       type: "dimensionexception",
       title: "Products that Reach Their Plan",

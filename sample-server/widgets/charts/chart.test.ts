@@ -7,6 +7,7 @@ import { RESOLUTION, type Resolution } from "../dates/periods.ts";
 import type { DataWidget } from "../definition.ts";
 import { drawCells } from "../grids/crossTab.ts";
 import type { Fields } from "../json.ts";
+import { COLORS } from "../memberColors.ts";
 import { lookAt, type WidgetView } from "../view.ts";
 import { drawExceptions, drawExceptionsOverTime } from "./exceptionCharts.ts";
 import { describeRanges, drawGauge } from "./gauge.ts";
@@ -154,10 +155,12 @@ describe("charts over time", () => {
   });
 
   it("join small shares, so that all of them make up the whole", () => {
-    const view = look({ type: "sharetrend", by: ["store"] });
-    const { series } = drawMembersOverTime(view, store);
+    const view = look({ type: "sharetrend", by: ["department"] });
+    const { series } = drawMembersOverTime(view, department);
     expect(series.map(({ name }) => name).at(-1)).toBe("Others");
     expect(series.at(-1)).not.toHaveProperty("hostCode");
+    // Elsewhere, each of these colours stands for a department.
+    expect(COLORS).not.toContain(series.at(-1)?.color ?? COLORS[0]);
     expect(sum(series.flatMap(({ data }) => data)) / readSales(view)).toBeCloseTo(1, 6);
   });
 });
