@@ -44,7 +44,7 @@ plus puts it into another.</p>
 <li>Tap a figure, then <b>Downlevel</b>, to see what it is made of.</li>
 <li>Tap the title of a widget, then <b>Grid View</b>, to read its figures as a table.</li>
 <li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
-<li>Where there are more members than fit, scroll along the bar below them.</li>
+<li>Where there are more members than fit, drag the bar beside them.</li>
 <li>Tap the underlined name above a chart or table to see it by something else: by store in place of
 region, say. Drag the rows there to choose where a tap on a figure leads next.</li>
 <li>Draw a box around points to see a list of them.</li>
@@ -57,8 +57,8 @@ shows the figures of all marked dates side by side. Tap a mark to remove it.</p>
 <ul>
 <li>Tap the head of a column to sort by it.</li>
 <li>Where a table compares two periods, that opens a menu: sort, or choose what to compare. Tap the
-dates above the columns to choose the measures.</li>
-<li>Tap the plus of a row to see what it is made of.</li>
+first dates above the columns to choose the measures.</li>
+<li>Tap the arrow before a name to see what the row is made of.</li>
 <li>Hold a row to choose it, and tap others to add them. The buttons at the top then go into all of
 them, open them or close them.</li>
 </ul>
@@ -93,7 +93,8 @@ and clears them.</p>
 <p>On some dashboards you can save members as a <b>collection</b> and filter by its name. Touch a
 collection or a folder for a moment to rename or delete it.</p>
 <h2>Change your mind</h2>
-<p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they were.</p>`,
+<p>The cross beside a filter clears it. <b>Cancel</b> leaves all filters as they
+were. Only padlocks count as soon as you touch them.</p>`,
   },
   {
     title: "Knowledge",

@@ -11,7 +11,7 @@ import { type Addition, FILES } from "./knowledge.ts";
 
 /** As the editor in the web client leaves it, with all that nobody asked it for. */
 const GENERAL = `<h2 style="text-align: left;"><span style="font-family: Verdana;">Welcome to Brindle &amp; Rowe</span></h2>
-<div>Figures are complete <u>up to yesterday</u>.&nbsp;</div><div><br></div>
+<div>You find the figures of <u>all our stores</u> here.&nbsp;</div><div><br></div>
 <div><font color="#800000"><b>The stores in Antwerp and Porto</b></font> are on everybody's mind this
 month: please add what you know to their dashboards.</div>
 <img src="uploadedimages/window.svg" alt="">

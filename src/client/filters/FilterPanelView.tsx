@@ -204,7 +204,7 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
         canClear ? (
           <IconButton
             src="x.svg"
-            label={`${texts.CLEAR} ${picker.title}`}
+            label={`${texts.CLEAR}: ${picker.title}`}
             onPress={({ currentTarget }) => {
               leaveTo("own", currentTarget);
               clear();

@@ -27,7 +27,7 @@ export const LocationButtons = observer(function LocationButtons(props: { locati
         <IconButton
           data-item-id="clearLocationFiltersButton"
           src="trashcang.svg"
-          label={`${texts.CLEAR} ${texts.LOCATION_TAB_BUTTON_TEXT}`}
+          label={`${texts.CLEAR}: ${texts.LOCATION_TAB_BUTTON_TEXT}`}
           onPress={() => void clear()}
         />
       )}

@@ -181,7 +181,7 @@ export const german: Record<TextKey, string> = {
   DASHBOARD_LINKS: "Dashboard-Links",
   ONLINE: "Online",
   APPLY_GLOBAL_FILTERS_MESSAGE: "Möchten Sie Ihre globalen Filter auf dieses Dashboard anwenden?",
-  DASHBOARD_PAN_MODE_ENABLED: "Scrollmodus ist ein",
+  DASHBOARD_PAN_MODE_ENABLED: "Scrollmodus ist an",
   DASHBOARD_PAN_MODE_DISABLED: "Scrollmodus ist aus",
   DONT_ASK_ME_AGAIN: "Nicht mehr fragen",
 

@@ -19,6 +19,8 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
   const { saved } = app.offline;
   const { folder, folders, isLoaded, isUnreadable, load, popup, task } = saved;
   const { texts } = app;
+  // Where a dashboard has no room for its commands, its menu holds them.
+  const wayToSave = `${useNarrowScreen() ? `${texts.MENU}, ` : ""}${texts.SAVE_OFFLINE}`;
   return (
     <Page
       app={app}
@@ -42,7 +44,7 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       )}
       {isLoaded && !isUnreadable && !folder && (
         <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS}>
-          <p>{format(texts.HOW_TO_SAVE_OFFLINE, texts.SAVE_OFFLINE, texts.OFFLINE)}</p>
+          <p>{format(texts.HOW_TO_SAVE_OFFLINE, wayToSave, texts.OFFLINE)}</p>
         </EmptyState>
       )}
       {popup && <MovePopupView popup={popup} />}

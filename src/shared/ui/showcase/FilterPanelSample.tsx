@@ -76,7 +76,7 @@ const Filters = observer(function Filters({ filter }: { filter: ChosenMembers })
           onPress={openMembers}
           end={
             filter.chosen.length > 0 && (
-              <IconButton src="x.svg" label="Clear Store" onPress={filter.clear} />
+              <IconButton src="x.svg" label="Clear: Store" onPress={filter.clear} />
             )
           }
         >

@@ -136,7 +136,9 @@ const NodeCommands = observer(function NodeCommands(props: Props) {
       {canRename && (
         <ListRow icon="editg.svg" text={texts.IDS_BTN_RENAME_R} onPress={() => rename(node)} />
       )}
-      {canDelete && <ListRow icon="x.svg" text={texts.DELETE} onPress={() => void remove(node)} />}
+      {canDelete && (
+        <ListRow icon="trashcang.svg" text={texts.DELETE} onPress={() => void remove(node)} />
+      )}
     </Menu>
   );
 });
