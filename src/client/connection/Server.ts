@@ -152,7 +152,8 @@ export class Server {
 
   async #connect(address: string, dataSetName: string | undefined): Promise<void> {
     this.#choosing.end();
-    this.#goTo({ serverURL: address });
+    // Others may call something else by the same name.
+    this.#goTo({ serverURL: address, ...(address !== this.address && { dataSetName: "" }) });
     this.#connection.baseUrl = address;
     this.#wantedDataSet = dataSetName;
     this.dataSets = [];
@@ -176,7 +177,7 @@ export class Server {
     this.status = "ready";
     this.dataSets = answer.data;
     void this.#findHelp(signal);
-    await this.choose(this.#initialChoice(this.#wantedDataSet));
+    await this.#chooseInitial();
   }
 
   async #findHelp(signal: AbortSignal): Promise<void> {
@@ -198,11 +199,18 @@ export class Server {
       this.events.fireEvent("left", { isOtherServer: this.address !== address });
   }
 
-  #initialChoice(wanted: string | undefined): number {
-    const named = wanted ? this.dataSetNamed(wanted) : undefined;
-    if (named !== undefined) return named;
-    const { index = 0 } = this;
-    return this.dataSets[index] === undefined ? 0 : index;
+  async #chooseInitial(): Promise<void> {
+    const { dataSets } = this;
+    const named = this.#wantedDataSet ? this.dataSetNamed(this.#wantedDataSet) : undefined;
+    if (named !== undefined) return this.choose(named);
+    const { dataSetName, serverIndex = 0 } = this.#store.user;
+    // By now, the server may have others before the one of last time.
+    const isMoved = dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName);
+    const index = isMoved ? dataSets.indexOf(dataSetName) : serverIndex;
+    const chosen = this.choose(dataSets[index] === undefined ? 0 : index);
+    // What has taken the place of one that is gone may hold anything.
+    if (!["", this.#store.user.dataSetName].includes(dataSetName)) this.remember({ isLeft: true });
+    await chosen;
   }
 
   async #apply(settings: StyleSettings): Promise<void> {

@@ -16,7 +16,7 @@ export interface ServerSettingsEntry {
   readonly biometricLogin?: string | undefined;
   readonly preventRootedDevices?: boolean | undefined;
   readonly lastLoginType?: "classic" | "federated";
-  /** The user has logged out there, and is not signed in again unasked. */
+  /** Nobody is signed in there unasked: the user has logged out, or it was called otherwise last time. */
   readonly isLeft?: boolean;
 }
 

@@ -690,6 +690,23 @@ test.each([-1, 99])(
   },
 );
 
+test("a data set is known by its name, and nobody is signed in to another in its place", async () => {
+  const { client, device, server } = await startClient();
+  const [name = "", other = ""] = client.entrance.server.dataSets;
+  const comeBack = async (first: string, second: string) => {
+    server.changeDataSet(0, { name: first });
+    server.changeDataSet(1, { name: second });
+    const { entrance, login } = (await openClient({ device, server })).client;
+    return { login, state: [entrance.user.dataSetName, entrance.session.isLoggedIn] };
+  };
+  expect((await comeBack("Archive", name)).state).toEqual([name, false]);
+  expect((await comeBack(name, other)).state).toEqual([name, true]);
+  const { login, state } = await comeBack("Archive", other);
+  expect(state).toEqual(["Archive", false]);
+  await login.loginButtonTapped();
+  expect((await comeBack("Archive", other)).state).toEqual(["Archive", true]);
+});
+
 test("a server outlives cleared texts, unless another is prescribed", async () => {
   const { device, server } = await openLogin(1);
   for (const managed of [undefined, { language: "english" }, { serverUrl: "https://new.test" }]) {

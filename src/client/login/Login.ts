@@ -350,7 +350,8 @@ export class Login {
     await server.connected;
     await this.#policy;
     const isBarred = server.status === "silent" || this.isRefused || !this.canRemember;
-    if (isBarred || givenUp?.aborted) return { ok: false };
+    // Which data set it is has turned out only now.
+    if (isBarred || givenUp?.aborted || !this.canBeAutomatic) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
     return this.#conclude(await automaticSignIn.begin(waiting));
   }

@@ -17,7 +17,7 @@ export async function applyManagedSettings(entrance: Entrance): Promise<boolean>
   const { serverUrl, username, password, language } = settings;
   const serverIndex = Number.parseInt(String(settings.serverIndex), 10);
   if (isText(serverUrl)) user.serverURL = readAddress(serverUrl);
-  if (!Number.isNaN(serverIndex)) user.serverIndex = serverIndex;
+  if (!Number.isNaN(serverIndex)) user.merge({ serverIndex, dataSetName: "" });
   if (isText(username)) user.userName = username;
   if (isText(username) && isText(password)) {
     const owner = server.keyOf(user.serverURL, user.serverIndex);
