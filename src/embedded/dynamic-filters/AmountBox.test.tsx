@@ -21,6 +21,18 @@ test("the cursor stays where one types, whatever commas come and go", async () =
   await expect.element(box).toHaveValue("19,902,345");
 });
 
+test("a figure takes the place of the one that was there, until a second click says where", async () => {
+  await render(<Box start="1" />);
+  const box = page.getByRole("textbox", { name: "Value" });
+  await hand.click(box);
+  await hand.type("500");
+  await expect.element(box).toHaveValue("500");
+  await hand.click(box);
+  await hand.press("End");
+  await hand.type("0");
+  await expect.element(box).toHaveValue("5,000");
+});
+
 test("what is parted in another way stays, and is marked", async () => {
   await render(<Box />);
   const box = page.getByRole("textbox", { name: "Value" });

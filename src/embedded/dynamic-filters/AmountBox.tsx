@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { keepLinesApart } from "../controls/fields/keepLinesApart.ts";
+import { selectOnArrival } from "../controls/fields/selectOnArrival.ts";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { writeDecimalSign } from "../controls/fields/writeDecimalSign.ts";
 import { findMistake, groupSign, readTyped } from "./criteria/amounts.ts";
@@ -48,6 +49,7 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
       aria-describedby={mistake ? explainedBy : undefined}
       value={value}
       isInvalid={mistake !== undefined}
+      onMouseDown={selectOnArrival}
       onKeyDown={(event) => {
         writeDecimalSign(event);
         if (mistake !== "NUMBER_UNCLEAR") skipGroupSign(event);
