@@ -167,6 +167,12 @@ export class ChartContent {
     return value ? `${title}: ${value}` : title;
   }
 
+  /** All members are on show at once: there is no place along an axis to which one could be led. */
+  get isWithoutPlaces(): boolean {
+    const isTreeMap = this.options.series?.some(({ type }) => type === "treemap") === true;
+    return this.kind === chartKinds.scattergram || isTreeMap;
+  }
+
   get hasPointTaps(): boolean {
     return settingOf(this.kind, "hasPointTaps") === true;
   }
@@ -217,6 +223,14 @@ export class ChartContent {
       this.#host.events.fireEvent("membertap", this.widget, member, anchor);
     }
     if (this.kind === chartKinds.mix) this.#pullOut(target.index);
+  }
+
+  /** Tells of a member as a tap on its point would. False if it has none. */
+  tellOf(hostCode: string | undefined, anchor: Anchor): boolean {
+    const points = this.figures.flat().map(({ target }) => target);
+    const target = points.find((one) => this.#describe(one)?.hostCode === hostCode);
+    if (target) this.tap(target, anchor);
+    return target !== undefined;
   }
 
   #describe(target: MemberTarget): ChartMember | undefined {

@@ -25,7 +25,7 @@ export const MemberCardView = observer(function MemberCardView({ card }: { card:
               <IconButton
                 data-item-id="kmanIcon"
                 src="kmang.svg"
-                label={texts.KMAN_MEMBER_INFO}
+                label={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER}
                 onPress={openKnowledge}
               />
             )}

@@ -106,6 +106,19 @@ test("on a map, a tap tells of the member; its figures stand in the grid behind 
   expect(viewOf(widget)).toEqual({ view: "geowidget" });
 });
 
+test.each([
+  ["a scattergram", 2, "Cork", ["5,694,560", "36.0%", "101.0%"]],
+  ["a tree map", 1, "Garden", ["Sales: €26.82M (+4.8%)"]],
+])("in %s, which can't scroll to a member, a tap tells of it", async (_, id, name, figures) => {
+  const { dashboard, search } = await open(id, DATA_SET.standard, "Where We Grow");
+  const opened = await search();
+  await enter(opened, name);
+  opened.picker.tap(memberIn(opened, name));
+  await settle();
+  const told = dashboard.interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures);
+  expect(told?.map(({ value }) => value)).toEqual(expect.arrayContaining([name, ...figures]));
+});
+
 test("members stay pinned until all are unpinned", async () => {
   const { dashboard, parameters, search, widget } = await open(REGIONS);
   const first = await search();

@@ -2,6 +2,8 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readObject, readWord } from "../../../shared/core/readers.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { chartKindOf } from "../../chart-widgets/preparation/chartKinds.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { completeChoices } from "../../member-picker/completeChoices.ts";
@@ -113,7 +115,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
       await this.panel.apply();
       if (this.panel.isOpen) return;
     }
-    if (this.#isOnMap) return this.#tellOf(member);
+    if (this.#isOnMap || this.#chart?.isWithoutPlaces) return this.#tellOf(member);
     const isDone = await this.#dashboard.update(this.widget, {
       parameters: { searchedMembersByKeyDimension: {} },
       once: { goToHostcode: hostCode, goToKeyDimension: this.widget.context?.selectedFirstBy },
@@ -129,9 +131,16 @@ export class MemberSearch implements InteractionCard, PanelPage {
     return typeOf(this.widget).isMap === true && typeof shown === "object" && shown.view !== "grid";
   }
 
-  /** Shows what can be done with the member, as a tap on a chart would. */
+  get #chart(): ChartContent | undefined {
+    const shown = viewOf(this.widget);
+    const isChart = typeof shown === "object" && chartKindOf(shown.view) !== undefined;
+    return isChart ? this.#dashboard.contentOf(this.widget, ChartContent) : undefined;
+  }
+
+  /** Shows what can be done with the member, as a tap on it would. */
   #tellOf({ hostCode, name }: Member): void {
     this.panel.close();
+    if (this.#chart?.tellOf(hostCode, this.anchor)) return;
     const { dimId, keyId } = this.widget.firstBy ?? {};
     const ids = { ...(keyId !== undefined && { keyId }), ...(dimId !== undefined && { dimId }) };
     const member = { hostCode, name, ...ids, dataFields: [] };
