@@ -2,6 +2,7 @@ import react from "@vitejs/plugin-react";
 import { Features, type Selector, type SelectorComponent, transform } from "lightningcss";
 import { defineConfig, type Plugin, type Rolldown } from "vite";
 import { licenses } from "./licenses.ts";
+import { listTargets } from "./oldestBrowsers.ts";
 import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 
@@ -154,7 +155,7 @@ export default defineConfig({
   plugins: [react(), scopeStyles(), nameNewest(), licenses()],
   build: {
     outDir: "dist/embedded",
-    target: "es2022",
+    target: listTargets("views"),
     sourcemap: true,
     // The loader waits for the styles of all views at once.
     cssCodeSplit: false,

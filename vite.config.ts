@@ -5,17 +5,14 @@ import { join, parse } from "node:path";
 import react from "@vitejs/plugin-react";
 import { type Connect, defaultAllowedOrigins, defineConfig, type Plugin } from "vite";
 import { licenses } from "./licenses.ts";
+import { listTargets } from "./oldestBrowsers.ts";
 import { sampleServer } from "./sample-server/plugin.ts";
 import { sampleViewer } from "./sample-viewer/plugin.ts";
 import { bundleScript } from "./service-worker/bundleScript.ts";
 import { BRANDING, serviceWorker } from "./service-worker/plugin.ts";
 import { homeScreen } from "./tests/homeScreen.ts";
 
-/**
- * The client runs in these and later ones. `prelude.ts` tells all others that they are too old, and the
- * README names them.
- */
-const OLDEST_BROWSERS = ["safari16.4", "ios16.4", "chrome111", "edge111", "firefox121"];
+const target = listTargets("client");
 
 /**
  * Puts packages' styles and the client's own into cascade layers, so that a server's style sheet,
@@ -94,8 +91,7 @@ function loadStylesLast(): Plugin {
  */
 function chartsScript(): Plugin {
   let code: Promise<string> | undefined;
-  const bundle = () =>
-    bundleScript("src/shared/charts/Chart.ts", { name: "orvaneCharts", target: OLDEST_BROWSERS });
+  const bundle = () => bundleScript("src/shared/charts/Chart.ts", { name: "orvaneCharts", target });
   return {
     name: "orvane-charts-script",
     configureServer: ({ middlewares }) => {
@@ -161,7 +157,7 @@ export default defineConfig({
     chartsScript(),
     homeScreenPage(),
     licenses(),
-    serviceWorker(OLDEST_BROWSERS),
+    serviceWorker(target),
     sampleViewer(),
     sampleServer(),
   ],
@@ -174,7 +170,7 @@ export default defineConfig({
     cors: { origin: defaultAllowedOrigins, credentials: true },
   },
   build: {
-    target: OLDEST_BROWSERS,
+    target,
     sourcemap: true,
     rolldownOptions: {
       input: ["index.html", "signed-in.html"],

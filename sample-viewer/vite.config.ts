@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { scopeStyles } from "../embedded.config.ts";
+import { listTargets } from "../oldestBrowsers.ts";
 import { iconSprite } from "./sprite.ts";
 
 /** A page finds the views under an address of their own, never in its own scripts. */
@@ -26,7 +27,7 @@ export default defineConfig({
   optimizeDeps: { entries: ["sample-viewer/main.tsx", "src/embedded/main.tsx"] },
   build: {
     outDir: "dist/viewer",
-    target: "es2022",
+    target: listTargets("views"),
     rolldownOptions: { input: "sample-viewer/index.html" },
   },
 });

@@ -38,7 +38,10 @@ else {
   ]).then(([settings]) => settings);
 }
 
-/** The last of what the client needs came with Safari 16.4, Chrome 111 and Firefox 121. */
+/**
+ * Asks for what each browser learned last of all that the client is written in: Safari lookbehinds,
+ * Chrome `color-mix`, Firefox `:has`.
+ */
 function isTooOld(): boolean {
   const lookbehind = "(?<!a)b";
   try {

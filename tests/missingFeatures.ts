@@ -1,0 +1,42 @@
+import data, {
+  type BrowserName,
+  type CompatStatement,
+  type Identifier,
+} from "@mdn/browser-compat-data/forLegacyNode";
+import { OLDEST_BROWSERS, type Product } from "../oldestBrowsers.ts";
+
+/** Whether one of the oldest browsers of a product learned it later, or never. */
+export function isMissing(about: CompatStatement | undefined, product: Product): boolean {
+  const { safari, ...others } = OLDEST_BROWSERS[product];
+  return Object.entries({ safari, safari_ios: safari, ...others }).some(([name, version]) => {
+    const spans = [about?.support[name as BrowserName] ?? []].flat();
+    const isThere = spans.some(
+      ({ version_added: since, flags }) =>
+        since && !flags && Number.parseFloat(since.replace("≤", "")) <= version,
+    );
+    return about && !isThere;
+  });
+}
+
+const OWNERS: Readonly<Record<string, Identifier>> = { ...data.api, ...data.javascript.builtins };
+
+function listParts({ __compat: _, ...parts }: Identifier, product: Product): readonly string[] {
+  return Object.keys(parts).filter((name) => isMissing(parts[name]?.__compat, product));
+}
+
+/** What scripts find missing, as `URLSearchParams.size`, or `Window.CloseWatcher` with all that it has. */
+export function listMissing(product: Product): readonly string[] {
+  return Object.entries(OWNERS).flatMap(([owner, parts]) =>
+    isMissing(parts.__compat, product)
+      ? `Window.${owner}`
+      : listParts(parts, product).map((part) => `${owner}.${part.replace("_static", "")}`),
+  );
+}
+
+/** The options that a function doesn't know there, as `visibilityProperty` of `Element.checkVisibility`. */
+export function listMissingOptions(name: string, product: Product): readonly string[] {
+  const [owner = "", part = ""] = name.split(".");
+  return listParts(OWNERS[owner]?.[part] ?? {}, product).flatMap(
+    (option) => /^options_(\w+)_parameter$/.exec(option)?.[1] ?? [],
+  );
+}
