@@ -1,51 +1,19 @@
-import { readFileSync } from "node:fs";
-import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
+import { startForeignHost } from "./foreignHost.ts";
 import { handOn } from "./handOn.ts";
 import { holdBack } from "./holdBack.ts";
 import { translate } from "./translate.ts";
 
 const LARGE = { viewport: { width: 1200, height: 800 }, hasTouch: false };
 
-/** Where the page in the README looks for the views and their server. */
-const ADDRESS = "http://localhost:5173/";
-
-/** How it gets them. Older pages have a tag for this, whose script is not waited for. */
-const IMPORT = 'import "/embedded/embedded.js";';
-
-/** What other style sheets of a page may say, without a thought for the views. */
-const HOSTILE_STYLES = `<style>
-  * { margin: 7px; letter-spacing: 3px }
-  body { text-transform: uppercase; cursor: wait; font: 30px serif }
-  button, input, select, header, footer, section, table, td, label, span, svg { display: none }
-  #grid div, dialog div { position: absolute; height: 3px; overflow: hidden }
-  .button, .spacer, .active, .title, .icon, .menu, .row, .cell { visibility: hidden }
-  [role] { pointer-events: none; opacity: 0 }
-</style>`;
-
 let built: BuiltClient;
-let host: Server;
+let host: Awaited<ReturnType<typeof startForeignHost>>;
 
 beforeAll(async () => {
   built = await buildClient();
-  const [, example = ""] = /```html\n(.*?)```/s.exec(readFileSync("README.md", "utf8")) ?? [];
-  expect(example).toContain(ADDRESS);
-  expect(example).toContain(IMPORT);
-  const page = example.replace("</head>", `${HOSTILE_STYLES}$&`);
-  const tag = '<script type="module" src="/embedded/embedded.js"></script>';
-  const pages: Record<string, string> = {
-    "/": page,
-    "/tag": page.replace(IMPORT, "").replace("</head>", `${tag}$&`),
-    "/early": readFileSync("tests/pages/namesViewsFirst.html", "utf8"),
-  };
-  host = createServer(({ url = "" }, response) => {
-    const text = pages[url]?.replaceAll(ADDRESS, built.address);
-    response.setHeader("content-type", "text/html").end(text);
-  });
-  await new Promise<void>((resolve) => host.listen(0, "localhost", resolve));
+  host = await startForeignHost(built.address);
 });
 afterAll(async () => {
   host?.close();
@@ -57,9 +25,7 @@ async function openPage(path: string) {
   const page = await built.newPage(LARGE);
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
-  const { port } = host.address() as AddressInfo;
-  const address = `http://localhost:${port}/${path}`;
-  return { page, errors, address };
+  return { page, errors, address: `${host.address}/${path}` };
 }
 
 /** Opens one of the dialogs from the menu of a header. */

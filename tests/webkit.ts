@@ -52,12 +52,12 @@ function isInstalled(): boolean {
 
 /**
  * Whether Safari's engine is there to be tested. It matters to those who change how things look, and
- * not every machine has it, so only the setting WEBKIT=needed fetches it, and fails without it.
+ * not every machine has it, so only the setting BROWSERS=needed fetches it, and fails without it.
  */
 export function hasWebKit(): boolean {
   if (isInstalled()) return true;
   const install = `apt-get install ${PACKAGES.join(" ")}`;
-  if (process.env.WEBKIT !== "needed") {
+  if (process.env.BROWSERS !== "needed") {
     process.stdout.write(`Left out what is tested in Safari's engine. To have it: ${install}\n`);
     return false;
   }
