@@ -24,6 +24,8 @@ const CACHE = CACHES + __VERSION__;
 const EARLIER_CACHE = /^orvane-client [\da-f]{12}$/;
 const branding = __BRANDING__.map((file) => page + file);
 const FOLDER = `${page}assets/`;
+/** Some hosts serve no fonts, as they don't know their kind. Browsers have others. */
+const HAS_STAND_IN = /\.(?:woff2|svg)$/;
 /** Tabs that are awake answer at once, and browsers bring one to the front only soon after a tap. */
 const ANSWER_TIMEOUT_MS = 500;
 
@@ -77,14 +79,15 @@ function askWhetherOwn(tab: Client, notice: object): Promise<boolean | undefined
   });
 }
 
-/** All files of the version or none. Its page comes last: with it, the version is complete. */
+/** All files of the version that matter, or none. Its page comes last: with it, the version is complete. */
 async function fetchVersion(): Promise<void> {
   const files = await Promise.all(
     [...__FILES__, ...__BRANDING__].map(async (file) => {
       const cache = __BRANDING__.includes(file) ? "reload" : "default";
       const response = await fetch(file, { cache });
-      if (!isOfKind(file, response)) throw new Error(`${file} is missing`);
-      return [file, response] as const;
+      if (isOfKind(file, response)) return [[file, response] as const];
+      if (HAS_STAND_IN.test(file)) return [];
+      throw new Error(`${file} is missing`);
     }),
   );
   const start = await fetch(page, { cache: "reload" });
@@ -95,7 +98,7 @@ async function fetchVersion(): Promise<void> {
   await caches.delete(CACHE);
   const cache = await caches.open(CACHE);
   try {
-    await Promise.all(files.map(([file, response]) => cache.put(file, response)));
+    await Promise.all(files.flat().map(([file, response]) => cache.put(file, response)));
     await cache.put(page, start);
   } catch (error) {
     // Half a version helps nobody, and takes the room that was short.

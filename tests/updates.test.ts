@@ -186,6 +186,10 @@ test("a part that was kept cut off comes whole for who tries again, and nothing 
 
 test("two clients of one host open without a line, each in the language of its own user", async () => {
   const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];
+  // Many hosts don't know what fonts are, and give none.
+  const assets = `${host.folder}/apps/one/assets`;
+  const fonts = readdirSync(assets).filter((file) => file.endsWith(".woff2"));
+  for (const font of fonts) rmSync(join(assets, font));
   const page = await built.newPage();
   for (const address of addresses) {
     await page.goto(address);
