@@ -6,6 +6,8 @@
  * is no worker.
  */
 
+import { isGate, VISIT } from "../src/client/device/gate.ts";
+
 const worker = self as unknown as ServiceWorkerGlobalScope;
 /** Written by the build: another version has another name, and its files have other names too. */
 declare const __VERSION__: string;
@@ -41,7 +43,8 @@ worker.addEventListener("fetch", (event) => {
   const { request } = event;
   const { method, mode, url } = request;
   if (method !== "GET") return;
-  if (mode === "navigate" && isPage(url)) event.respondWith(answer(request, page));
+  if (mode === "navigate" && isPage(url))
+    event.respondWith(url.endsWith(VISIT) ? visitHost(request) : answer(request, page));
   // Who turns back from the identity service comes to this page, which browsers may keep for days.
   else if (url === `${page}signed-in.html`)
     event.respondWith(fetch(url, { cache: "no-cache", redirect: "manual" }));
@@ -133,6 +136,12 @@ async function answer(request: Request, address: string): Promise<Response> {
     return (isBroken && (await renew(cacheName, address))) || found;
   }
   return fetch(request);
+}
+
+/** Whoever has signed in there is led back to the page that is kept. */
+async function visitHost(request: Request): Promise<Response> {
+  const found = await fetch(request).catch(() => undefined);
+  return found && isGate(found) ? found : Response.redirect(page);
 }
 
 /** Undefined where the host has nothing better than what is kept. */

@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BrowserContextOptions, Page } from "playwright";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import { VISIT } from "../src/client/device/gate.ts";
 import { english } from "../src/shared/text/english.ts";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
@@ -182,6 +183,24 @@ test("a part that was kept cut off comes whole for who tries again, and nothing 
   writeFileSync(file, "The host is being looked after");
   await read("reload");
   expect(await read("default")).toBe(whole);
+});
+
+test("a kept client leads to a sign-in that its host wants first, and is back after that", async () => {
+  // All lies behind the same gate.
+  const gated = await startHost(`${host.origin}/server`);
+  onTestFinished(gated.close);
+  const address = await gated.install("/");
+  const page = await openPage(address);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  writeFileSync(`${host.folder}/sign-in.html`, "");
+  gated.gate = `${host.origin}/sign-in.html`;
+  await page.goto(address);
+  await handOn(page).tap(page.getByRole("button", { name: english.IDS_YES }));
+  await page.waitForURL(gated.gate);
+  gated.gate = undefined;
+  await page.goto(`${address}${VISIT}`);
+  await page.waitForURL(address);
+  await page.getByRole("textbox", { name: "URL" }).waitFor();
 });
 
 test("two clients of one host open without a line, each in the language of its own user", async () => {

@@ -41,6 +41,8 @@ export interface WebHost {
    * address of the client there.
    */
   install(path: string, build?: string): Promise<string>;
+  /** Where all who come are led first, as to a sign-in of the host's own. */
+  gate: string | undefined;
   /** Answers for files of this name, but ends only when the returned function is called. */
   stall(name: string): () => void;
   close(): void;
@@ -63,16 +65,18 @@ export async function startHost(
     createReadStream(file).pipe(response);
   };
   const server = createServer(({ url = "" }, response) => {
+    if (host.gate) return response.writeHead(302, { location: host.gate }).end();
     const { pathname } = new URL(url, "http://host");
     const file = join(folder, pathname.endsWith("/") ? `${pathname}index.html` : pathname);
-    if (existsSync(file)) void send(file, response);
-    else response.writeHead(404).end();
+    if (existsSync(file)) return void send(file, response);
+    response.writeHead(404).end();
   });
   await new Promise<void>((resolve) => server.listen(0, "localhost", resolve));
   const origin = `http://localhost:${(server.address() as AddressInfo).port}`;
-  return {
+  const host: WebHost = {
     origin,
     folder,
+    gate: undefined,
     async install(path, build) {
       const at = join(folder, path);
       const filter = (file: string) => !file.endsWith(".map");
@@ -97,6 +101,7 @@ export async function startHost(
       rmSync(folder, { recursive: true, force: true });
     },
   };
+  return host;
 }
 
 /** Makes the build in this folder another release: none of its files has the name of before. */

@@ -43,6 +43,8 @@ export interface Device {
   openSignInWindow(text: string): SignInWindow | undefined;
   /** The address at which the client's own page has come back from an identity service, once. */
   takeReturn(): string | undefined;
+  /** What leads to a sign-in that the client's own host wants before it lets anybody through, if it does. */
+  findGate(): Promise<(() => void) | undefined>;
   /** Opens an address outside of the client, with no way back into it. */
   openLink(address: string): void;
   /** Puts a file where the user finds downloads. */

@@ -60,6 +60,8 @@ export class FakeDevice implements Device {
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
   /** The address at which the client's own page is back from an identity service. */
   signedInAt: string | undefined;
+  /** Set where the client's host wants a sign-in of its own. */
+  passGate: (() => void) | undefined;
   readonly fetch: Fetch;
   /** All pages share it. */
   readonly #turns: { last: Promise<unknown> };
@@ -103,6 +105,10 @@ export class FakeDevice implements Device {
     const { signedInAt } = this;
     this.signedInAt = undefined;
     return signedInAt;
+  }
+
+  async findGate(): Promise<(() => void) | undefined> {
+    return this.passGate;
   }
 
   openLink(address: string): void {

@@ -8,6 +8,7 @@ import { seenPart } from "../../shared/ui/floating/seenPart.ts";
 import { saveFile } from "../../shared/ui/saveFile.ts";
 import type { Device, Letter, ManagedSettings, Page, Position, Shared } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
+import { findGate } from "./findGate.ts";
 import type { HistoryState } from "./HistoryState.ts";
 import { findOlderTexts } from "./olderStorage.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
@@ -63,6 +64,7 @@ export function webDevice(): Device {
     managedSettings: readManagedSettings(texts),
     openSignInWindow,
     takeReturn,
+    findGate,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
     },

@@ -215,6 +215,24 @@ test.each([
   expect(entrance.viewport.active).toBe("login");
 });
 
+test("who can't sign in as the client's host wants something first is led there, if he or she likes", async () => {
+  const { device, entrance, server, signIn } = await openLogin();
+  device.passGate = vi.fn();
+  await signIn("demo", "wrong");
+  expect(entrance.messages.box).toBeUndefined();
+  server.goDark();
+  for (const [answer, times] of [
+    ["no", 0],
+    ["yes", 1],
+  ] as const) {
+    await signIn("demo", "demo");
+    await vi.waitFor(() => expect(entrance.messages.box).toBeDefined());
+    entrance.messages.closeBox(answer);
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(device.passGate).toHaveBeenCalledTimes(times);
+  }
+});
+
 test("support reads who was refused where", async () => {
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   const { signIn } = await openLogin();

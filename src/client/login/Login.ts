@@ -92,6 +92,7 @@ export class Login {
     if (!server.hasFailed || isTyping) return;
     this.showSettingsDialog();
     this.#isStartHeld = true;
+    void this.#offerGate();
   }
 
   /** The server has let somebody in before and fails now: all that works is what the device keeps. */
@@ -184,7 +185,9 @@ export class Login {
     this.#cleanAddress();
     if (this.#losesWork(this.address) && !(await this.#askToLeave())) return;
     this.#dropStart();
-    await this.#wait(this.#entrance.server.connect(this.address));
+    const { server } = this.#entrance;
+    await this.#wait(server.connect(this.address));
+    if (server.hasFailed) void this.#offerGate();
   }
 
   async onDatasetSelected(index: number): Promise<void> {
@@ -208,7 +211,9 @@ export class Login {
       this.refusal = isLocked ? LOCKED_CREDENTIALS : texts.USERNAME_AND_PASSWORD_REQUIRED;
       return;
     }
-    if (await biometrics.pass()) this.#conclude(await this.#wait(session.signIn(credentials)));
+    if (!(await biometrics.pass())) return;
+    const signIn = this.#conclude(await this.#wait(session.signIn(credentials)));
+    if (isForNow(signIn)) void this.#offerGate();
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
@@ -320,6 +325,14 @@ export class Login {
 
   get #wasOffline(): boolean {
     return this.#entrance.device.page.hash.startsWith("#offline");
+  }
+
+  /** Behind a sign-in of the host's own, the server can't be reached, and a kept page never leads there. */
+  async #offerGate(): Promise<void> {
+    const { device, messages, texts, viewport } = this.#entrance;
+    const pass = await device.findGate();
+    if (!pass || viewport.active !== "login") return;
+    if (await messages.confirm("", texts.HOST_SIGN_IN_NEEDED)) pass();
   }
 
   /** Lets the user wait for what has to be there first. */

@@ -83,6 +83,7 @@ export const chinese: Record<TextKey, string> = {
   VERSION_ENGINE: "引擎版本",
   SSO_LOGIN: "SSO 登录",
   SIGN_IN_WINDOW_BLOCKED: "浏览器阻止了登录窗口。请允许此页面弹出窗口，然后重试。",
+  HOST_SIGN_IN_NEEDED: "需要先在贵公司的页面上登录，才能访问服务器。现在打开该页面吗？",
   NEW_PASS_FIELD_EMPTY: "“新密码”不能为空",
   OLD_PASS_FIELD_EMPTY: "“旧密码”不能为空",
   RETYPE_PASS_FIELD_EMPTY: "“重新输入密码”不能为空",

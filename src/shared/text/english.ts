@@ -87,6 +87,8 @@ export const english = {
   SSO_LOGIN: "SSO Login",
   SIGN_IN_WINDOW_BLOCKED:
     "The browser has blocked the sign-in window. Please allow pop-ups for this page and try again.",
+  HOST_SIGN_IN_NEEDED:
+    "Your company wants you to sign in on a page of its own before the server can be reached. Open that page now?",
   NEW_PASS_FIELD_EMPTY: "New Password field cannot be empty",
   OLD_PASS_FIELD_EMPTY: "Old Password field cannot be empty",
   RETYPE_PASS_FIELD_EMPTY: "Retype Password field cannot be empty",

@@ -89,6 +89,8 @@ export const french: Record<TextKey, string> = {
   SSO_LOGIN: "Connexion SSO",
   SIGN_IN_WINDOW_BLOCKED:
     "Le navigateur a bloqué la fenêtre de connexion. Veuillez autoriser les fenêtres contextuelles pour cette page et réessayer.",
+  HOST_SIGN_IN_NEEDED:
+    "Votre entreprise demande une connexion sur sa propre page avant de donner accès au serveur. Ouvrir cette page maintenant ?",
   NEW_PASS_FIELD_EMPTY: "Le champ Nouveau mot de passe ne peut pas être vide",
   OLD_PASS_FIELD_EMPTY: "Le champ Ancien mot de passe ne peut pas être vide",
   RETYPE_PASS_FIELD_EMPTY: "Le champ Confirmer le mot de passe ne peut pas être vide",

@@ -91,6 +91,8 @@ export const german: Record<TextKey, string> = {
   SSO_LOGIN: "SSO-Anmeldung",
   SIGN_IN_WINDOW_BLOCKED:
     "Der Browser hat das Anmeldefenster blockiert. Bitte erlauben Sie Pop-ups für diese Seite und versuchen Sie es erneut.",
+  HOST_SIGN_IN_NEEDED:
+    "Ihr Unternehmen verlangt eine Anmeldung auf einer eigenen Seite, bevor der Server erreichbar ist. Diese Seite jetzt öffnen?",
   NEW_PASS_FIELD_EMPTY: "Das Feld „Neues Passwort“ darf nicht leer sein",
   OLD_PASS_FIELD_EMPTY: "Das Feld „Altes Passwort“ darf nicht leer sein",
   RETYPE_PASS_FIELD_EMPTY: "Das Feld „Passwort wiederholen“ darf nicht leer sein",

@@ -88,6 +88,8 @@ export const japanese: Record<TextKey, string> = {
   SSO_LOGIN: "SSO ログイン",
   SIGN_IN_WINDOW_BLOCKED:
     "ブラウザーがログイン画面をブロックしました。このページのポップアップを許可して、もう一度お試しください。",
+  HOST_SIGN_IN_NEEDED:
+    "サーバーに接続する前に、会社のページでログインする必要があります。今すぐそのページを開きますか?",
   NEW_PASS_FIELD_EMPTY: "「新しいパスワード」を入力してください",
   OLD_PASS_FIELD_EMPTY: "「以前のパスワード」を入力してください",
   RETYPE_PASS_FIELD_EMPTY: "「パスワードの再入力」を入力してください",

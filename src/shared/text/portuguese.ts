@@ -87,6 +87,8 @@ export const portuguese: Record<TextKey, string> = {
   SSO_LOGIN: "Entrar com SSO",
   SIGN_IN_WINDOW_BLOCKED:
     "O navegador bloqueou a janela de login. Permita pop-ups para esta página e tente novamente.",
+  HOST_SIGN_IN_NEEDED:
+    "Sua empresa pede que você entre em uma página própria antes de acessar o servidor. Abrir essa página agora?",
   NEW_PASS_FIELD_EMPTY: "O campo Nova senha não pode ficar vazio",
   OLD_PASS_FIELD_EMPTY: "O campo Senha antiga não pode ficar vazio",
   RETYPE_PASS_FIELD_EMPTY: "O campo Repetir senha não pode ficar vazio",

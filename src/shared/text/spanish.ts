@@ -89,6 +89,8 @@ export const spanish: Record<TextKey, string> = {
   SSO_LOGIN: "Inicio de sesión SSO",
   SIGN_IN_WINDOW_BLOCKED:
     "El navegador ha bloqueado la ventana de inicio de sesión. Permita las ventanas emergentes para esta página e inténtelo de nuevo.",
+  HOST_SIGN_IN_NEEDED:
+    "Su empresa pide iniciar sesión en una página propia antes de dar acceso al servidor. ¿Abrir esa página ahora?",
   NEW_PASS_FIELD_EMPTY: "El campo Contraseña nueva no puede estar vacío",
   OLD_PASS_FIELD_EMPTY: "El campo Contraseña anterior no puede estar vacío",
   RETYPE_PASS_FIELD_EMPTY: "El campo Repetir contraseña no puede estar vacío",
