@@ -139,6 +139,22 @@ test("one sees that the keys are meant for a list", async () => {
   await expect.poll(() => getComputedStyle(control()).outlineStyle).toBe("solid");
 });
 
+test("a held Backspace takes back what was typed, and nothing that was chosen before", async () => {
+  const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
+  const choose = vi.fn();
+  const value = options.slice(0, 2);
+  await draw(
+    <MultiSelect label="All" options={options} value={value} onSelectionChange={choose} />,
+  );
+  await hand.click(page.getByRole("combobox"));
+  await hand.type("ib");
+  await hand.hold("Backspace", 500);
+  await expect.element(page.getByRole("combobox")).toHaveValue("");
+  expect(choose).not.toHaveBeenCalled();
+  await hand.press("Backspace");
+  expect(choose.mock.lastCall?.[0]).toEqual(options.slice(0, 1));
+});
+
 test("a pointer that rests where a list opens chooses nothing for the keys", async () => {
   const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();

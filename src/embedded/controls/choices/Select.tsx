@@ -1,6 +1,7 @@
 import { compareStructural } from "mobx";
 import {
   type CompositionEvent,
+  type KeyboardEvent,
   type KeyboardEventHandler,
   type MouseEvent,
   type ReactNode,
@@ -245,6 +246,12 @@ function usePackageProps<Given extends Option<unknown>>(
     blurInputOnSelect: false,
     ...others,
     options: isDrawn ? found : [],
+    onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+      // Held to take back what was typed, it would go on with what is chosen.
+      const isOver = event.key === "Backspace" && event.repeat && typed === "";
+      if (isOver) event.preventDefault();
+      else others.onKeyDown?.(event);
+    },
     onInputChange(text: string) {
       setOwnTyped(text);
       others.onInputChange?.(text);
