@@ -139,6 +139,13 @@ test("one sees that the keys are meant for a list", async () => {
   await expect.poll(() => getComputedStyle(control()).outlineStyle).toBe("solid");
 });
 
+test("a double click opens a list, as one click does", async () => {
+  const options = ["Benelux", "France"].map((name) => ({ value: name, label: name }));
+  await draw(<Select label="One" options={options} iValue="France" />);
+  await userEvent.dblClick(page.getByText("France"), { force: true });
+  await expect.element(page.getByRole("option", { name: "Benelux" })).toBeVisible();
+});
+
 test("a held Backspace takes back what was typed, and nothing that was chosen before", async () => {
   const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
   const choose = vi.fn();

@@ -1,9 +1,7 @@
 import { compareStructural } from "mobx";
 import {
-  type CompositionEvent,
   type KeyboardEvent,
   type KeyboardEventHandler,
-  type MouseEvent,
   type ReactNode,
   useLayoutEffect,
   useMemo,
@@ -11,25 +9,19 @@ import {
 } from "react";
 import ReactSelect, {
   type AriaLiveMessages,
-  type ContainerProps,
   type CSSObjectWithLabel,
-  components,
   type FormatOptionLabelMeta,
   type GroupBase,
   type MenuPlacement,
   type MenuPosition,
-  type MultiValueRemoveProps,
-  type OptionProps,
-  type ValueContainerProps,
 } from "react-select";
 import { fold } from "../../../shared/core/fold.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { OptionLayer } from "./OptionLayer.tsx";
-import { OptionList } from "./OptionList.tsx";
 import { PackageStyles } from "./PackageStyles.tsx";
+import { PARTS, RemoveButton } from "./selectParts.tsx";
 import "./select.css";
 
 export interface Option<Value = string> {
@@ -120,59 +112,13 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
       <ReactSelect<Given, true, GroupBase<Given>>
         {...usePackageProps(others, value)}
         isMulti
-        components={{ ...COMPONENTS, MultiValueRemove: RemoveButton }}
+        components={{ ...PARTS, MultiValueRemove: RemoveButton }}
         closeMenuOnSelect={false}
         value={value}
         onChange={onSelectionChange}
       />
     </PackageStyles>
   );
-}
-
-const COMPONENTS = {
-  MenuList: OptionList,
-  MenuPortal: OptionLayer,
-  Option: PointedOption,
-  SelectContainer: Container,
-  ValueContainer: Values,
-};
-
-/** In a narrow field, names that begin alike can only be told apart by what shows under the pointer. */
-function Values<Given, IsMulti extends boolean>(
-  props: ValueContainerProps<Given, IsMulti, GroupBase<Given>>,
-) {
-  const { getValue, innerProps, selectProps } = props;
-  const title = getValue().map(selectProps.getOptionLabel).join(", ");
-  return <components.ValueContainer {...props} innerProps={{ ...innerProps, title }} />;
-}
-
-/** Follows a pointer that moves. Enter is not for an option that has come to lie under a resting one. */
-function PointedOption<Given, IsMulti extends boolean>(
-  props: OptionProps<Given, IsMulti, GroupBase<Given>>,
-) {
-  const { onMouseOver: _, onMouseMove, ...others } = props.innerProps;
-  const follow = (event: MouseEvent<HTMLDivElement>) => {
-    if (event.movementX !== 0 || event.movementY !== 0) onMouseMove?.(event);
-  };
-  return <components.Option {...props} innerProps={{ ...others, onMouseMove: follow }} />;
-}
-
-/**
- * The package would ignore Enter while a word is open, as keyboards on the screen keep each one. Keys that
- * were for a word don't come here (`ignoreStrayKeys`), so it needn't know of any.
- */
-function Container<Given, IsMulti extends boolean>(
-  props: ContainerProps<Given, IsMulti, GroupBase<Given>>,
-) {
-  const keep = (event: CompositionEvent) => event.stopPropagation();
-  const innerProps = { ...props.innerProps, onCompositionStart: keep };
-  return <components.SelectContainer {...props} innerProps={innerProps} />;
-}
-
-function RemoveButton<Given extends Option<unknown>>(props: MultiValueRemoveProps<Given, true>) {
-  const { IDS_BTN_REMOVE_R: remove } = useEmbeddedTexts();
-  const innerProps = { ...props.innerProps, "aria-label": `${remove} ${props.data.label}` };
-  return <components.MultiValueRemove {...props} innerProps={innerProps} />;
 }
 
 /** Of each option, as there may be thousands, which are all compared at each key. */
@@ -241,7 +187,7 @@ function usePackageProps<Given extends Option<unknown>>(
     loadingMessage: () => whyEmpty,
     ariaLiveMessages: makeMessages(texts, typed, offered.length || whyEmpty),
     filterOption: null,
-    components: COMPONENTS,
+    components: PARTS,
     // Laptops with a touch screen have keys as well.
     blurInputOnSelect: false,
     ...others,

@@ -1,0 +1,77 @@
+import type { CompositionEvent, MouseEvent } from "react";
+import {
+  type ContainerProps,
+  components,
+  type GroupBase,
+  type MultiValueRemoveProps,
+  type OptionProps,
+  type ValueContainerProps,
+} from "react-select";
+import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { OptionLayer } from "./OptionLayer.tsx";
+import { OptionList } from "./OptionList.tsx";
+import type { Option } from "./Select.tsx";
+
+/** In place of the package's own, so that lists do what people expect of them. */
+export const PARTS = {
+  MenuList: OptionList,
+  MenuPortal: OptionLayer,
+  Option: PointedOption,
+  SelectContainer: Container,
+  ValueContainer: Values,
+};
+
+/** In a narrow field, names that begin alike can only be told apart by what shows under the pointer. */
+function Values<Given, IsMulti extends boolean>(
+  props: ValueContainerProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  const { getValue, innerProps, selectProps } = props;
+  const title = getValue().map(selectProps.getOptionLabel).join(", ");
+  return <components.ValueContainer {...props} innerProps={{ ...innerProps, title }} />;
+}
+
+/** Follows a pointer that moves. Enter is not for an option that has come to lie under a resting one. */
+function PointedOption<Given, IsMulti extends boolean>(
+  props: OptionProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  const { onMouseOver: _, onMouseMove, ...others } = props.innerProps;
+  const follow = (event: MouseEvent<HTMLDivElement>) => {
+    if (event.movementX !== 0 || event.movementY !== 0) onMouseMove?.(event);
+  };
+  return <components.Option {...props} innerProps={{ ...others, onMouseMove: follow }} />;
+}
+
+function Container<Given, IsMulti extends boolean>(
+  props: ContainerProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  const innerProps = {
+    ...props.innerProps,
+    onCompositionStart: keepWord,
+    onMouseDownCapture: ignoreSecondPress,
+  };
+  return <components.SelectContainer {...props} innerProps={innerProps} />;
+}
+
+/**
+ * The package would ignore Enter while a word is open, as keyboards on the screen keep each one. Keys that
+ * were for a word don't come here (`ignoreStrayKeys`), so it needn't know of any.
+ */
+function keepWord(event: CompositionEvent): void {
+  event.stopPropagation();
+}
+
+/** Who double-clicks means one: the second press would close the list again. */
+function ignoreSecondPress(event: MouseEvent): void {
+  if (event.detail !== 2 || event.target instanceof HTMLInputElement) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** Takes one of several values away. */
+export function RemoveButton<Given extends Option<unknown>>(
+  props: MultiValueRemoveProps<Given, true>,
+) {
+  const { IDS_BTN_REMOVE_R: remove } = useEmbeddedTexts();
+  const innerProps = { ...props.innerProps, "aria-label": `${remove} ${props.data.label}` };
+  return <components.MultiValueRemove {...props} innerProps={innerProps} />;
+}
