@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useEffect, useState } from "react";
 import { Icon } from "../../shared/ui/Icon.tsx";
+import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
 import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
 import { useAround } from "../host/useAround.ts";
@@ -76,7 +77,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
         type="button"
         className="dynamic-filters-subheader"
         aria-expanded={isAdvancedShown}
-        onClick={filter.toggleAdvanced}
+        onClick={ignoreSecondHalf(filter.toggleAdvanced)}
       >
         <Icon src="next.svg" />
         {texts.IDS_ST_ADVANCED_OPTIONS}

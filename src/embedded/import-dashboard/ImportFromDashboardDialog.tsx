@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
+import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
 import { Button } from "../controls/Button.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
@@ -145,7 +146,7 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
       className={classNames("import-widget", selected && "selected")}
       aria-pressed={selected}
       title={title}
-      onClick={onToggle}
+      onClick={ignoreSecondHalf(onToggle)}
     >
       <svg className={`icon widget-${widgetType}`} aria-hidden="true">
         {icon && <use href={icon} />}
