@@ -895,6 +895,23 @@ test.each([
   expect(onColumnResized).not.toHaveBeenCalled();
 });
 
+test("a column that is held is as it was after Escape, and its release does not sort", async () => {
+  const onColumnResized = vi.fn();
+  const { getDataHandlerData } = await show({ onColumnResized });
+  point("sales", "pointerdown", 200);
+  point("sales", "pointermove", 260);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => boxOf("[data-header-id=sales]")?.width).toBe(80);
+  point("sales", "pointermove", 270);
+  point("sales", "pointerup", 270);
+  const header = document.querySelector<HTMLElement>("[data-header-id=sales]");
+  header?.click();
+  expect(onColumnResized).not.toHaveBeenCalled();
+  expect(getDataHandlerData).not.toHaveBeenCalled();
+  header?.click();
+  await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
+});
+
 test("a width that was dragged in one dashboard is not kept for the next one", async () => {
   const onColumnResized = vi.fn();
   let sid = "first";

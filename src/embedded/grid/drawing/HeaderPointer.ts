@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
 import { TREMBLE_PX } from "../../../shared/core/tremble.ts";
+import { giveUpByEscape } from "../../../shared/ui/input/trackPointer.ts";
 import { scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { watchDashboard } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
@@ -29,6 +30,7 @@ export class HeaderPointer {
   readonly #grid: GridWidget;
   readonly #line = document.createElement("div");
   #grip: Grip | undefined;
+  #dragging = new AbortController();
   #before: PlacedHeader | undefined;
   #hasMoved = false;
   #isOnEdge = false;
@@ -71,6 +73,10 @@ export class HeaderPointer {
     const x = locate(event.clientX);
     const tolerance = this.#isOnEdge ? EDGE_TREMBLE_PX : TREMBLE_PX;
     if (!this.#hasMoved && Math.abs(x - start) < tolerance) return;
+    if (!this.#hasMoved) {
+      this.#dragging = new AbortController();
+      giveUpByEscape(this.#giveUp, this.#dragging.signal);
+    }
     this.#hasMoved = true;
     if (width !== undefined) {
       this.#grid.columns.resize(def.colId, width + x - start);
@@ -97,6 +103,7 @@ export class HeaderPointer {
   #letGo(): void {
     const grip = this.#grip;
     this.#grip = undefined;
+    this.#dragging.abort();
     if (!grip || !this.#hasMoved) return;
     const { columns, actions } = this.#grid;
     this.#line.remove();
@@ -114,6 +121,12 @@ export class HeaderPointer {
     if (move) actions.onColumnMoved(move);
   }
 
+  readonly #giveUp = (): void => {
+    this.drop();
+    // The click at its release is still to come.
+    this.#hasMoved = true;
+  };
+
   /** The browser has taken the pointer away. */
   readonly cancel = (event: Pointer): void => {
     if (this.#isHeldBy(event)) this.drop();
@@ -121,6 +134,7 @@ export class HeaderPointer {
 
   /** All is as it was. */
   readonly drop = (): void => {
+    this.#dragging.abort();
     this.#grid.columns.undoResize();
     this.#grip = undefined;
     this.#hasMoved = false;
