@@ -28,7 +28,7 @@ export interface GridActions {
   readonly onCellDoubleClick: (place: GridPlace, event: MouseEvent) => void;
   /** The box of a row was ticked; with Shift held, it ends a range. */
   readonly onCheck: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
-  /** The cell keeps its figure until the server has sent another one. `sid` names its dashboard. */
+  /** The cell shows it until the server has settled it. `sid` names its dashboard. */
   readonly onEdited: (place: GridPlace, value: number, sid?: string) => void;
   /** An edge was dragged, and let go. */
   readonly onColumnResized: (def: ColumnDef, width: number) => void;
@@ -53,7 +53,11 @@ export function makeGridActions(grid: GridWidget): GridActions {
     onCellDoubleClick: clicks.doubleClick,
     end: () => clicks.drop(),
     onCheck: checked.check,
-    onEdited: (...edited) => void grid.sentFigures.save(...edited),
+    onEdited: async (...edited) => {
+      await grid.sentFigures.save(...edited);
+      // One that was refused is not on show any more.
+      grid.rows.update();
+    },
     onColumnResized: (def, width) => saveWidth(grid, def, width),
     onColumnMoved: (move) => void saveMove(grid, move),
   };

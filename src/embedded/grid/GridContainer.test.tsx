@@ -774,6 +774,19 @@ test("a figure is saved in the dashboard where it was entered, and no other one 
   vi.unstubAllGlobals();
 });
 
+test("a cell shows the figure that was entered, and the one before once that is refused", async () => {
+  const answers: ((answer: Response) => void)[] = [];
+  vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
+  await show();
+  const cell = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)")[4];
+  await userEvent.click(cell as Element);
+  await userEvent.keyboard("12{Enter}");
+  expect(cell?.textContent).toBe("12");
+  answers[0]?.(Response.json({ message: "This month is closed." }));
+  await expect.poll(() => cell?.textContent).toBe("5");
+  vi.unstubAllGlobals();
+});
+
 test("a double click on a window over the grid does nothing in the grid", async () => {
   const onCellDoubleClick = vi.fn();
   await show({ onCellDoubleClick });

@@ -6,10 +6,12 @@ import {
 } from "../../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { getDecimalSign } from "../../text/pageTexts.ts";
 import { describeTotalsCell, describeWidgetCell } from "../cells/describeWidgetCell.ts";
 import { WidgetCell } from "../cells/WidgetCell.ts";
 import type { WidgetCellLook } from "../cells/WidgetCellLook.ts";
 import { type GridColumn, SIDES, type Side } from "../columns/GridColumns.ts";
+import { writeAs } from "../entering/numericEdit.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { GridLine } from "../rows/GridLine.ts";
@@ -101,7 +103,8 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
       rowsBefore: 1,
       describeRow: (line) =>
         describeRow(line, line === selected, this.#grid.openRows.canOpen(line)),
-      describeCell: (line, column) => describeWidgetCell(line, column, surroundings),
+      describeCell: (line, column) =>
+        this.#withSent(describeWidgetCell(line, column, surroundings), line, column),
     };
     const sums: typeof body = {
       rows: this.#shown.totals,
@@ -128,6 +131,18 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
       "middle-totals": make("middle", "totals"),
       "right-totals": make("right", "totals"),
     });
+  }
+
+  /** Whoever has entered a figure sees and hears it at once, not the one before. */
+  #withSent(
+    look: WidgetCellLook | undefined,
+    line: GridLine,
+    { def }: GridColumn,
+  ): WidgetCellLook | undefined {
+    const { sentFigures } = this.#grid;
+    const sent = sentFigures.isWaiting && sentFigures.find({ line, def, isTotal: false });
+    if (!look || typeof sent !== "number") return look;
+    return { ...look, text: writeAs(look.text, sent, getDecimalSign()) };
   }
 
   #find(selector: string): HTMLElement | undefined {
