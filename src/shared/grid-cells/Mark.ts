@@ -17,16 +17,17 @@ export interface Mark {
   readonly column: Spot;
 }
 
-/** A row or a column, and where it stood when it was last seen. */
+/** One row or column, and where it stood when it was last seen. */
 interface Spot {
   readonly place: number;
+  /** Empty until it has come; undefined where its place counts. */
   readonly id: string | undefined;
-  /** The next one before it that is known. */
+  /** The next one before it that is known. From there, what has not come is found again. */
   readonly before: Pick<Spot, "place" | "id">;
 }
 
 /** All rows, or all columns. */
-interface Line {
+interface Axis {
   readonly last: number;
   idAt(place: number): string | undefined;
   find(id: string): number | undefined;
@@ -41,13 +42,13 @@ export const FIRST: Mark = {
   column: { place: 0, id: undefined, before: { place: -1, id: undefined } },
 };
 
-const rowsOf = (grid: Arrangement): Line => ({
+const rowsOf = (grid: Arrangement): Axis => ({
   last: grid.rowCount,
   idAt: (row) => grid.rowIdAt?.(row),
   find: (id) => grid.findRow?.(id),
 });
 
-const columnsOf = ({ columnIds }: Arrangement): Line => ({
+const columnsOf = ({ columnIds }: Arrangement): Axis => ({
   last: columnIds.length - 1,
   idAt: (column) => columnIds[column],
   find(id) {
@@ -76,22 +77,22 @@ export function keepMark(mark: Mark, grid: Arrangement): Mark {
   return { row: keep(row, rowsOf(grid)), column: keep(column, columnsOf(grid)) };
 }
 
-function lead(place: number, line: Line, from: Spot): Spot {
-  return place === find(from, line) ? keep(from, line) : look(place, line);
+function lead(place: number, axis: Axis, from: Spot): Spot {
+  return place === find(from, axis) ? keep(from, axis) : look(place, axis);
 }
 
-function look(place: number, line: Line): Spot {
+function look(place: number, axis: Axis): Spot {
   let before = Math.ceil(place) - 1;
-  while (line.idAt(before) === "") before -= 1;
+  while (axis.idAt(before) === "") before -= 1;
   return {
-    place: place < line.last + 1 ? place : BEHIND,
-    id: Number.isInteger(place) ? line.idAt(place) : "",
-    before: { place: before, id: line.idAt(before) },
+    place: place < axis.last + 1 ? place : BEHIND,
+    id: Number.isInteger(place) ? axis.idAt(place) : "",
+    before: { place: before, id: axis.idAt(before) },
   };
 }
 
-function keep(spot: Spot, line: Line): Spot {
-  const now = look(find(spot, line), line);
+function keep(spot: Spot, axis: Axis): Spot {
+  const now = look(find(spot, axis), axis);
   // What has gone may come back.
   return { ...now, id: spot.id || now.id };
 }
@@ -100,19 +101,19 @@ function keep(spot: Spot, line: Line): Spot {
  * What has gone leaves a place between two others: no key does to these what was meant for it. What is to come
  * again does so where it stood.
  */
-function find(spot: Spot, line: Line): number {
+function find(spot: Spot, axis: Axis): number {
   const { place, id, before } = spot;
-  if (place === BEHIND) return line.last + 1;
-  const own = findKnown(spot, line);
-  if (own !== undefined) return Math.min(own, line.last);
-  const start = findKnown(before, line);
+  if (place === BEHIND) return axis.last + 1;
+  const own = findKnown(spot, axis);
+  if (own !== undefined) return Math.min(own, axis.last);
+  const start = findKnown(before, axis);
   const next = start === undefined ? place : start + place - before.place;
-  const isThere = line.idAt(next) === "" || (id === "" && start !== undefined);
-  if (isThere && Number.isInteger(next)) return Math.min(next, line.last);
-  return Math.max(1, Math.min(Math.ceil(next), line.last + 1)) - 0.5;
+  const isThere = axis.idAt(next) === "" || (id === "" && start !== undefined);
+  if (isThere && Number.isInteger(next)) return Math.min(next, axis.last);
+  return Math.max(1, Math.min(Math.ceil(next), axis.last + 1)) - 0.5;
 }
 
-function findKnown({ place, id }: Spot["before"], line: Line): number | undefined {
+function findKnown({ place, id }: Spot["before"], axis: Axis): number | undefined {
   if (id === "") return undefined;
-  return id === undefined || line.idAt(place) === id ? place : line.find(id);
+  return id === undefined || axis.idAt(place) === id ? place : axis.find(id);
 }
