@@ -217,6 +217,9 @@ test("two clients of one host open without a line, each in the language of its o
   await handOn(page).tap(page.getByRole("button", { name: "Settings" }));
   await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
+  // To many hosts, it is the same.
+  await page.goto(await host.install("/Apps/Two/"));
+  await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   host.close();
   const browser = await page.context().newCDPSession(page);
   await browser.send("Network.clearBrowserCache");

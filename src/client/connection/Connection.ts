@@ -5,7 +5,13 @@ import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
-import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
+import {
+  type HttpAnswer,
+  type HttpClient,
+  type HttpExchange,
+  isPage,
+  SILENCE,
+} from "./HttpClient.ts";
 
 /** Servers write something every half minute at the latest, if only to say that they are there. */
 const SILENT_STREAM_MS = 90_000;
@@ -303,10 +309,6 @@ function ended(signal: AbortSignal): Promise<void> {
   return new Promise((resolve) =>
     signal.addEventListener("abort", () => resolve(), { once: true }),
   );
-}
-
-function isPage(text: string): boolean {
-  return text.trimStart().startsWith("<");
 }
 
 function failure(reason: FailureReason, answer: HttpAnswer, message: string): Failure {

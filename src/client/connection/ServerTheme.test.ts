@@ -13,6 +13,7 @@ test.each([
   ["url(https://cdn.test/a.png)", undefined],
   ["url(#gradient)", undefined],
   ["url(//)", undefined],
+  ["<html><style>h1 {} * { color: red }</style>", ""],
 ])("in a server's sheet, %s leads where the server means it", async (given, expected = given) => {
   const http = new HttpClient(async () => new Response(given));
   const theme = new ServerTheme(http, "https://client.test/");

@@ -2,7 +2,7 @@ import { within } from "../../shared/core/inTime.ts";
 import { Latest } from "../../shared/core/Latest.ts";
 import { toUrl } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import type { HttpClient } from "./HttpClient.ts";
+import { type HttpClient, isPage } from "./HttpClient.ts";
 
 declare global {
   /** Set by the page of a branded build: it keeps its own look, whatever the server's is. */
@@ -49,7 +49,8 @@ export class ServerTheme {
       timeoutMs: THEME_TIMEOUT_MS,
       signals: [signal],
     });
-    if (signal.aborted || !answer.isOk) return;
+    // The styles of an error page would be in force, too.
+    if (signal.aborted || !answer.isOk || isPage(answer.text)) return;
     this.#address = address;
     this.css = completeAddresses(answer.text, address);
   }

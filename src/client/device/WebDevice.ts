@@ -240,6 +240,9 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
           return undefined;
         }
         const settings = parseJson(found);
+        // Hosts may give a page for a file that is not there.
+        if (settings === undefined && !found.trimStart().startsWith("<"))
+          log.warn("managed-settings.json is no JSON in UTF-8, and counts for nothing");
         const prescribed = isObject(settings) ? settings.loginSettings : undefined;
         return isObject(prescribed) ? prescribed : undefined;
       } catch {
