@@ -52,6 +52,7 @@ export function describeCopy(
     locationSelections: app.locations.applied,
     ...(trail.length > 0 && { trail }),
     savedFrom: app.entrance.server.key,
+    savedIn: app.user.dataSetName,
     ...describeSession(app),
   };
 }

@@ -399,7 +399,31 @@ test("who is signed in elsewhere gets no figures from there into a copy", async 
   app.offline.saved.chooseAll();
   await app.offline.saved.finish();
   expect(server.requestsFor("dashboard/update")).toEqual([]);
-  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1));
+  const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1);
+  expect(app.messages.box?.message).toBe(
+    `${said}<br><br>One: Server: Brindle &amp; Rowe, ${SERVER}`,
+  );
+});
+
+test("a copy is from here also where the server has others before its data set by now", async () => {
+  const { app, device, look, open, read, save, server } = await startOffline();
+  await save(await open(), "Cellar", "One");
+  const { dataSetName } = app.user;
+  const [before] = await read(await look("Cellar"));
+  server.changeDataSet(0, { name: "Archive" });
+  server.changeDataSet(1, { name: dataSetName });
+  const { client } = await openClient({ device, server });
+  client.login.password = "demo";
+  await client.login.loginButtonTapped();
+  await client.entered;
+  const { saved } = client.app?.offline ?? {};
+  await saved?.load();
+  saved?.startChoosing("sync");
+  saved?.chooseAll();
+  await saved?.finish();
+  expect([client.entrance.server.index, client.entrance.messages.box]).toEqual([1, undefined]);
+  const [after] = saved ? await read(saved) : [];
+  expect(after.savedAt > before.savedAt).toBe(true);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
@@ -29,7 +30,11 @@ export async function syncCopy(
 ): Promise<Outcome> {
   try {
     const copy = await store.readDashboard(id);
-    if (!copy || !isFromHere(app, copy)) return FAILED;
+    if (!copy) return FAILED;
+    const elsewhere = findElsewhere(app, copy);
+    if (elsewhere) {
+      return { refusal: `${app.texts.IDS_ST_USERDATA_SERVER}: ${escapeMarkup(elsewhere)}` };
+    }
     const answers = await askForCopy(app, copy, signal);
     if (!answers.ok) return answers.reason === "server" ? { refusal: answers.message } : FAILED;
     const revise = await renew(app, id, copy, answers);
@@ -47,9 +52,22 @@ export async function syncCopy(
   }
 }
 
-/** A test server often knows the same dashboards by the same ids, but with other figures. */
-function isFromHere(app: App, { savedFrom }: DashboardCopy): boolean {
-  return savedFrom === undefined || savedFrom === app.entrance.server.key;
+/**
+ * Where a copy is from, if not from here. A test server often knows the same dashboards by the same ids, but
+ * with other figures.
+ */
+function findElsewhere({ entrance, user }: App, copy: DashboardCopy): string | undefined {
+  const { dataSets, key } = entrance.server;
+  const [index, address = ""] = (readText(copy.savedFrom) ?? key).split(" ");
+  const [ownIndex, ownAddress = ""] = key.split(" ");
+  const dataSet = readText(copy.savedIn) ?? "";
+  // Since then, the server may have got a certificate, and other data sets before this one.
+  const isSameServer = address.replace("http:", "https:") === ownAddress.replace("http:", "https:");
+  const isSameDataSet = dataSets.includes(dataSet)
+    ? dataSet === user.dataSetName
+    : index === ownIndex;
+  if (isSameServer && isSameDataSet) return undefined;
+  return dataSet ? `${dataSet}, ${address}` : address;
 }
 
 /** Gives what puts the answers into the place of the old figures. */
