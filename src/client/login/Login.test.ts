@@ -800,6 +800,26 @@ test("a finger that is enrolled meanwhile opens the way, and is asked for at the
   expect(client.entrance.user.rememberMe).toBe(false);
 });
 
+test.each([
+  { way: "password", dataSet: DATA_SET.standard, loginFederationSupport: "federatedonly" },
+  { way: "single sign-on", dataSet: DATA_SET.singleSignOn, loginFederationSupport: "disabled" },
+])("a $way is not tried where people come in by another way now", async (given) => {
+  const { dataSet, loginFederationSupport } = given;
+  const { client, device, login, server, signIn, signInPage } = await openLogin(dataSet);
+  device.signInAt = vi.fn(signInPage);
+  if (login.offersPassword) await signIn("demo", "demo");
+  else await login.sSOLoginButtonTapped();
+  await client.entered;
+  server.changeDataSet(dataSet, { styleSettings: { loginFederationSupport } });
+  server.forgetRequests();
+  vi.mocked(device.signInAt).mockClear();
+
+  const later = (await openClient({ device, server })).client;
+  expect([later.entrance.viewport.active, later.login.refusal]).toEqual(["login", ""]);
+  expect(server.requestsFor("authentication/login")).toEqual([]);
+  expect(device.signInAt).not.toHaveBeenCalled();
+});
+
 test("a data set that can't tell its rules keeps those it had", async () => {
   const { device, server } = await startClient();
   server.changeDataSet(0, { styleSettings: { biometricLogin: "required" } });

@@ -30,12 +30,20 @@ export class AutomaticSignIn {
 
   async begin(waiting: Waiting = {}): Promise<SignIn> {
     const { device, server } = this.#parts;
-    const { lastLoginType, loginFederationSupport = "" } = server.entry;
-    if (lastLoginType === "federated") return this.#signInFederated();
-    // Where both ways exist and neither was taken yet, a stored password is not to be tried.
-    if (!lastLoginType && /federated/i.test(loginFederationSupport)) return { ok: false };
+    if (this.#way === "federated") return this.#signInFederated();
+    if (this.#way === undefined) return { ok: false };
     // One that is refused is known to the others before they would send it.
     return device.inTurn(`sign-in ${server.key}`, () => this.#signInByPassword(waiting));
+  }
+
+  /** Undefined where the data set no longer lets people in as it did last time. */
+  get #way(): "classic" | "federated" | undefined {
+    const { lastLoginType, loginFederationSupport = "" } = this.#parts.server.entry;
+    const support = loginFederationSupport.toLowerCase();
+    if (lastLoginType === "federated") return support === "disabled" ? undefined : "federated";
+    // Where both ways exist and neither was taken yet, a stored password is not to be tried.
+    const isBarred = lastLoginType ? support === "federatedonly" : support.includes("federated");
+    return isBarred ? undefined : "classic";
   }
 
   async #signInByPassword(waiting: Waiting): Promise<SignIn> {
@@ -52,9 +60,8 @@ export class AutomaticSignIn {
 
   /** There is something to sign in with. */
   async isPossible(): Promise<boolean> {
-    const { server, store } = this.#parts;
-    const isFederated = server.entry.lastLoginType === "federated";
-    if (isFederated) return store.user.userCredentialsStored;
+    if (this.#way === undefined) return false;
+    if (this.#way === "federated") return this.#parts.store.user.userCredentialsStored;
     const stored = await this.#storedCredentials();
     return stored !== undefined && !stored.isRefused;
   }
@@ -77,7 +84,7 @@ export class AutomaticSignIn {
    */
   async withinTap(work: () => Promise<void>): Promise<void> {
     let opened: SignInWindow | undefined;
-    const isFederated = this.#parts.server.entry.lastLoginType === "federated";
+    const isFederated = this.#way === "federated";
     const timer = setTimeout(() => {
       if (isFederated) opened = this.#openWindow();
     }, TAP_MEMORY_MS);

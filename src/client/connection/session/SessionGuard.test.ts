@@ -195,7 +195,8 @@ test("who would go offline but keeps unfinished work is asked again until there 
 test("who wants to reconnect over a line that has stalled can give up", async () => {
   const { device, entrance, server } = await start();
   const { mask, messages, texts } = entrance;
-  entrance.server.remember({ lastLoginType: "federated" });
+  const loginFederationSupport = "federatedandclassic";
+  entrance.server.remember({ lastLoginType: "federated", loginFederationSupport });
   const close = vi.fn();
   device.openSignInWindow = () => ({ left: new Promise(() => {}), visit: vi.fn(), close });
   server.delay("*", 3_600_000);
