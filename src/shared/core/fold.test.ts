@@ -7,6 +7,8 @@ test.each([
   ["ハ\u3099ス", "バス用品"],
   ["Ｔシャツ", "Tシャツ (綿)"],
   ["パン", "ﾊﾟﾝ"],
+  ["strasse 1/2", "Hauptstraße ½"],
+  ["كتاب", "كِتَاب"],
 ])("a search for %j finds %j", (typed, text) => {
   expect(searchFor(typed)(text)).toBe(true);
 });
@@ -14,6 +16,8 @@ test.each([
 test.each([
   ["ハス", "バス用品"],
   ["パン", "バン"],
-])("in Japanese, %j is another word than %j", (typed, text) => {
+  ["ปี", "ปู"],
+  ["कि", "कुल"],
+])("where marks are no accents, %j is another word than %j", (typed, text) => {
   expect(searchFor(typed)(text)).toBe(false);
 });

@@ -1,7 +1,8 @@
 /** Nobody sees them. Chats, address books and calculators put them around what is copied there. */
 const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff]/g;
-/** All marks but those that make another letter in Japanese. */
-const ACCENTS = /(?![\u3099\u309a])\p{M}/gu;
+/** Marks that people leave out. In Japanese, Thai or Hindi, marks make another letter, or are the vowels. */
+const ACCENTS =
+  /(?=\p{M})(?![\u3099\u309a])[\p{Script=Inherited}\p{Script=Arabic}\p{Script=Hebrew}]/gu;
 
 export function withoutUnseen(text: string): string {
   return text.replace(UNSEEN, "");
@@ -27,11 +28,11 @@ export function asSearched(typed: string): string {
 
 /**
  * A text as lists compare it with what is typed, whatever the capitals, accents and quotes of both, and the
- * width of their letters.
+ * width of their letters. "½" is "1/2", and "ß" is "ss", as keyboards without them have it.
  */
 export function fold(text: string): string {
   const letters = asMeant(text).normalize("NFKD").replace(ACCENTS, "").normalize("NFC");
-  return letters.replace(/[‘’]/g, "'").toLowerCase();
+  return letters.replace(/[‘’]/g, "'").replaceAll("⁄", "/").toLowerCase().replaceAll("ß", "ss");
 }
 
 /** Tells which texts have what was searched for in them. */
