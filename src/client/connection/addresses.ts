@@ -20,14 +20,18 @@ export function applyBaseUrl(address: unknown, scheme: Scheme): string {
  * server's own page.
  */
 export function readAddress(typed: string): string {
-  return withoutUnseen(typed)
-    .replace(/\s/g, "")
-    .replaceAll("\\", "/")
-    .replace(/^(https?)(?::\/*|\/{2,})/i, "$1://")
-    .replace(/^\/+/, "")
-    .replace(/\/(?:viewer(?=[/?#])|viewer\.aspx)\/*(?:[?#].*)?$/i, "")
-    .replace(/[?#].*/, "")
-    .replace(/(?<!:)\/{2,}/g, "/");
+  return (
+    withoutUnseen(typed)
+      .replace(/\s/g, "")
+      .replaceAll("\\", "/")
+      .replace(/^(https?)(?::\/*|\/{2,})/i, "$1://")
+      .replace(/^\/+/, "")
+      .replace(/\/viewer(?:\/*[?#].*|\.aspx\/*(?:[?#].*)?)$/i, "")
+      // The server itself may stand in a folder of that name.
+      .replace(/(?<=[^/]\/[^/]+)\/viewer\/+$/i, "")
+      .replace(/[?#].*/, "")
+      .replace(/(?<!:)\/{2,}/g, "/")
+  );
 }
 
 /** An address that the server names: absolute as it is, else below the server's own. */

@@ -82,6 +82,7 @@ test("a typed address loses its blanks and is asked once for its data sets", asy
 
 test.each([
   "https://server.test/server/viewer/?dashboard=12#top",
+  "https://server.test/server/viewer/",
   "https://server.test/server/viewer.aspx",
   "https://server.test/server/viewer#home",
   "https://server.test//server/?x=1",
@@ -97,7 +98,12 @@ test.each([
 });
 
 test("a server in a folder of any name is found", () => {
-  for (const address of ["https://server.test/viewer", "http://a.test:8080/viewer/bi.v2"]) {
+  for (const address of [
+    "https://server.test/viewer",
+    "https://server.test/viewer/",
+    "[::1]:8080/viewer/",
+    "http://a.test:8080/viewer/bi.v2",
+  ]) {
     expect(readAddress(address)).toBe(address);
   }
 });
