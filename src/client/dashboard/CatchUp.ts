@@ -45,10 +45,14 @@ export class CatchUp {
   }
 }
 
+/** By this status, networks as in hotels and trains say that they want a sign-in first. */
+const NETWORK_SIGN_IN = 511;
+
 /**
  * One that fails, or no longer gives the dashboard to its user, has no figures of this day: the widgets
  * say so. Old ones stay where there is no line, also if the page of a network answers in its place.
  */
 function isFromServer({ data, reason, status }: Failure): boolean {
-  return reason === "server" && (status >= 500 || data !== null);
+  if (reason !== "server" || status === NETWORK_SIGN_IN) return false;
+  return status >= 500 || data !== null;
 }

@@ -357,6 +357,7 @@ test.each([
   ["the server fails", { status: 503 }, { failure: english.IDS_UNEXPECTED_ERROR }],
   // There, old figures are better than none.
   ["a network's own page comes first", { status: 200, body: "<html></html>" }, undefined],
+  ["a network wants a sign-in first", { status: 511, body: "<html></html>" }, undefined],
 ])("what widgets say after a night, where %s", async (_, answer, expected) => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
