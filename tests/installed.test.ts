@@ -28,7 +28,8 @@ async function openInstalled(dataSet: number): Promise<Page> {
   await page.addInitScript(
     ([serverURL, serverIndex]) => {
       Reflect.set(globalThis, "disableHelpAutoLaunch", true);
-      sessionStorage.setItem("place", JSON.stringify({ serverURL, serverIndex }));
+      const place = { serverURL, serverIndex, dataSetName: "" };
+      sessionStorage.setItem("place", JSON.stringify(place));
     },
     // The service stands on another site, so browsers may show its pages by processes of their own.
     [`${built.address.replace("localhost", "127.0.0.1")}server`, dataSet] as const,
