@@ -87,6 +87,17 @@ test("a link that no words were selected for shows its address", async () => {
   );
 });
 
+test("nothing is saved without the link whose address is still to be put right", async () => {
+  const dialog = await open("<p>More: </p>");
+  await dialog.type("Text", "{End}");
+  await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
+  await userEvent.keyboard("see the wiki");
+  expect(await dialog.confirm()).toBeUndefined();
+  await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  expect(await dialog.confirm()).toBe("<p>More: </p>");
+});
+
 test("a change that would lose markup is made only after a warning", async () => {
   const dialog = await open(STYLED);
   await dialog.type("Text", "{End}!");

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { Select } from "../controls/choices/Select.tsx";
 import { toOptions } from "../controls/choices/toOptions.ts";
 import type { HostWindow } from "../host/hostPage.ts";
@@ -20,6 +20,13 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
   const [exchange] = useState(() => new Exchange());
   const [mode, setMode] = useState<ContentMode>("edit");
   const [written, setWritten] = useState(content);
+  const editor = useRef<HTMLFieldSetElement>(null);
+  const save = async () => {
+    // The address of a link may be unfinished, and would be lost.
+    const wrong = editor.current?.querySelector<HTMLElement>("[aria-invalid=true]");
+    wrong?.focus();
+    return !wrong && exchange.save(async () => onSave(written));
+  };
   const modes = toOptions<ContentMode>(texts, {
     edit: "EDIT_CONTENT_TEXT",
     code: "EDIT_CONTENT_CODE",
@@ -35,7 +42,7 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
       confirmClass="ok-btn"
       cancelClass="cancel-btn"
       draft={written}
-      onSave={() => exchange.save(async () => onSave(written))}
+      onSave={save}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       <Select
@@ -46,6 +53,7 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
         onSelectionChange={({ value }) => setMode(value)}
       />
       <fieldset
+        ref={editor}
         className="content-editor-dialog-editor-container"
         aria-label={texts.WIDGET_CONTENT}
       >
