@@ -4,7 +4,7 @@ import type { Company } from "../company/company.ts";
 import { countMembers, type Dimension, type Member } from "../company/dimensions.ts";
 import { listYears } from "../company/prices.ts";
 import { encodeHostCode } from "../widgets/drills/hostCodes.ts";
-import { describeDimension, findMembers, toKeyText } from "../widgets/drills/selections.ts";
+import { describeDimension, listMembers, toKeyText } from "../widgets/drills/selections.ts";
 import { dimensionsOf } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 import type { Selections } from "./filters.ts";
@@ -51,7 +51,7 @@ function listItems(
       id: isAdded ? all.length + 3 + index : all.indexOf(id) + 1,
       isAdded,
       dimension,
-      members: chosen ? findMembers(chosen) : [],
+      members: chosen ? listMembers(chosen) : [],
       isExcluded: chosen?.isExcluded ?? false,
       isRemovable: isAdded || (removableFilters?.includes(id) ?? false),
       heading: filterHeadings?.[id],

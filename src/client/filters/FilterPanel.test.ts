@@ -123,6 +123,19 @@ test("chosen members are applied in one request, with their names, and all else 
   expect([panel.isOpen, current.filterSummary]).toEqual([false, "Region: North"]);
 });
 
+test("a member that is gone by now no longer filters once the others were looked at", async () => {
+  const { prepare, openPanel, sent } = await start();
+  const { filters, panel, find } = openPanel();
+  prepare("getKeyDimMembers", { selectedMembers: { records: [] } });
+  filters.open(find("Region"));
+  await settle();
+  panel.back();
+  expect([find("Region").pills, panel.isChanged]).toEqual([[], true]);
+  prepare("update", answered);
+  await panel.apply();
+  expect(sent()[0].dimension["1 1"]).toEqual([]);
+});
+
 test("a tap beside the open members applies them; Cancel sends nothing and forgets", async () => {
   const { prepare, openPanel, sent } = await start();
   const cancelled = openPanel();

@@ -67,8 +67,13 @@ export class MemberSelection {
   /** The server names all that were chosen at first. What the user has done since still holds. */
   complete(members = this.#initial): void {
     if (!this.isPartial) return;
-    this.#initial = members;
-    this.#isInitialPartial = false;
+    const codes = new Set(members.map(({ hostCode }) => hostCode));
+    // Who is not among them is gone by now, and yet chosen until that is told.
+    const isAnyGone = this.#initial.some(({ hostCode }) => !codes.has(hostCode));
+    if (!isAnyGone) {
+      this.#initial = members;
+      this.#isInitialPartial = false;
+    }
     this.isPartial = false;
     this.members = this.#edits.reduce((before, edit) => edit(before), members);
   }
