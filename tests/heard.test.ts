@@ -123,7 +123,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Space", "Dublin, checkbox, checked", "Ausgewählt (1)");
   await find("Fertig");
   await press("Enter", "Store Dublin, button");
-  await press("Tab", "Löschen Store, button");
+  await press("Tab", "Löschen: Store, button");
   await press("Enter", "Store Alle, button");
   await find("Aus Dashboard entfernen: Segment");
   await press("Enter", "Card Alle, button");
