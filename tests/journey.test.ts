@@ -219,7 +219,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   const elsewhere = await page.context().newPage();
   await elsewhere.addInitScript(() => {
     const serverURL = new URL("server", location.href).href;
-    sessionStorage.setItem("place", JSON.stringify({ serverURL, serverIndex: 1 }));
+    sessionStorage.setItem("place", JSON.stringify({ serverURL, serverIndex: 1, dataSetName: "" }));
   });
   await elsewhere.goto(built.address);
   await signIn(elsewhere);
