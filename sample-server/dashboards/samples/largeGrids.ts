@@ -21,7 +21,7 @@ const GRIDS: readonly DataWidget[] = [
     measures: ["sales", "units", "marginRate", "returns"],
     by: ["customer", "department"],
     grid: { pageSize: 50 },
-    properties: { infiniteGridScrolling: true, ownFigure: "Budget" },
+    properties: { infiniteGridScrolling: true, ownFigure: "Target" },
   },
   {
     ...GRID,

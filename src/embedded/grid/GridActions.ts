@@ -53,11 +53,7 @@ export function makeGridActions(grid: GridWidget): GridActions {
     onCellDoubleClick: clicks.doubleClick,
     end: () => clicks.drop(),
     onCheck: checked.check,
-    onEdited: async (...edited) => {
-      await grid.sentFigures.save(...edited);
-      // One that was refused is not on show any more.
-      grid.rows.update();
-    },
+    onEdited: (...edited) => void grid.sentFigures.save(...edited),
     onColumnResized: (def, width) => saveWidth(grid, def, width),
     onColumnMoved: (move) => void saveMove(grid, move),
   };

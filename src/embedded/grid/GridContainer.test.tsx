@@ -550,7 +550,8 @@ test("a shortcut of the page that no figure begins with leaves all other keys to
 });
 
 test("whoever comes back to a grid is at a cell, though figures have led behind the last one", async () => {
-  await show({}, { records: makeSwapGrid().records.slice(0, 3), rowTotals: [] });
+  const rows = { records: makeSwapGrid().records.slice(0, 3), rowTotals: [] };
+  await show({ onEdited: () => undefined }, rows);
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[2] as Element);
   const readMarked = () => document.querySelector("[data-current]")?.textContent;
@@ -777,13 +778,15 @@ test("a figure is saved in the dashboard where it was entered, and no other one 
 test("a cell shows the figure that was entered, and the one before once that is refused", async () => {
   const answers: ((answer: Response) => void)[] = [];
   vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
-  await show();
+  const { grid } = await show();
+  const end = grid.attach();
   const cell = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)")[4];
   await userEvent.click(cell as Element);
   await userEvent.keyboard("12{Enter}");
   expect(cell?.textContent).toBe("12");
   answers[0]?.(Response.json({ message: "This month is closed." }));
   await expect.poll(() => cell?.textContent).toBe("5");
+  end();
   vi.unstubAllGlobals();
 });
 

@@ -20,6 +20,11 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
     return gridOf({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
   }, [widgetRecord, widgetId, api, invokeApi]);
   useEffect(() => grid.attach(), [grid]);
+  useEffect(() => {
+    const { letGo } = grid.sentFigures;
+    document.addEventListener("visibilitychange", letGo);
+    return () => document.removeEventListener("visibilitychange", letGo);
+  }, [grid]);
   return <GridContext value={grid}>{children}</GridContext>;
 }
 

@@ -89,10 +89,12 @@ export class GridWidget {
   /** Follows the widget until the returned function is called. */
   attach(): () => void {
     this.#drawings += 1;
-    const end = this.state.attach();
+    const endState = this.state.attach();
+    const endFigures = this.sentFigures.attach();
     const isOpen = watchDashboard();
     return () => {
-      end();
+      endState();
+      endFigures();
       this.rows.end();
       this.actions.end();
       this.#drawings -= 1;

@@ -9,7 +9,15 @@ import { GridWidget } from "./GridWidget.ts";
 
 /** A grid of one of the sample dashboards, with the server behind it and without a page. */
 export async function startGrid(dashboard: string, title: string, properties: object = {}) {
-  const { server, send, sid, widgets } = await openDashboard(dashboard);
+  const made = makeGrid(await openDashboard(dashboard), title, properties);
+  return { ...made, end: made.grid.attach() };
+}
+
+function makeGrid(
+  { server, send, sid, widgets }: Awaited<ReturnType<typeof openDashboard>>,
+  title: string,
+  properties: object = {},
+) {
   const found = widgets.find((widget) => widget.title === title) ?? {};
   const record = new ViewerRecord({
     ...found,
@@ -40,14 +48,15 @@ export async function startGrid(dashboard: string, title: string, properties: ob
     updateWidget: apply,
     invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
   });
-  const end = grid.attach();
-  return { grid, end, record, server, send, sent, apply, sid, isDone: () => last };
+  return { grid, record, server, send, sent, apply, sid, isDone: () => last };
 }
 
 /** The same on a page that offers what menus and clicks lead to, and keeps what it was asked for. */
 export async function startGridPage(dashboard: string, title: string, currentMode = "edit") {
-  const started = await startGrid(dashboard, title);
-  const { send, sid, record, apply } = started;
+  const opened = await openDashboard(dashboard);
+  const made = makeGrid(opened, title);
+  const { grid, send, sid, record } = made;
+  let records = [record];
   const posted: { readonly address: string; readonly body: JsonObject }[] = [];
   const page = {
     updateWidgetContext: vi.fn(),
@@ -87,12 +96,25 @@ export async function startGridPage(dashboard: string, title: string, currentMod
   vi.stubGlobal("GlobalEvents", {
     fireEvent(name: string, event: JsonObject) {
       page.fireEvent(name, event);
-      const own = toList<JsonObject>(event.widgets).find(({ id }) => id === record.get("id"));
-      if (name === "processDashboardContext") apply(own);
+      if (name !== "processDashboardContext") return;
+      for (const widget of toList<JsonObject>(event.widgets)) {
+        records.find((each) => each.get("id") === widget.id)?.apply(widget);
+      }
     },
   });
   vi.stubGlobal("EmbeddedDialogCreator", page);
-  return { ...started, page, posted };
+  return {
+    ...made,
+    end: grid.attach(),
+    page,
+    posted,
+    /** Another grid of the same dashboard. */
+    addGrid(title: string) {
+      const added = makeGrid(opened, title);
+      records = [...records, added.record];
+      return { grid: added.grid, end: added.grid.attach() };
+    },
+  };
 }
 
 const isText = (value: unknown): value is string => typeof value === "string";

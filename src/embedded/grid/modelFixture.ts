@@ -2,6 +2,8 @@ import { isObject, type JsonObject, parseJson, toList, toObject } from "../../sh
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 
 interface Settings {
+  /** One of its own where a page has several grids. */
+  readonly id?: number;
   /** Rows come in blocks while somebody scrolls, not in pages. */
   readonly isEndless: boolean;
   /** Answers hold only what was asked for, and what has changed with it. */
@@ -59,9 +61,9 @@ export class GridModel {
 
   /** All of the widget. */
   describe(): JsonObject {
-    const { isEndless } = this.settings;
+    const { id = 1, isEndless } = this.settings;
     return {
-      id: 1,
+      id,
       type: "comparative",
       properties: {
         infiniteGridScrolling: isEndless,
@@ -193,7 +195,7 @@ export class GridModel {
       !isSame(value, before[name]) || (name === "paging" && this.settings.isEndless);
     const isTold = (entry: [string, unknown]) => (told ? told.includes(entry[0]) : isNew(entry));
     return {
-      id: 1,
+      id: all.id,
       context: all.context,
       ...(hidesTotals !== this.#kept.hidesTotals && {
         properties: { hideGridTotals: this.#kept.hidesTotals },

@@ -1,15 +1,31 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import { startGrid, startGridPage } from "./gridFixture.ts";
 import { selectMember } from "./members/selectMember.ts";
 
-const GRIDS = ["Regions with a Forecast", "Customers in Pages", "Customers without End"];
+/** In some, the same figures stand as in another one. */
+const GRIDS = [
+  ["Regions with a Forecast", ""],
+  ["Customers in Pages", "Customers without End"],
+  ["Customers without End", "Customers in Pages"],
+] as const;
+/** The server has this figure, and nobody hears of it. */
+const LOST = 404;
 const WAIT = { timeout: 10_000, interval: 5 };
 
 afterEach(() => vi.unstubAllGlobals());
 
+interface Entry {
+  readonly value?: number;
+  readonly isInOther?: boolean;
+}
+
 /** A grid in which figures are entered. What is asked and answered is on its way until it is let through. */
-async function start(title: string) {
-  const { grid } = await startGridPage("Grids on Large Screens", title);
+async function start(title: string, titleOfOther = "") {
+  const started = await startGridPage("Grids on Large Screens", title);
+  const { grid, addGrid } = started;
+  const { grid: other, end } = titleOfOther ? addGrid(titleOfOther) : started;
+  /** Those that both grids show. */
+  const members = grid.rows.lines.map(({ key }) => key).filter((key) => other.findLine(key));
   const onTheWay = new Map<string, () => void>();
   const wait = (name: string) => new Promise<void>((resolve) => onTheWay.set(name, resolve));
   const { fetch } = globalThis;
@@ -18,10 +34,11 @@ async function start(title: string) {
     await wait(`${value} there`);
     const answer = await fetch(address, init);
     await wait(`${value} back`);
+    if (value === LOST) throw new TypeError("Failed to fetch");
     return answer;
   });
-  const { getDataHandlerData } = grid.host;
-  vi.spyOn(grid.host, "getDataHandlerData").mockImplementation(async (request) => {
+  const { getDataHandlerData } = other.host;
+  vi.spyOn(other.host, "getDataHandlerData").mockImplementation(async (request) => {
     const answer = await getDataHandlerData(request);
     await wait("rows back");
     return answer;
@@ -36,58 +53,116 @@ async function start(title: string) {
     (await find(name))();
     onTheWay.delete(name);
   };
+  /** The server has the figure, and its answer is on its way. */
+  const reach = async (value: number) => {
+    await letThrough(`${value} there`);
+    await find(`${value} back`);
+  };
+  const isSettled = () => !grid.sentFigures.isWaiting;
   return {
     grid,
+    /** Another one of the same page, if there is one. */
+    other,
+    hideOther: end,
     find,
     letThrough,
-    /** Each row gets the figure of its place. */
-    enter(row: number) {
-      const line = grid.rows.lines[row];
-      const column = grid.columns.shown.find(({ def }) => def.colId === "own_figure");
+    reach,
+    /** Each member gets the figure of its place, unless told otherwise. */
+    enter(row: number, { value = row, into = grid } = {}) {
+      const line = into.findLine(String(members[row]));
+      const column = into.columns.shown.find(({ def }) => def.colId === "own_figure");
       if (!line || !column) throw new Error("There is no such cell.");
-      grid.actions.onEdited({ line, def: column.def, isTotal: false }, row);
+      into.actions.onEdited({ line, def: column.def, isTotal: false }, value);
     },
-    /** The server has the figure, and its answer is on its way. */
-    async reach(row: number) {
-      await letThrough(`${row} there`);
-      await find(`${row} back`);
+    /** All figures overtake each other on their way. The answer that knows least of them comes last. */
+    async overtake() {
+      while (!isSettled()) {
+        await new Promise((resolve) => setTimeout(resolve));
+        const sent = [...onTheWay.keys()]
+          .filter((name) => name.endsWith("there"))
+          .map(Number.parseFloat);
+        for (const value of sent.toReversed()) await reach(value);
+        for (const value of sent) await letThrough(`${value} back`);
+      }
     },
-    /** The first figures once nothing is on its way any more. */
+    isSettled: () => vi.waitFor(() => expect(isSettled()).toBe(true), WAIT),
+    /** The figures of the first members in each grid, once nothing is on its way any more. */
     async readAtRest(count: number) {
       await vi.waitFor(() => {
         for (const name of onTheWay.keys()) void letThrough(name);
-        expect(grid.isResting && !grid.sentFigures.isWaiting).toBe(true);
+        expect(grid.isResting && other.isResting && isSettled()).toBe(true);
       }, WAIT);
-      return grid.rows.lines.slice(0, count).map(({ row }) => row?.own_figure);
+      const read = (each: typeof grid) => (key: string) => each.findLine(key)?.row?.own_figure;
+      return [grid, other].map((each) => members.slice(0, count).map(read(each)));
     },
   };
 }
 
-test.each(GRIDS)("figures stay that reached the server in another order: %s", async (title) => {
-  const { enter, letThrough, reach, readAtRest } = await start(title);
-  for (const row of [0, 1]) enter(row);
-  for (const row of [1, 0]) await reach(row);
-  for (const row of [0, 1]) await letThrough(`${row} back`);
-  expect(await readAtRest(2)).toEqual(["0", "1"]);
+describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
+  test.each([
+    ["that reach the server in another order", [{}, {}]],
+    ["of which one is typed in each", [{}, { isInOther: true }]],
+    ["behind which one is refused", [{}, {}, { value: -1 }]],
+    ["to which the answer is lost", [{ value: LOST }]],
+  ])("%s", async (_, figures) => {
+    const { other, enter, overtake, readAtRest } = await start(title, titleOfOther);
+    const wanted = figures.map(({ value, isInOther }: Entry, row) => {
+      enter(row, { value, ...(isInOther && { into: other }) });
+      return value === -1 ? "" : String(value ?? row);
+    });
+    await overtake();
+    expect(await readAtRest(wanted.length)).toEqual([wanted, wanted]);
+  });
+
+  test("while it is sorted", async () => {
+    const page = await start(title, titleOfOther);
+    const { other, enter, find, isSettled, letThrough, reach, readAtRest } = page;
+    void other.source.sort({
+      colId: "this_1",
+      direction: "desc",
+      isHostCode: false,
+      isUserSet: true,
+    });
+    for (const row of [0, 1, 2, 3]) {
+      await find("rows back");
+      enter(row);
+      await reach(row);
+      await letThrough(`${row} back`);
+      await isSettled();
+      await letThrough("rows back");
+    }
+    const wanted = ["0", "1", "2", "3"];
+    expect(await readAtRest(4)).toEqual([wanted, wanted]);
+  });
 });
 
-test.each(GRIDS)("figures stay that are entered while the grid is sorted: %s", async (title) => {
-  const { grid, enter, find, letThrough, reach, readAtRest } = await start(title);
-  void grid.source.sort({
-    colId: "this_1",
-    direction: "desc",
-    isHostCode: false,
-    isUserSet: true,
-  });
-  for (const row of [0, 1, 2, 3]) {
-    await find("rows back");
-    enter(row);
-    await reach(row);
-    await letThrough(`${row} back`);
-    await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false), WAIT);
-    await letThrough("rows back");
-  }
-  expect(await readAtRest(4)).toEqual(["0", "1", "2", "3"]);
+test("figures stay in a grid that nobody sees while they are entered", async () => {
+  const [, titles] = GRIDS;
+  const { other, hideOther, enter, overtake, readAtRest } = await start(...titles);
+  hideOther();
+  for (const row of [0, 1]) enter(row);
+  await overtake();
+  other.attach();
+  expect((await readAtRest(2))[1]).toEqual(["0", "1"]);
+});
+
+test("who turns the page while a figure is saved stays there", async () => {
+  const { grid, enter, isSettled, letThrough, reach } = await start("Customers in Pages");
+  enter(0);
+  await reach(0);
+  await Promise.all([grid.source.turnTo(2), letThrough("rows back")]);
+  await letThrough("0 back");
+  await isSettled();
+  expect(grid.state.gridData.pageData?.currentPage).toBe(2);
+});
+
+test("a figure whose answer never comes holds up no other", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { enter, find } = await start("Regions with a Forecast");
+  for (const row of [0, 1]) enter(row);
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  await find("1 there");
 });
 
 test.each(GRIDS)("totals stay that come back while a member is selected: %s", async (title) => {

@@ -30,13 +30,13 @@ interface Post {
   settle(answer: object): void;
 }
 
-/** Figures go to the server one after the other. Their answers come in any order. */
-class FigureLine {
-  readonly #model: GridModel;
+/** Figures reach the server in any order, and so do its answers the page. */
+class SlowFigures {
+  readonly #enter: (figure: JsonObject) => JsonObject;
   #posts: readonly Post[] = [];
 
-  constructor(model: GridModel) {
-    this.#model = model;
+  constructor(enter: (figure: JsonObject) => JsonObject) {
+    this.#enter = enter;
   }
 
   get length(): number {
@@ -51,11 +51,9 @@ class FigureLine {
       ];
     });
 
-  /** The server takes all that were sent up to this one. */
   take(place: number): void {
-    for (const post of this.#posts.slice(0, place + 1)) {
-      post.answer ??= copy(this.#model.enter(post.body));
-    }
+    const post = this.#posts[place];
+    if (post) post.answer ??= copy(this.#enter(post.body));
   }
 
   bring(place: number): void {
@@ -122,17 +120,63 @@ function takeKeys(grid: GridWidget) {
   return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };
 }
 
-/** Somebody who enters one figure after the other, and looks at nothing but the paper beside the keys. */
+type Choose = <Item>(items: readonly Item[]) => Item;
+
+/** A grid, and what the server has of it. */
+class Sheet {
+  readonly model: GridModel;
+  readonly line: SlowLine;
+  readonly record: QuietRecord;
+  readonly grid: GridWidget;
+  readonly keys: ReturnType<typeof takeKeys>;
+  #end: () => void;
+
+  constructor(settings: ConstructorParameters<typeof GridModel>[0], choose: Choose) {
+    this.model = new GridModel(settings);
+    this.line = new SlowLine(this.model, () => choose<Fate>(["done at once", "done late"]));
+    this.record = new QuietRecord(copy(this.model.describe()));
+    this.grid = gridOf({
+      widgetRecord: this.record,
+      widgetId: settings.id ?? 1,
+      getDataHandlerData: this.line.ask,
+      updateWidget: this.apply,
+      invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && this.apply(answer),
+    });
+    this.#end = this.grid.attach();
+    this.keys = takeKeys(this.grid);
+  }
+
+  readonly apply = (answer: unknown) => void (isObject(answer) && this.record.apply(answer));
+
+  drawAnew(): void {
+    this.#end();
+    this.#end = this.grid.attach();
+  }
+
+  leave(): void {
+    this.#end();
+  }
+
+  /** The members on show with their figures, and the same as the server has them. */
+  get shown() {
+    const shown = this.grid.rows.lines.map(({ row }) => [row?.member, String(row?.own)]);
+    const told = this.model.shown.rows.map(([code]) => {
+      return [code, String(this.model.entered[String(code)] ?? "")];
+    });
+    return [shown, told];
+  }
+}
+
+/**
+ * Somebody who enters one figure after the other, and looks at nothing but the paper beside the keys. Two
+ * grids show the same figures.
+ */
 class Typist {
   readonly #random: (limit: number) => number;
-  readonly #model: GridModel;
-  readonly #line: SlowLine;
-  readonly #figures: FigureLine;
-  readonly #record: QuietRecord;
-  readonly #keys: ReturnType<typeof takeKeys>;
+  readonly #figures: SlowFigures;
   readonly #day: readonly string[];
-  #end: () => void;
-  readonly grid: GridWidget;
+  readonly sheets: readonly Sheet[];
+  #sheet: Sheet;
   readonly log: string[] = [];
   /** The last figure of each member that was entered and not refused. */
   readonly wanted: Record<string, number> = {};
@@ -142,55 +186,47 @@ class Typist {
   constructor(seed: number) {
     this.#random = randomFrom(seed);
     this.#day = Object.keys(this.#events).slice(0, 2 + this.#random(6));
-    const isEndless = this.#random(2) === 0;
-    const settings = {
-      isEndless,
-      isBare: this.#random(2) === 0,
-      isNesting: this.#random(2) === 0,
-      hasEntries: true,
-    };
-    this.log.push(JSON.stringify(settings));
-    this.#model = new GridModel(settings);
-    this.#line = new SlowLine(this.#model, () => this.#choose<Fate>(["done at once", "done late"]));
-    this.#figures = new FigureLine(this.#model);
-    this.#record = new QuietRecord(copy(this.#model.describe()));
-    const apply = (answer: unknown) => void (isObject(answer) && this.#record.apply(answer));
+    this.#figures = new SlowFigures((figure) => {
+      const answers = this.sheets.map(({ model }) => model.enter(figure));
+      const widgets = answers.flatMap((answer) => toList(answer.widgets));
+      return widgets.length > 0 ? { widgets } : { ...answers[0] };
+    });
     vi.stubGlobal("fetch", this.#figures.fetch);
     vi.stubGlobal("RESOURCES", { FIGURE_NOT_SAVED: "gone" });
+    vi.stubGlobal("RuntimeConfig", { getSID: () => `Seed ${seed}` });
     vi.stubGlobal("GlobalEvents", {
       fireEvent: (name: string, event: JsonObject) => {
         if (event.msg === "gone") this.#lost += 1;
-        if (name === "processDashboardContext") toList(event.widgets).forEach(apply);
+        if (name !== "processDashboardContext") return;
+        for (const widget of toList<JsonObject>(event.widgets)) {
+          this.sheets[Number(widget.id) - 1]?.apply(widget);
+        }
       },
     });
-    this.grid = gridOf({
-      widgetRecord: this.#record,
-      widgetId: 1,
-      getDataHandlerData: this.#line.ask,
-      updateWidget: apply,
-      invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
-    });
-    this.#end = this.grid.attach();
-    this.#keys = takeKeys(this.grid);
+    const makeSheet = (id: number) => {
+      const isEndless = this.#random(2) === 0;
+      const isBare = this.#random(2) === 0;
+      const isNesting = this.#random(2) === 0;
+      const settings = { id, isEndless, isBare, isNesting, hasEntries: true };
+      this.log.push(JSON.stringify(settings));
+      return new Sheet(settings, this.#choose);
+    };
+    this.#sheet = makeSheet(1);
+    this.sheets = [this.#sheet, makeSheet(2)];
   }
 
-  #choose<Item>(items: readonly Item[]): Item {
-    return items[this.#random(items.length)] as Item;
-  }
+  readonly #choose: Choose = (items) => items[this.#random(items.length)] as never;
 
-  readonly #events: Readonly<Record<string, () => unknown>> = {
-    answer: () => this.#line.bringNext(),
+  readonly #events: Readonly<Record<string, (sheet: Sheet) => unknown>> = {
+    answer: ({ line }) => line.bringNext(),
     "answer to a figure": () => this.#figures.bring(this.#random(this.#figures.length)),
     "figures taken": () => this.#figures.take(this.#random(this.#figures.length)),
-    filter: () => this.#random(4) === 0 && this.#record.apply(copy(this.#model.filter(false))),
-    plan: () => this.#record.apply(copy(this.#model.plan())),
-    "gone from the page": () => {
-      this.#end();
-      this.#end = this.grid.attach();
-    },
-    scroll: () => {
+    filter: ({ record, model }) => this.#random(4) === 0 && record.apply(copy(model.filter(false))),
+    plan: ({ record, model }) => record.apply(copy(model.plan())),
+    "gone from the page": (sheet) => sheet.drawAnew(),
+    scroll: ({ grid }) => {
       const first = this.#random(12);
-      this.grid.rows.see(first, first + 6);
+      grid.rows.see(first, first + 6);
       return vi.advanceTimersByTimeAsync(LOOK_MS);
     },
   };
@@ -199,71 +235,61 @@ class Typist {
   async #wait(): Promise<void> {
     for (let left = this.#random(3); left > 0; left--) {
       const name = this.#choose(this.#day);
-      this.log.push(`  ${name} ${await this.#events[name]?.()}`);
+      const sheet = this.#choose(this.sheets);
+      this.log.push(`  ${name} ${await this.#events[name]?.(sheet)}`);
       await settle();
     }
-    this.#keys.look();
+    this.#sheet.keys.look();
   }
 
   /** Goes to some cell with the pointer, or opens a row there. */
   #click(): void {
-    const { rows, columns, entering, openRows } = this.grid;
+    this.#sheet.grid.entering.leave();
+    this.#sheet = this.#choose(this.sheets);
+    const { grid, keys } = this.#sheet;
+    const { rows, columns, openRows } = grid;
     const line = this.#choose(rows.lines);
-    entering.leave();
     if (line?.isGroup && this.#random(2) === 0) openRows.toggle(line);
     const column = columns.shown.findIndex(({ def }) => def.colId === "own");
-    this.#keys.goTo({ row: 1 + rows.lines.indexOf(line as never), column });
-    this.log.push(`click ${line?.row?.hostcode}`);
-    this.#keys.look();
+    keys.goTo({ row: 1 + rows.lines.indexOf(line as never), column });
+    this.log.push(`click ${line?.row?.hostcode} in ${grid.host.widgetId}`);
+    keys.look();
   }
 
   async enter(): Promise<void> {
     if (this.#random(5) === 0) this.#click();
     await this.#wait();
-    const { line, def } = this.#keys.at() ?? {};
+    const { keys } = this.#sheet;
+    const { line, def } = keys.at() ?? {};
     const hostcode = def?.colId === "own" ? line?.row?.hostcode : undefined;
     const lost = this.#lost;
     const value = 1 + this.#random(9999);
     for (const digit of String(value)) {
       this.log.push(`${digit} for ${hostcode}`);
-      this.#keys.press(digit);
+      keys.press(digit);
       await this.#wait();
     }
     const isLeft = this.#random(8) === 0;
     const isSaved = hostcode !== undefined && !isLeft && lost === this.#lost && value % 10 !== 0;
     if (isSaved) this.wanted[hostcode] = value;
     const end = isLeft ? "Escape" : "Enter";
-    this.#keys.press(end);
+    keys.press(end);
     this.log.push(end);
     await this.#wait();
-    this.#keys.press("ArrowDown");
-  }
-
-  get saved() {
-    return this.#model.entered;
+    keys.press("ArrowDown");
   }
 
   /** All that is on its way has come. */
   async rest(): Promise<void> {
-    const { rows } = this.grid;
-    rows.see(0, Number.POSITIVE_INFINITY);
+    for (const { grid } of this.sheets) grid.rows.see(0, Number.POSITIVE_INFINITY);
     for (let idle = 0; idle < 3; idle++) {
-      if (this.#line.isBusy || this.#figures.length > 0) idle = 0;
-      this.log.push(`rest: ${this.#line.bringNext()}`);
+      const isBusy = this.sheets.some(({ line }) => line.isBusy);
+      if (isBusy || this.#figures.length > 0) idle = 0;
+      for (const { line } of this.sheets) this.log.push(`rest: ${line.bringNext()}`);
       this.#figures.bring(this.#random(this.#figures.length));
       await vi.advanceTimersByTimeAsync(LOOK_MS);
       await settle();
     }
-  }
-
-  /** The members on show with their figures, and the same as the server has them. */
-  get shown() {
-    const { rows } = this.grid;
-    const shown = rows.lines.map(({ row }) => [row?.member, String(row?.own)]);
-    const told = this.#model.shown.rows.map(([code]) => {
-      return [code, String(this.saved[String(code)] ?? "")];
-    });
-    return [shown, told];
   }
 }
 
@@ -273,8 +299,11 @@ test("whatever comes between two keys, each figure is saved to its member, whole
     for (let figure = 1; figure <= FIGURES; figure++) await typist.enter();
     await typist.rest();
     const message = `Seed ${seed}:\n${typist.log.slice(-400).join("\n")}`;
-    expect(typist.saved, message).toEqual(typist.wanted);
-    const [shown, told] = typist.shown;
-    expect(shown, message).toEqual(told);
+    for (const sheet of typist.sheets) {
+      expect(sheet.model.entered, message).toEqual(typist.wanted);
+      const [shown, told] = sheet.shown;
+      expect(shown, message).toEqual(told);
+      sheet.leave();
+    }
   }
 });

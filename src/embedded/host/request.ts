@@ -16,12 +16,17 @@ export interface RequestFailure {
   readonly isOutdated?: boolean;
 }
 
+/** The server works on a request for as long as this at most. */
+export const LONGEST_WORK_MS = 240_000;
+
 interface RequestOptions {
   readonly method?: "GET" | "POST" | "DELETE";
   /** A form is sent as such, anything else as JSON. */
   readonly body?: FormData | object;
   readonly headers?: Readonly<Record<string, string>>;
   readonly signal?: AbortSignal | undefined;
+  /** It goes on when its user leaves the page. Few and short ones can. */
+  readonly keepalive?: boolean;
   /** For whoever wants to know more than what it holds. It can be read there once more. */
   readonly onResponse?: (response: Response) => void;
 }
@@ -42,7 +47,7 @@ export function addressOf(...path: readonly (string | number)[]): string {
 
 /** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. */
 export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
-  const { method = "GET", body, headers, signal, onResponse } = options;
+  const { method = "GET", body, headers, signal, keepalive = false, onResponse } = options;
   // A form's type names its boundary, which only the browser knows.
   const isForm = body instanceof FormData;
   const response = await fetch(address, {
@@ -53,6 +58,7 @@ export async function request(address: string, options: RequestOptions = {}): Pr
     }),
     body: isForm ? body : (JSON.stringify(body) ?? null),
     signal: signal ?? null,
+    keepalive,
     // A cookie tells who asks, on a page of another origin too.
     credentials: "include",
   }).catch(failWith);

@@ -2,7 +2,7 @@ import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import { tellPage } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
 import { getSid, watchDashboard } from "../host/page.ts";
-import { findRefusal, readAnswer } from "../host/request.ts";
+import { findRefusal, LONGEST_WORK_MS, readAnswer } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** One action of the data handler with its fields, in the order in which they are sent. */
@@ -24,9 +24,6 @@ interface Entry extends RequestOptions {
   readonly isOpen: () => boolean;
   settle(answer: JsonObject | undefined): void;
 }
-
-/** The server works on a request for as long as this at most. */
-const TIMEOUT_MS = 240_000;
 
 /** Sends what a widget asks for one by one, as each request builds on those before. */
 export class WidgetRequestQueue {
@@ -87,7 +84,7 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
       headers: { "Content-type": "application/x-www-form-urlencoded" },
       body: encodeForm({ ...request, SID: getSid() }),
       credentials: "include",
-      signal: AbortSignal.timeout(TIMEOUT_MS),
+      signal: AbortSignal.timeout(LONGEST_WORK_MS),
     });
     const data = readAnswer(await response.text());
     const refusal = findRefusal(data);

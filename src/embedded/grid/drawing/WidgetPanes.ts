@@ -134,14 +134,9 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   }
 
   /** Whoever has entered a figure sees and hears it at once, not the one before. */
-  #withSent(
-    look: WidgetCellLook | undefined,
-    line: GridLine,
-    { def }: GridColumn,
-  ): WidgetCellLook | undefined {
-    const { sentFigures } = this.#grid;
-    const sent = sentFigures.isWaiting && sentFigures.find({ line, def, isTotal: false });
-    if (!look || typeof sent !== "number") return look;
+  #withSent(look: WidgetCellLook | undefined, line: GridLine, { def }: GridColumn) {
+    const sent = this.#grid.sentFigures.find({ line, def, isTotal: false });
+    if (!look || sent === undefined) return look;
     return { ...look, text: writeAs(look.text, sent, getDecimalSign()) };
   }
 

@@ -102,6 +102,8 @@ test("a figure stays on show when the answer to the one before it comes later", 
   const shown = () => [0, 1].map((row) => placeOf(grid, row).line.row?.own_figure);
   enter(0, "70");
   enter(1, "80");
+  // The last one waits for the answers to the others.
+  enter(2, "90");
   await letThrough(1);
   await vi.waitFor(() => expect(shown()).toEqual(["70", "80"]));
   await letThrough();

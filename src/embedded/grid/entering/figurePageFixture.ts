@@ -161,7 +161,9 @@ export async function openFigures(settings: Settings) {
     },
     /** The cells for figures that can be clicked. */
     async findCells(): Promise<readonly Element[]> {
-      scroller.scrollTo({ left: neighbour ? 0 : scroller.scrollWidth });
+      if (!scroller.isConnected) throw new Error("The grid is gone.");
+      // Columns grow with what is entered.
+      scroller.scrollTo({ left: columns.shown[sheet.own]?.left ?? 0 });
       await new Promise(requestAnimationFrame);
       await new Promise(requestAnimationFrame);
       const selector = `[data-pane=middle-rows] [aria-colindex="${sheet.own + 1}"]`;

@@ -1,0 +1,194 @@
+import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
+import { callPage, tellPage } from "../../host/events.ts";
+import { isSameId } from "../../host/HostApi.ts";
+import { forOpenDashboard, watchDashboard } from "../../host/page.ts";
+import { addressOf, isPassing, LONGEST_WORK_MS, requestFields } from "../../host/request.ts";
+import type { GridWidget } from "../GridWidget.ts";
+
+/** A figure that was entered in one of the grids. */
+interface Figure {
+  readonly value: number;
+  /** The member and the measure that it is for, as the server is told. */
+  readonly about: object;
+  /** The row that it stands in, as grids know it. */
+  readonly rowKey: string;
+  /** Tells its user that it is not saved. */
+  readonly explain: (failure: unknown) => void;
+}
+
+interface Entry extends Figure {
+  readonly cell: string;
+  /** Nobody waits any longer for the answer to a late one. */
+  state: "held" | "sent" | "late";
+  readonly settle: () => void;
+}
+
+/** On the slowest lines, answers need about as long. */
+const PATIENCE_MS = 10_000;
+/** Browsers let only so much go on without its page, and refuse the rest. */
+const MOST_KEPT = 100;
+
+const lines = new Map<string | undefined, FigureLine>();
+
+/** The one that leads to the server for all grids of a dashboard. */
+export function lineTo(sid: string | undefined): FigureLine {
+  const line = lines.get(sid) ?? new FigureLine(sid);
+  lines.set(sid, line);
+  return line;
+}
+
+/**
+ * The figures of a dashboard on their way to the server. People enter them faster than a slow line brings
+ * answers, so none waits for the one before, and what the server tells with one may lack another. Only the
+ * last one is held until all others are answered: what all widgets show then follows from each of them.
+ */
+export class FigureLine {
+  readonly #sid: string | undefined;
+  /** As they were entered, until they are answered. */
+  #entries: readonly Entry[] = [];
+  /** One for each time that a grid is on the page. The same figure may stand in several. */
+  #drawn: readonly GridWidget[] = [];
+  /** Those that were not told all. They ask for it once all figures are settled. */
+  readonly #behind = new Set<GridWidget>();
+  /** So may be all grids. */
+  #isUnsure = false;
+  #sent = 0;
+  /** The last one whose answer was shown. */
+  shown = 0;
+  /** The page is just told what follows from a figure. */
+  isTelling = false;
+
+  constructor(sid: string | undefined) {
+    this.#sid = sid;
+  }
+
+  /** The grid follows all figures until the returned function is called. */
+  join(grid: GridWidget): () => void {
+    this.#drawn = [...this.#drawn, grid];
+    return () => {
+      this.#drawn = this.#drawn.toSpliced(this.#drawn.indexOf(grid), 1);
+      this.letGo();
+    };
+  }
+
+  get isEmpty(): boolean {
+    return this.#entries.length === 0;
+  }
+
+  /** What was entered last for a member and a measure. */
+  find(about: object): number | undefined {
+    const cell = JSON.stringify(about);
+    return this.#entries.findLast((entry) => entry.cell === cell)?.value;
+  }
+
+  /** Ends when it is settled, and all that is on show with it. */
+  send(figure: Figure): Promise<void> {
+    return new Promise((settle) => {
+      const cell = JSON.stringify(figure.about);
+      this.#entries = [...this.#entries, { ...figure, cell, state: "held", settle }];
+      this.#sendNext();
+    });
+  }
+
+  /** The last one is held no longer: its user may not come back. */
+  letGo(): void {
+    this.#sendNext(true);
+  }
+
+  #sendNext(isLeaving = false): void {
+    for (const [index, entry] of this.#entries.entries()) {
+      const isLast = index === this.#entries.length - 1 && !isLeaving;
+      const isWaiting = isLast && this.#entries.some(({ state }) => state === "sent");
+      // Two for one cell could reach the server in the other order.
+      const isNext = this.#entries.find(({ cell }) => cell === entry.cell) === entry;
+      if (entry.state === "held" && isNext && !isWaiting) void this.#send(entry);
+    }
+  }
+
+  async #send(entry: Entry): Promise<void> {
+    entry.state = "sent";
+    const timer = setTimeout(() => {
+      entry.state = "late";
+      void this.#goOn();
+    }, PATIENCE_MS);
+    // Some servers tell only what each figure has changed, and the last one may be refused.
+    this.#isUnsure ||= this.#entries.length > 1;
+    this.#sent += 1;
+    await this.#ask(entry, this.#sent);
+    clearTimeout(timer);
+    this.#entries = this.#entries.filter((other) => other !== entry);
+    // Their cells have shown what was entered.
+    for (const { rows } of this.#drawn) rows.update();
+    await this.#goOn();
+    entry.settle();
+  }
+
+  async #goOn(): Promise<void> {
+    this.#sendNext();
+    if (this.#entries.every(({ state }) => state === "late")) await this.#catchUp();
+  }
+
+  async #ask({ about, value, rowKey, explain }: Figure, turn: number): Promise<void> {
+    const body = { ...about, value, dashboardSid: this.#sid };
+    const known = new Map(this.#drawn.map((grid) => [grid, grid.sentFigures.changes]));
+    try {
+      const address = addressOf("api", "userdefineddata", "updatedata");
+      const signal = AbortSignal.timeout(LONGEST_WORK_MS);
+      const keepalive = this.#entries.length <= MOST_KEPT;
+      const asked = requestFields(address, { method: "POST", body, signal, keepalive });
+      const answer = await forOpenDashboard(asked, this.#sid);
+      if (!answer || turn < this.shown) return;
+      this.shown = turn;
+      this.#show(answer, rowKey, (grid) => known.get(grid) !== grid.sentFigures.changes);
+    } catch (failure) {
+      // The answer alone may have been lost.
+      this.#isUnsure ||= isPassing(failure);
+      callPage(() => explain(failure));
+    }
+  }
+
+  /** Grids that have changed otherwise since then show it only when it comes anew. */
+  #show(answer: JsonObject, rowKey: string, hasChanged: (grid: GridWidget) => boolean): void {
+    const told = this.#drawn.filter((grid) => findGrid(answer, grid));
+    const changed = told.filter(hasChanged);
+    const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.top.row;
+    const rows = told.map(findRow);
+    this.tell(() => tellPage("processDashboardContext", withoutGrids(answer, changed)));
+    // Of a grid without end, servers may tell the part that was looked at last.
+    const missing = told.filter((grid, index) => rows[index] && rows[index] === findRow(grid));
+    for (const grid of [...changed, ...missing]) this.#behind.add(grid);
+  }
+
+  tell(tell: () => void): void {
+    this.isTelling = true;
+    // A fault of the page is none of the figure, which the server has.
+    callPage(tell);
+    this.isTelling = false;
+  }
+
+  async #catchUp(): Promise<void> {
+    const behind = this.#drawn.filter(
+      (grid) => this.#behind.has(grid) || (this.#isUnsure && grid.isForEntering),
+    );
+    this.#behind.clear();
+    this.#isUnsure = false;
+    if (!watchDashboard(this.#sid)()) return;
+    await Promise.all(behind.map(({ sentFigures }) => sentFigures.catchUp()));
+  }
+}
+
+function findGrid(answer: JsonObject, { host }: GridWidget): unknown {
+  return toObjects(answer.widgets).find(({ id }) => isSameId(id, host.widgetId))?.swapGrid;
+}
+
+/** What holds of an answer where some grids have changed since it was asked for. */
+function withoutGrids(answer: JsonObject, changed: readonly GridWidget[]): JsonObject {
+  const widgets = toObjects(answer.widgets).map((widget) => {
+    const { swapGrid, ...others } = widget;
+    if (changed.some(({ host }) => isSameId(widget.id, host.widgetId))) return others;
+    const { paging, ...grid } = toObject(swapGrid);
+    // Without rows, it is the place of some that are still to come.
+    return paging && !grid.records ? { ...others, swapGrid: grid } : widget;
+  });
+  return { ...answer, ...(answer.widgets !== undefined && { widgets }) };
+}
