@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
+import { type JsonObject, toObject, toObjects } from "../../shared/core/json.ts";
 import { startGrid, startGridPage } from "./gridFixture.ts";
 import { selectMember } from "./members/selectMember.ts";
 
@@ -13,11 +14,6 @@ const LOST = 404;
 const WAIT = { timeout: 10_000, interval: 5 };
 
 afterEach(() => vi.unstubAllGlobals());
-
-interface Entry {
-  readonly value?: number;
-  readonly isInOther?: boolean;
-}
 
 /** A grid in which figures are entered. What is asked and answered is on its way until it is let through. */
 async function start(title: string, titleOfOther = "") {
@@ -68,7 +64,7 @@ async function start(title: string, titleOfOther = "") {
     letThrough,
     reach,
     /** Each member gets the figure of its place, unless told otherwise. */
-    enter(row: number, { value = row, into = grid } = {}) {
+    enter(row: number, value = row, into = grid) {
       const line = into.findLine(String(members[row]));
       const column = into.columns.shown.find(({ def }) => def.colId === "own_figure");
       if (!line || !column) throw new Error("There is no such cell.");
@@ -99,17 +95,47 @@ async function start(title: string, titleOfOther = "") {
 }
 
 describe.each(GRIDS)("figures stay in %s, %s", (title, titleOfOther) => {
-  test.each([
-    ["that reach the server in another order", [{}, {}]],
-    ["of which one is typed in each", [{}, { isInOther: true }]],
-    ["behind which one is refused", [{}, {}, { value: -1 }]],
-    ["to which the answer is lost", [{ value: LOST }]],
-  ])("%s", async (_, figures) => {
-    const { other, enter, overtake, readAtRest } = await start(title, titleOfOther);
-    const wanted = figures.map(({ value, isInOther }: Entry, row) => {
-      enter(row, { value, ...(isInOther && { into: other }) });
-      return value === -1 ? "" : String(value ?? row);
-    });
+  test.each<[string, readonly [row: number, value: number, isInOther?: true][], readonly string[]]>(
+    [
+      [
+        "that reach the server in another order",
+        [
+          [0, 1],
+          [1, 2],
+        ],
+        ["1", "2"],
+      ],
+      [
+        "of which one is typed in each",
+        [
+          [0, 1],
+          [1, 2, true],
+        ],
+        ["1", "2"],
+      ],
+      [
+        "of which two are for one member",
+        [
+          [0, 1],
+          [0, 2, true],
+          [1, 3],
+        ],
+        ["2", "3"],
+      ],
+      [
+        "behind which one is refused",
+        [
+          [0, 1],
+          [1, 2],
+          [2, -1],
+        ],
+        ["1", "2", ""],
+      ],
+      ["to which the answer is lost", [[0, LOST]], ["404"]],
+    ],
+  )("%s", async (_, figures, wanted) => {
+    const { grid, other, enter, overtake, readAtRest } = await start(title, titleOfOther);
+    for (const [row, value, isInOther] of figures) enter(row, value, isInOther ? other : grid);
     await overtake();
     expect(await readAtRest(wanted.length)).toEqual([wanted, wanted]);
   });
@@ -154,6 +180,26 @@ test("who turns the page while a figure is saved stays there", async () => {
   await letThrough("0 back");
   await isSettled();
   expect(grid.state.gridData.pageData?.currentPage).toBe(2);
+});
+
+test("rows stay in their places while a figure is answered before further ones come", async () => {
+  const { grid, enter, find, isSettled, letThrough } = await start("Customers without End");
+  const { fetch } = globalThis;
+  // As from a server that tells only what a figure has changed.
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    const { widgets }: JsonObject = await (await fetch(...asked)).json();
+    const bare = toObjects(widgets).map(({ id, swapGrid }) => {
+      return { id, swapGrid: { paging: toObject(swapGrid).paging } };
+    });
+    return Response.json({ widgets: bare });
+  });
+  grid.rows.see(60, 70);
+  await find("rows back");
+  enter(0);
+  await letThrough("0 there");
+  await letThrough("0 back");
+  await isSettled();
+  expect(grid.rows.lines.filter(({ key }) => key === grid.rows.lines[0]?.key)).toHaveLength(1);
 });
 
 test("a figure whose answer never comes holds up no other", async () => {
