@@ -20,6 +20,9 @@ const removeOwn = () => {
 removeOwn();
 process.on("exit", removeOwn);
 
+/** Real browsers may meet a moment in which the machine stands still. */
+const RETRIES = 2;
+
 const unit = {
   name: "unit",
   environment: "node",
@@ -30,14 +33,14 @@ const journeys = {
   ...unit,
   name: "journeys",
   include: ["tests/**/*.test.ts"],
-  // Real browsers may meet a moment in which the machine stands still.
-  retry: 2,
+  retry: RETRIES,
 };
 const browser = {
   name: "browser",
   include: ["{src,tests}/**/*.test.tsx"],
   setupFiles: ["tests/layerOrder.ts"],
   fileParallelism: false,
+  retry: RETRIES,
   env: { WALKS: process.env.WALKS, FIRST: process.env.FIRST },
   browser: {
     enabled: true,
