@@ -1,3 +1,4 @@
+import { isPage } from "../../shared/core/isPage.ts";
 import { parseJson } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { Texts } from "../../shared/text/texts.ts";
@@ -5,13 +6,7 @@ import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
-import {
-  type HttpAnswer,
-  type HttpClient,
-  type HttpExchange,
-  isPage,
-  SILENCE,
-} from "./HttpClient.ts";
+import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
 
 /** Servers write something every half minute at the latest, if only to say that they are there. */
 const SILENT_STREAM_MS = 90_000;

@@ -30,11 +30,6 @@ export interface HttpExchange {
 
 export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
 
-/** The text is a page, as hosts and proxies give it in place of what was asked for. */
-export function isPage(text: string): boolean {
-  return text.trimStart().startsWith("<");
-}
-
 /** Ends an exchange after too long a silence, or with any of the signals. */
 class Patience {
   readonly #ending = new AbortController();

@@ -1,8 +1,9 @@
 import { within } from "../../shared/core/inTime.ts";
+import { isPage } from "../../shared/core/isPage.ts";
 import { Latest } from "../../shared/core/Latest.ts";
 import { toUrl } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { type HttpClient, isPage } from "./HttpClient.ts";
+import type { HttpClient } from "./HttpClient.ts";
 
 declare global {
   /** Set by the page of a branded build: it keeps its own look, whatever the server's is. */

@@ -1,5 +1,6 @@
 import { Events } from "../../shared/core/Events.ts";
 import { within } from "../../shared/core/inTime.ts";
+import { isPage } from "../../shared/core/isPage.ts";
 import { isObject, parseJson } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { log } from "../../shared/core/log.ts";
@@ -241,7 +242,7 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
         }
         const settings = parseJson(found);
         // Hosts may give a page for a file that is not there.
-        if (settings === undefined && !found.trimStart().startsWith("<"))
+        if (settings === undefined && !isPage(found))
           log.warn("managed-settings.json is no JSON in UTF-8, and counts for nothing");
         const prescribed = isObject(settings) ? settings.loginSettings : undefined;
         return isObject(prescribed) ? prescribed : undefined;
