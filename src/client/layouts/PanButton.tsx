@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useRef } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { IconButton } from "../../shared/ui/Icon.tsx";
 import type { LayoutHost } from "./LayoutHost.ts";
@@ -7,25 +7,31 @@ import type { PanMode } from "./PanMode.ts";
 import "./pan-button.css";
 
 type Props = { panMode: PanMode | undefined; host: LayoutHost };
+type OfferedProps = { panMode: PanMode; host: LayoutHost };
 
 /** What taps hit in scroll mode in place of the charts in there. */
 const STILL_CHARTS = ".scroll-mode-engaged .orvane-chart";
 
 /** Chooses what a finger does on a page that is longer than the screen. */
 export const PanButton = observer(function PanButton({ panMode, host }: Props) {
+  return panMode?.isOffered ? <OfferedButton panMode={panMode} host={host} /> : null;
+});
+
+const OfferedButton = observer(function OfferedButton({ panMode, host }: OfferedProps) {
   const { messages, texts } = host;
   const button = useRef<HTMLButtonElement>(null);
   const describe = () =>
-    panMode?.isOn ? texts.DASHBOARD_PAN_MODE_ENABLED : texts.DASHBOARD_PAN_MODE_DISABLED;
+    panMode.isOn ? texts.DASHBOARD_PAN_MODE_ENABLED : texts.DASHBOARD_PAN_MODE_DISABLED;
   const tell = () => messages.toast(describe(), undefined, button.current);
+  /** Who taps a chart is told why nothing comes of it. */
+  const explain = useEffectEvent(({ target }: MouseEvent) => {
+    if (target instanceof Element && target.matches(STILL_CHARTS)) tell();
+  });
   useEffect(() => {
-    // Who taps a chart is told why nothing comes of it.
-    const onClick = ({ target }: MouseEvent) =>
-      target instanceof Element && target.matches(STILL_CHARTS) && tell();
+    const onClick = (event: MouseEvent) => explain(event);
     document.addEventListener("click", onClick);
     return () => document.removeEventListener("click", onClick);
-  });
-  if (!panMode?.isOffered) return null;
+  }, []);
   return (
     <IconButton
       ref={button}
