@@ -293,3 +293,12 @@ test("an entered figure changes the sums that it belongs to", async () => {
   const total = grid.listTotals("").find(({ rowId }) => rowId === "total");
   expect(read(total?.own_figure)).toBe(1500);
 });
+
+test("after a list of figures, only the grids that show them are asked for once more", async () => {
+  const { grid, addGrid } = await startGridPage("Grids on Large Screens", "Customers in Pages");
+  const alike = addGrid("Customers without End");
+  const other = addGrid("Regions with a Forecast");
+  for (const row of [0, 1, 2]) grid.actions.onEdited(placeOf(grid, row, "own_figure"), row);
+  await vi.waitFor(() => expect(alike.sent).not.toEqual([]));
+  expect(other.sent).toEqual([]);
+});

@@ -112,7 +112,7 @@ export async function startGridPage(dashboard: string, title: string, currentMod
     addGrid(title: string) {
       const added = makeGrid(opened, title);
       records = [...records, added.record];
-      return { grid: added.grid, end: added.grid.attach() };
+      return { ...added, end: added.grid.attach() };
     },
   };
 }

@@ -4,12 +4,13 @@ import { isSameId } from "../../host/HostApi.ts";
 import { forOpenDashboard, watchDashboard } from "../../host/page.ts";
 import { addressOf, isPassing, LONGEST_WORK_MS, requestFields } from "../../host/request.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { hasMeasure } from "./describeFigure.ts";
 
 /** A figure that was entered in one of the grids. */
 interface Figure {
   readonly value: number;
   /** The member and the measure that it is for, as the server is told. */
-  readonly about: object;
+  readonly about: { readonly measureName: unknown };
   /** The row that it stands in, as grids know it. */
   readonly rowKey: string;
   /** Tells its user that it is not saved. */
@@ -50,8 +51,8 @@ export class FigureLine {
   #drawn: readonly GridWidget[] = [];
   /** Those that were not told all. They ask for it once all figures are settled. */
   readonly #behind = new Set<GridWidget>();
-  /** So may be all grids. */
-  #isUnsure = false;
+  /** So may be all that show one of these measures. */
+  readonly #unsure = new Set<unknown>();
   #sent = 0;
   /** The last one whose answer was shown. */
   shown = 0;
@@ -112,7 +113,7 @@ export class FigureLine {
       void this.#goOn();
     }, PATIENCE_MS);
     // Some servers tell only what each figure has changed, and the last one may be refused.
-    this.#isUnsure ||= this.#entries.length > 1;
+    if (this.#entries.length > 1) this.#doubt(...this.#entries);
     this.#sent += 1;
     await this.#ask(entry, this.#sent);
     clearTimeout(timer);
@@ -128,7 +129,8 @@ export class FigureLine {
     if (this.#entries.every(({ state }) => state === "late")) await this.#catchUp();
   }
 
-  async #ask({ about, value, rowKey, explain }: Figure, turn: number): Promise<void> {
+  async #ask(figure: Figure, turn: number): Promise<void> {
+    const { about, value, rowKey, explain } = figure;
     const body = { ...about, value, dashboardSid: this.#sid };
     const known = new Map(this.#drawn.map((grid) => [grid, grid.sentFigures.changes]));
     try {
@@ -142,7 +144,7 @@ export class FigureLine {
       this.#show(answer, rowKey, (grid) => known.get(grid) !== grid.sentFigures.changes);
     } catch (failure) {
       // The answer alone may have been lost.
-      this.#isUnsure ||= isPassing(failure);
+      if (isPassing(failure)) this.#doubt(figure);
       callPage(() => explain(failure));
     }
   }
@@ -166,12 +168,16 @@ export class FigureLine {
     this.isTelling = false;
   }
 
+  #doubt(...figures: readonly Figure[]): void {
+    for (const { about } of figures) this.#unsure.add(about.measureName);
+  }
+
   async #catchUp(): Promise<void> {
     const behind = this.#drawn.filter(
-      (grid) => this.#behind.has(grid) || (this.#isUnsure && grid.isForEntering),
+      (grid) => this.#behind.has(grid) || hasMeasure(grid, this.#unsure),
     );
     this.#behind.clear();
-    this.#isUnsure = false;
+    this.#unsure.clear();
     if (!watchDashboard(this.#sid)()) return;
     await Promise.all(behind.map(({ sentFigures }) => sentFigures.catchUp()));
   }

@@ -15,7 +15,7 @@ import {
 import { findHeader } from "../state/findHeader.ts";
 
 /** What a figure is about, as the server is told. */
-export function describeFigure(grid: GridWidget, place: GridPlace): object {
+export function describeFigure(grid: GridWidget, place: GridPlace) {
   const side = sideOf(grid, "dateTime");
   const focusPath = focusPathOf(grid, place, side);
   const member = memberOf(grid, place, side);
@@ -45,6 +45,13 @@ function findMeasure({ state }: GridWidget, { def, line }: GridPlace, side: "row
   const key = isOfColumn ? def.colId : String(line.row?.["member-field"]);
   const structures = isOfColumn ? [columns, rows] : [rows, columns];
   return findHeader(key, ...structures)?.userDefinedVariableName;
+}
+
+/** Whether one of some variables stands in a grid, be it in columns or in rows. */
+export function hasMeasure({ state }: GridWidget, names: ReadonlySet<unknown>): boolean {
+  const { columns, rows } = state.gridData;
+  const headers = [columns, rows].flatMap((side) => Object.values(side?.headerMap ?? {}));
+  return headers.some(({ userDefinedVariableName }) => names.has(userDefinedVariableName));
 }
 
 /** Rows of line items and of dates are no members. */
