@@ -3,7 +3,7 @@ import type { GridWidget } from "./GridWidget.ts";
 import type { HiddenSums } from "./state/GridStateValue.ts";
 import type { Wish } from "./state/Wishes.ts";
 
-interface Options extends Pick<Wish, "explain"> {
+interface Options extends Pick<Wish, "explain" | "isOrder"> {
   readonly action?: string;
   /** Sums that are to be hidden, or shown, before the answer has come. */
   readonly hidden?: HiddenSums;
@@ -16,13 +16,14 @@ interface Options extends Pick<Wish, "explain"> {
 export function changeGrid(
   { host, source, wishes }: GridWidget,
   fields: JsonObject,
-  { action = "updateWidgetContext", hidden = {}, explain }: Options = {},
+  { action = "updateWidgetContext", hidden = {}, explain, isOrder = false }: Options = {},
 ): Promise<boolean> {
   const { widgetId } = host;
   const isSetting = "properties" in fields || "sort" in fields;
   return wishes.add({
     hidden,
     explain,
+    isOrder,
     // Other changes would be undone the second time, or done twice.
     describe: (isRepeated) =>
       isRepeated && !isSetting ? source.describeAll() : { action, widgetId, ...fields },

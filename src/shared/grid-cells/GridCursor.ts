@@ -1,5 +1,5 @@
 import type { CellOrder } from "./CellOrder.ts";
-import { type Arrangement, FIRST, findMarked, keepMark, markAt } from "./Mark.ts";
+import { type Arrangement, FIRST, findMarked, keepMark, leadMark, markAt } from "./Mark.ts";
 import { type GridSize, moveReader, type Place } from "./moveByKey.ts";
 
 export type KeyPress = Pick<
@@ -70,6 +70,7 @@ export class GridCursor {
     return { rowCount, columnCount: columnIds.length, rowsInView: this.#cells.rowsInView };
   }
 
+  /** Somebody points there. */
   goTo(place: Place): void {
     this.marked = markAt(place, this.#grid, this.marked);
   }
@@ -77,7 +78,7 @@ export class GridCursor {
   /** A key has led here, be it behind the last cell, and its user is to see that. */
   leadTo(place: Place): void {
     this.#showKeys();
-    this.goTo(place);
+    this.marked = leadMark(place, this.#grid, this.marked);
     this.#grid.reveal(place);
     this.#mark();
   }

@@ -9,6 +9,8 @@ export interface Arrangement {
   /** By which a row is known wherever it stands; empty until it has come, undefined where it stays. */
   rowIdAt?(row: number): string | undefined;
   findRow?(id: string): number | undefined;
+  /** The rows on show give way to others soon, or to another order of the same. */
+  readonly isTurning?: boolean;
 }
 
 /** A marked cell. It belongs to its row and its column, wherever an answer puts these. */
@@ -57,12 +59,18 @@ const columnsOf = ({ columnIds }: Arrangement): Axis => ({
   },
 });
 
-/** Whoever comes there from another cell of the same row or column stays in that. */
+/** Somebody points there. Whoever comes from another cell of the same row or column stays in that. */
 export function markAt(place: Place, grid: Arrangement, from: Mark): Mark {
   return {
     row: lead(place.row, rowsOf(grid), from.row),
     column: lead(place.column, columnsOf(grid), from.column),
   };
+}
+
+/** A key leads there. While other rows are on their way, it counts on among these. */
+export function leadMark(place: Place, grid: Arrangement, from: Mark): Mark {
+  const mark = markAt(place, grid, from);
+  return grid.isTurning ? { ...mark, row: countOn(place.row, rowsOf(grid), from.row) } : mark;
 }
 
 /** Where a marked cell stands by now. */
@@ -74,11 +82,26 @@ export function findMarked({ row, column }: Mark, grid: Arrangement): Place {
 export function keepMark(mark: Mark, grid: Arrangement): Mark {
   const { row, column } = mark;
   if (grid.rowCount === 0) return mark;
-  return { row: keep(row, rowsOf(grid)), column: keep(column, columnsOf(grid)) };
+  return {
+    row: grid.isTurning ? row : keep(row, rowsOf(grid)),
+    column: keep(column, columnsOf(grid)),
+  };
 }
 
 function lead(place: number, axis: Axis, from: Spot): Spot {
   return place === find(from, axis) ? keep(from, axis) : look(place, axis);
+}
+
+function countOn(place: number, axis: Axis, from: Spot): Spot {
+  const start = find(from, axis);
+  if (place === start) return from;
+  const { id, before } = from;
+  const known = { place: findKnown(before, axis) ?? before.place, id: before.id };
+  return {
+    place: place < axis.last + 1 ? place : BEHIND,
+    id: "",
+    before: id === "" ? known : { place: start, id },
+  };
 }
 
 function look(place: number, axis: Axis): Spot {

@@ -22,6 +22,10 @@ export class GridKeys implements KeyedGrid {
     return this.#panes.rowCount;
   }
 
+  get isTurning(): boolean {
+    return this.#grid.wishes.isTurning;
+  }
+
   /** Sums follow the rows, of which there may be more soon. */
   rowIdAt(row: number): string | undefined {
     const { lines } = this.#grid.rows;

@@ -92,9 +92,11 @@ export class Entering {
     if (saved) this.#grid.actions.onEdited(saved.cell.place, saved.value, saved.cell.sid);
   }
 
-  #sheetOf({ size }: Cursor): Sheet {
+  #sheetOf({ size, marked }: Cursor): Sheet {
     const grid = this.#grid;
     const { lines } = grid.rows;
+    // Until these have come, only who has pointed to a row knows which one it is.
+    const { isTurning } = grid.wishes;
     const find = ({ row, column }: Place): GridPlace | undefined => {
       const line = lines[row - 1];
       const def = grid.columns.shown[column]?.def;
@@ -105,11 +107,12 @@ export class Entering {
       cellAt(at) {
         const place = find(at);
         if (!place || !grid.canEdit(place)) return undefined;
+        if (isTurning && marked.row.id !== place.line.key) return undefined;
         return { place, sid: getSid(), shown: readShown(grid, place) };
       },
       isToCome(row) {
         const line = lines[row - 1];
-        return line !== undefined && !line.row;
+        return line !== undefined && (isTurning || !line.row);
       },
     };
   }

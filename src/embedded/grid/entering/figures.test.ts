@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import {
-  also,
   answer,
+  askFor,
   click,
   closeKeyboard,
   doubleClick,
@@ -44,13 +44,15 @@ const CHANGES: Readonly<Record<string, (grid: Grid) => Partial<Grid>>> = {
     rows: [first, ...others.map((row) => `?${row}`)],
   }),
   "a column gone or back": ({ columns }) => ({ columns: toggle(columns, "A") }),
+  "what was asked for": ({ rows, coming }) => ({ rows: coming ?? rows, coming: undefined }),
   "another dashboard": ({ sid }) => ({ sid: sid ? "" : "next " }),
 };
 
-/** Whoever goes on then comes to other cells, which may be done. */
-const ORDERS: typeof CHANGES = {
-  "another order of rows": ({ rows }) => ({ rows: rows.toReversed() }),
-  "another order of columns": ({ columns }) => ({ columns: columns.toReversed() }),
+/** A press on a header sorts the rows, one on the bar below them turns the page. */
+const WISHES: typeof CHANGES = {
+  "another order of rows asked for": ({ rows }) => ({ coming: rows.toReversed() }),
+  "another page asked for": () => ({ coming: ["4", "5"] }),
+  "other columns put first": ({ columns }) => ({ columns: columns.toReversed() }),
 };
 
 const EVENTS: readonly Event[] = [
@@ -67,8 +69,8 @@ const EVENTS: readonly Event[] = [
   ...Object.entries(CHANGES).map(
     ([name, change]): Event => [name, (typist) => answer(typist, change)],
   ),
-  ...Object.entries(ORDERS).map(
-    ([name, change]): Event => [name, (typist) => also(answer(typist, change), { done: [] })],
+  ...Object.entries(WISHES).map(
+    ([name, change]): Event => [name, (typist) => askFor(typist, change)],
   ),
 ];
 

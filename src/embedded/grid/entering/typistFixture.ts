@@ -3,6 +3,7 @@ import {
   FIRST,
   findMarked,
   keepMark,
+  leadMark,
   type Mark,
   markAt,
 } from "../../../shared/grid-cells/Mark.ts";
@@ -26,6 +27,8 @@ import {
 export interface Grid {
   /** Those with a "?" have not come yet. */
   readonly rows: readonly string[];
+  /** Those that its user has asked for in place of them. */
+  readonly coming?: readonly string[] | undefined;
   readonly columns: readonly string[];
   readonly sid: string;
   /** What all cells hold. */
@@ -61,6 +64,8 @@ export interface Typist {
 export type Next = Typist | string | undefined;
 
 const SUMS = "sums";
+/** Which row it is can be told once it has come. */
+const UNKNOWN = "?";
 
 export function startAt(grid: Grid, place: Place): Typist {
   const marked = [grid.columns[0], grid.rows[0]] as const;
@@ -69,8 +74,10 @@ export function startAt(grid: Grid, place: Place): Typist {
 }
 
 /** Nothing can be entered in one cell of the middle, nor in sums. */
-function sheetOf({ rows, columns, sid, shown }: Grid): Sheet & Arrangement {
+function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & Arrangement {
+  const { rows, coming, columns, sid, shown } = grid;
   const ids = [...rows, SUMS];
+  const isTurning = coming !== undefined;
   const isToCome = (row: number) => ids[row - 1]?.startsWith("?") === true;
   return {
     rowCount: ids.length,
@@ -79,10 +86,12 @@ function sheetOf({ rows, columns, sid, shown }: Grid): Sheet & Arrangement {
     columnIds: columns,
     rowIdAt: (row) => (isToCome(row) ? "" : ids[row - 1]),
     findRow: (id) => ids.indexOf(id) + 1 || undefined,
-    isToCome,
+    isTurning,
+    isToCome: (row) => isTurning || isToCome(row),
     cellAt({ row, column }) {
       const [key = SUMS, colId] = [ids[row - 1], columns[column]];
-      const isForFigure = colId && key !== SUMS && !isToCome(row) && colId + key !== "B2";
+      const isKnown = !isToCome(row) && (!isTurning || mark.row.id === key);
+      const isForFigure = colId && key !== SUMS && isKnown && colId + key !== "B2";
       return isForFigure
         ? ({ place: { line: { key }, def: { colId } }, sid, shown } as FigureCell)
         : undefined;
@@ -121,23 +130,31 @@ function take(typist: Typist, { draft, isUnderWay, ...ended }: Step): Next {
   return { ...typist, figures: { draft, isUnderWay }, caret, done };
 }
 
-export const also = (next: Next, more: Partial<Typist>): Next =>
+const also = (next: Next, more: Partial<Typist>): Next =>
   typeof next === "object" ? { ...next, ...more } : next;
 
-function lead({ grid, mark, marked: [column, row] }: Typist, to: Place) {
-  const sheet = sheetOf(grid);
+/** The pointer does, or a key. */
+function lead(typist: Typist, to: Place, by = markAt) {
+  const { grid, mark } = typist;
+  const [column, row] = typist.marked;
+  const sheet = sheetOf(typist);
   const from = findMarked(mark, sheet);
+  const isPointed = by === markAt;
+  const isSame = to.row === from.row && !(isPointed && row === UNKNOWN);
+  const other = sheet.isTurning && !isPointed ? UNKNOWN : grid.rows[to.row - 1];
   const marked: Typist["marked"] = [
     to.column === from.column ? column : grid.columns[to.column],
-    to.row === from.row ? row : grid.rows[to.row - 1],
+    isSame ? row : other,
   ];
-  return { mark: markAt(to, sheet, mark), marked };
+  return { mark: by(to, sheet, mark), marked };
 }
 
 /** The marked cell, if figures can be entered there. */
-function findCell({ grid, marked: [column = "", row = ""] }: Typist): FigureCell | undefined {
+function findCell(typist: Typist): FigureCell | undefined {
+  const { grid, marked } = typist;
+  const [column = "", row = ""] = marked;
   const place = { row: grid.rows.indexOf(row) + 1, column: grid.columns.indexOf(column) };
-  return sheetOf(grid).cellAt(place);
+  return sheetOf(typist).cellAt(place);
 }
 
 /** What is meant after the next key. */
@@ -194,7 +211,7 @@ export function type(typist: Typist, key: FigureKey): Next {
   const isGivenUp = key.key === "Escape";
   const next = also(take(isGivenUp ? { ...typist, meant: undefined } : typist, step), {
     meant: think(typist, key.key, step.draft !== undefined),
-    ...(led && lead(typist, led)),
+    ...(led && lead(typist, led, leadMark)),
     ...(isStaying && { done: [] }),
   });
   if (key.key === "Tab" && !step.isUnderWay) return typeof next === "string" ? next : undefined;
@@ -202,9 +219,10 @@ export function type(typist: Typist, key: FigureKey): Next {
   return draft && isFor === "field" ? writeIn(next, draft, key.key) : next;
 }
 
-function pressKey({ grid, mark, figures, caret }: Typist, key: FigureKey) {
+function pressKey(typist: Typist, key: FigureKey) {
+  const { mark, figures, caret } = typist;
   const { draft } = figures;
-  const sheet = sheetOf(grid);
+  const sheet = sheetOf(typist);
   const from = findMarked(mark, sheet);
   const isAtEnd = draft?.selection === "all" || caret === draft?.text.length;
   const { at, ...step } = press({ ...figures, at: from }, key, sheet, isAtEnd);
@@ -236,10 +254,10 @@ export const click = (typist: Typist, at: Place): Next =>
   also(pressElsewhere(typist), lead(typist, at));
 
 export function doubleClick(typist: Typist, at: Place): Next {
-  const { grid, figures } = typist;
-  const step = open({ ...figures, at }, sheetOf(grid));
+  const led = lead(typist, at);
+  const step = open({ ...typist.figures, at }, sheetOf({ ...typist, ...led }));
   if (!step) return click(typist, at);
-  const next = also(take(typist, step), { meant: undefined, done: [], ...lead(typist, at) });
+  const next = also(take(typist, step), { meant: undefined, done: [], ...led });
   return typeof next === "object" ? { ...next, meant: begin("Enter", findCell(next)) } : next;
 }
 
@@ -255,15 +273,21 @@ export function answer(typist: Typist, change: (grid: Grid) => Partial<Grid>): N
   const known = { ...before, rows: before.rows.map((row) => row.replace("?", "")) };
   const grid = { ...known, ...change(known) };
   const { rows, columns } = grid;
-  const sheet = sheetOf(grid);
+  const sheet = sheetOf({ ...typist, grid });
   const mark = keepMark(typist.mark, sheet);
   const [column, row] = marked;
   // Who stands in a row that had not come can be seen only now.
-  const seen = row?.startsWith("?") ? rows[findMarked(mark, sheet).row - 1] : row;
+  const seen = row?.startsWith("?") && !grid.coming ? rows[findMarked(mark, sheet).row - 1] : row;
   const next: Typist = { ...typist, grid, mark, marked: [column, seen] };
   const { line, def } = figures.draft?.cell?.place ?? {};
   const isThere = !line || !def || (rows.includes(line.key) && columns.includes(def.colId));
-  const isResting = !rows.some((each) => each.startsWith("?"));
+  const isResting = !grid.coming && !rows.some((each) => each.startsWith("?"));
   if (isThere || !isResting) return next;
   return also(take(next, drop(figures)), { meant: { cell: undefined, typed: "" } });
+}
+
+/** Presses on a header, or beside the rows. */
+export function askFor(typist: Typist, change: (grid: Grid) => Partial<Grid>): Next {
+  const next = click(typist, { row: 0, column: 0 });
+  return typeof next === "object" ? answer(next, change) : next;
 }

@@ -18,7 +18,7 @@ export function sortFromMenu(direction: SortDirection, isHostCode: boolean) {
       return;
     }
     const property = { property: field, direction: direction.toUpperCase(), isHostCode };
-    void changeGrid(grid, { sort: [property] });
+    void changeGrid(grid, { sort: [property] }, { isOrder: true });
   };
 }
 

@@ -19,6 +19,8 @@ interface RowMarks {
 export interface Wish extends RequestOptions {
   readonly sort?: Sort;
   readonly page?: number;
+  /** Of rows, columns or both, by something that `sort` can't tell. */
+  readonly isOrder?: boolean;
   readonly rows?: RowMarks;
   readonly hidden?: HiddenSums;
   /** It only asks for what the server tells already. */
@@ -92,6 +94,11 @@ export class Wishes {
   /** The last one that says something about this. */
   find<Name extends "sort" | "page">(name: Name): Wish[Name] | undefined {
     return this.list.findLast((wish) => wish[name] !== undefined)?.[name];
+  }
+
+  /** Other rows are to come, or the same in another order. */
+  get isTurning(): boolean {
+    return this.list.some(({ sort, page, isOrder }) => sort || page !== undefined || isOrder);
   }
 
   isHidden(flag: SumFlag): boolean | undefined {

@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { hand } from "../../../../tests/hand.ts";
+import { openFigures } from "./figurePageFixture.ts";
+
+async function sortByMember() {
+  const opened = await openFigures({ title: "Regions with a Forecast" });
+  const { line, sheet, element } = opened;
+  const listMembers = () =>
+    Array.from({ length: sheet.members }, (_, row) => sheet.findMember(row));
+  const before = listMembers();
+  await hand.click(element.querySelector("[data-header-id=member]") as Element);
+  const bringOrder = async () => {
+    await expect.poll(() => line.length).toBe(1);
+    line.letThrough(0);
+    await expect.poll(() => line.length).toBe(1);
+    line.letThrough(0);
+    await expect.poll(listMembers).not.toEqual(before);
+  };
+  return { ...opened, before, listMembers, bringOrder };
+}
+
+test("who types while the rows are being sorted enters nothing for those of before, and goes on in their new order", async () => {
+  const { sheet, line, listMembers, bringOrder } = await sortByMember();
+  await userEvent.keyboard(`${"{ArrowRight}".repeat(sheet.own)}{ArrowDown}`);
+  await userEvent.keyboard("11{ArrowDown}");
+  const dialog = page.getByRole("alertdialog");
+  await expect.element(dialog).toHaveTextContent("11 was not saved");
+  await hand.click(dialog.getByRole("button"));
+  await bringOrder();
+  await userEvent.keyboard("12{ArrowDown}");
+  await expect.poll(() => line.length).toBe(1);
+  line.letThrough(0);
+  await expect.poll(() => line.saved).toEqual({ [String(listMembers()[1])]: 12 });
+});
+
+test("who presses on a member while the rows are being sorted enters its figure", async () => {
+  const { before, findCells, line, bringOrder } = await sortByMember();
+  const cells = await findCells();
+  await hand.click(cells[3] as Element);
+  await userEvent.keyboard("1");
+  await bringOrder();
+  await userEvent.keyboard("2{Enter}");
+  await expect.poll(() => line.length).toBeGreaterThan(0);
+  while (line.length > 0) line.letThrough(0);
+  await expect.poll(() => line.saved).toEqual({ [String(before[3])]: 12 });
+});
