@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../Icon.tsx";
-import { useWayBack } from "../panel/panelPage.ts";
+import { useBackWithin, useWayBack } from "../panel/panelPage.ts";
 import { useTexts } from "../TextsContext.tsx";
 import { BackButton } from "./BackButton.tsx";
 import type { SearchHeader } from "./SearchHeader.ts";
@@ -82,6 +82,8 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
 
 const SearchField = observer(function SearchField({ header }: { header: SearchHeader }) {
   const texts = useTexts();
+  const leave = header.allowClearSearch ? header.clearSearch : undefined;
+  useBackWithin(leave);
   return (
     <input
       type="text"
@@ -105,10 +107,10 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
           event.preventDefault();
           header.onEnableSearch();
         }
-        if (event.key !== "Escape" || !header.allowClearSearch) return;
+        if (event.key !== "Escape" || !leave) return;
         // Only the search ends, not the panel that it stands in.
         event.preventDefault();
-        header.clearSearch();
+        leave();
       }}
     />
   );

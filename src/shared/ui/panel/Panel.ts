@@ -47,6 +47,8 @@ export class Panel {
   /** An answer refused the changes, and the user has left them as they are. */
   #isRefused = false;
   #settling: Promise<void> | undefined = undefined;
+  /** What is open within a page and leads back first, such as the field of a search. */
+  readonly #backWithin = new Map<PanelPage, () => void>();
   isOpen = true;
   entries: readonly Entry[] = [];
   /** The page that one has just come back from. It is seen until it has slid away. */
@@ -131,12 +133,19 @@ export class Panel {
   async goBack(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying) return;
-    const { isChanged, onDismiss, wayBack } = this.page;
+    const { isChanged, onDismiss } = this.page;
+    const wayBack = this.#backWithin.get(this.page) ?? this.page.wayBack;
     if (wayBack) wayBack();
     else if (!isChanged && this.entries.length > 1) this.back();
     else if (isChanged && onDismiss === "wait") this.cancel();
     else if (isChanged && typeof onDismiss === "function") await this.#ask(onDismiss, this.cancel);
     else await this.dismiss();
+  }
+
+  /** The back gesture does this before it leaves the page, until the returned function is called. */
+  goBackBy(page: PanelPage, goBack: () => void): () => void {
+    this.#backWithin.set(page, goBack);
+    return () => void this.#backWithin.delete(page);
   }
 
   /** The user tapped beside the panel, or there is no page left to go back to. */

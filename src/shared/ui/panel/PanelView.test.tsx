@@ -132,6 +132,34 @@ test("the focus starts at a title, too, that a tap turns into a search", async (
   await expect.element(page.getByRole("heading", { name: "Group By" })).toHaveFocus();
 });
 
+test("the back gesture ends a search before it leaves the page that is searched", async () => {
+  const layers = new FloatingLayers();
+  const panel = new Panel({ name: "info" });
+  panel.show({ name: "groups" });
+  const header = new SearchHeader(() => texts, "Group By");
+  await render(
+    <TextsProvider texts={texts}>
+      <FloatingLayersProvider value={layers}>
+        <PanelView panel={panel} label="Sales">
+          {({ name }) =>
+            name === "groups" ? (
+              <SearchHeaderView header={header} />
+            ) : (
+              <SimpleHeader title="Sales" />
+            )
+          }
+        </PanelView>
+      </FloatingLayersProvider>
+    </TextsProvider>,
+  );
+  await hand.tap(page.getByRole("button", { name: "Search" }));
+  await hand.type("pro");
+  layers.dismissUppermost?.();
+  await expect.element(page.getByRole("button", { name: "Group By" })).toHaveFocus();
+  layers.dismissUppermost?.();
+  await expect.element(page.getByRole("heading", { name: "Sales" })).toHaveFocus();
+});
+
 test.each([
   ["a tap beside it", () => hand.tap([5, 5]), ["info"]],
   ["the Escape key", () => userEvent.keyboard("{Escape}"), ["info"]],

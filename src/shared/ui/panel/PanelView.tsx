@@ -76,7 +76,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
           {(left ? [...entries, left] : entries).map(({ id, page }, index) => (
             <Card key={id} name={id} itemId={page.name}>
               <PageContext
-                value={{ panel, isCard, onBack: index > 0 ? panel.leavePage : undefined }}
+                value={{ panel, page, isCard, onBack: index > 0 ? panel.leavePage : undefined }}
               >
                 <section className="panel-page">{children(page)}</section>
               </PageContext>

@@ -1,8 +1,9 @@
-import { createContext, useContext } from "react";
-import type { Panel } from "./Panel.ts";
+import { createContext, useContext, useEffect } from "react";
+import type { Panel, PanelPage } from "./Panel.ts";
 
 interface PageSetting {
   readonly panel: Panel;
+  readonly page: PanelPage;
   readonly isCard: boolean;
   /** To the page before; the first page has none. */
   readonly onBack: (() => void) | undefined;
@@ -24,4 +25,13 @@ export function usePanelPage(): PageSetting {
 export function useWayBack(given: (() => void) | null | undefined): (() => void) | undefined {
   const page = useContext(PageContext);
   return given === undefined ? page?.onBack : (given ?? undefined);
+}
+
+/** What the back gesture does before it leaves the page, as long as this is drawn and something is given. */
+export function useBackWithin(goBack: (() => void) | undefined): void {
+  const { page, panel } = useContext(PageContext) ?? {};
+  useEffect(
+    () => (page && goBack ? panel?.goBackBy(page, goBack) : undefined),
+    [page, panel, goBack],
+  );
 }
