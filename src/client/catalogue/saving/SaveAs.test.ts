@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { App } from "../../app/App.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
 import { canSaveLayout } from "../../dashboard/editor/canSaveLayout.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { startFilled } from "../catalogue-fixture.ts";
@@ -324,6 +325,34 @@ test("who goes back while the server saves has to wait for it", async () => {
   expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, true]);
   await saved;
   expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, false]);
+});
+
+test.each([
+  ["offline", ["Shop", undefined]],
+  ["online", ["/Published/Samples/Layouts/", "/Published/Samples/", "/Published/"]],
+] as const)("the back gesture leads out of folders first: %s", async (mode, expected) => {
+  const { saving } = await startSaving();
+  const { panel } = saving;
+  const goInto = async (name: string) => {
+    const entry = saving.folder?.entries.find((each) => each.name === name);
+    if (!entry) throw new Error(`There is no ${name}.`);
+    saving.choose(entry);
+    await expect.poll(() => saving.isLoading).toBe(false);
+  };
+  // Up by the icon, and down again elsewhere.
+  saving.goBack();
+  await expect.poll(() => saving.isLoading).toBe(false);
+  await goInto("Samples");
+  await goInto("Layouts");
+  saving.toggleTabs(mode);
+  if (mode === "offline") await saving.place?.addFolder("Shop");
+  const seen: unknown[] = [];
+  while (panel.isOpen) {
+    seen.push(mode === "offline" ? saving.place?.folder?.folderName : saving.folder?.path);
+    await panel.goBack();
+    await settle();
+  }
+  expect(seen).toEqual(expected);
 });
 
 test("of two folders the one that was asked for last counts, whichever comes last", async () => {

@@ -52,6 +52,8 @@ export class SaveAs implements PanelPage {
   readonly panel = new Panel(this);
   /** The last folder that the server has listed. */
   folder: Folder | undefined = undefined;
+  /** The paths of the folders from which the user has gone on into others, up to the one on show. */
+  way: readonly string[] = [];
   /** Why the folder that was asked for can't be shown. */
   failure: string | undefined = undefined;
   isLoading = false;
@@ -84,6 +86,14 @@ export class SaveAs implements PanelPage {
 
   get onDismiss(): () => Promise<boolean> {
     return this.isSaving ? async () => false : this.#askToDiscard;
+  }
+
+  /** Out of the folders that the user has gone into, but not above the one where the panel opened. */
+  get wayBack(): (() => void) | undefined {
+    if (this.isSaving) return undefined;
+    const { place } = this;
+    if (this.isOfflineMode) return place?.folder && (() => void place.open());
+    return this.way.length > 0 ? this.goBack : undefined;
   }
 
   /** Not everybody may save at the server. */
@@ -126,12 +136,19 @@ export class SaveAs implements PanelPage {
 
   /** Goes into a folder, or takes over the name of a dashboard. */
   choose({ isFolder, name, path }: Entry): void {
-    if (isFolder) void this.list(path);
-    else this.setText(name);
+    if (!isFolder) {
+      this.setText(name);
+      return;
+    }
+    if (this.folder) this.way = [...this.way, this.folder.path];
+    void this.list(path);
   }
 
   goBack(): void {
-    void this.#listAbove(this.folder?.path ?? "/");
+    const before = this.way.at(-1);
+    this.way = this.way.slice(0, -1);
+    if (before) void this.list(before);
+    else void this.#listAbove(this.folder?.path ?? "/");
   }
 
   /** False where the server knows no such folder to save in. */

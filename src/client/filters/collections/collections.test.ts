@@ -139,6 +139,19 @@ test("the back gesture leads up through the tree, and then out of the panel", as
   ]);
 });
 
+test("the back gesture leads out of the folders for a new collection before it asks to give it up", async () => {
+  const { messages, openPanel } = await start();
+  const { choose, filters, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  const saving = page(SaveCollection);
+  await saving.addFolder("Belgium");
+  follow(saving.walk, "Belgium");
+  await filters.panel.goBack();
+  expect([saving.title, messages.box]).toEqual(["/Private/", undefined]);
+  void filters.panel.goBack();
+  expect(messages.box).toBeDefined();
+});
+
 test("Cancel takes a collection out of the list of filters, and leaves it where it is kept", async () => {
   const { openPanel, stores } = await start();
   const all = stores();

@@ -47,6 +47,11 @@ export class SaveCollection implements PanelPage {
     observeFields(this);
   }
 
+  /** Out of the folders of a category, with which the page begins. */
+  get wayBack(): (() => void) | undefined {
+    return this.walk.path.length > 1 ? this.walk.back : undefined;
+  }
+
   onDismiss(): Promise<boolean> {
     return this.#app.messages.askToDiscard();
   }
