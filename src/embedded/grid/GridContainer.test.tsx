@@ -843,6 +843,36 @@ test("the menu of a total can be clicked where rows have headers too", async () 
   expect(openCellMenu.mock.lastCall?.[0].line.row.rowId).toBe("total");
 });
 
+test.each(["left", "right"])(
+  "the menu button of a header stands beside its text, and breaks no word for it: %s",
+  async (align) => {
+    const texts = ["Net sales of all the stores", "Sales of other stores", "Discounts"];
+    const headers = texts.map((text, index) => ({ dataIndex: `m${index}`, text, align }));
+    const widths = [90, 96, 84];
+    const headerMap = Object.fromEntries(
+      headers.map((header, index) => [header.dataIndex, { ...header, width: widths[index] }]),
+    );
+    const headerTrees = headers.map(({ dataIndex }) => ({ id: dataIndex }));
+    await show({}, { columns: { headerTrees, headerMap } });
+    await document.fonts.ready;
+    const listLines = (column: string) => {
+      const label = document.querySelector(`[data-header-id=${column}] > .customHeaderLabel`);
+      const range = document.createRange();
+      range.selectNodeContents(label as Element);
+      return [...range.getClientRects()];
+    };
+    for (const column of ["m0", "m1"]) {
+      const button = boxOf(`[data-header-id=${column}] > button`) ?? new DOMRect();
+      const covered = listLines(column).filter(
+        ({ left, right, bottom }) =>
+          left < button.right && right > button.left && bottom > button.top,
+      );
+      expect(covered).toEqual([]);
+    }
+    expect(listLines("m2")).toHaveLength(1);
+  },
+);
+
 test("a row stands out only while the pointer is over it", async () => {
   await show();
   const countHovered = () => document.querySelectorAll("[data-hovered]").length;
@@ -985,9 +1015,9 @@ test("a column follows no pointer that was let go unseen", async () => {
 test("on a dashboard that its page has scaled, edges follow the pointer and figures are edited in place", async () => {
   document.body.style.scale = "0.5";
   await show();
-  const { left = 0, right = 0 } = boxOf("[data-header-id=m1]") ?? {};
+  const { left = 0, right = 0 } = boxOf("[data-header-id=m0]") ?? {};
   const handle = document.querySelector("[data-header-id=sales] .resize-handle") as Element;
-  await userEvent.dragAndDrop(handle, page.getByText("m1", { exact: true }));
+  await userEvent.dragAndDrop(handle, page.getByText("m0", { exact: true }));
   const edge = boxOf("[data-header-id=sales]")?.right;
   expect(edge).toBeGreaterThan(left);
   expect(edge).toBeLessThan(right);
