@@ -217,7 +217,7 @@ test("the back gesture leads out of a folder, and the card around it stays open"
   device.page.back();
   await expect.element(page.getByRole("button", { name: "Returns" })).toBeVisible();
   device.page.back();
-  await expect.element(page.getByRole("button", { name: "Remove Returns %" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Remove: Returns %" })).toBeVisible();
   device.page.back();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await expect.poll(() => widget?.chart?.series).toHaveLength(4);

@@ -84,7 +84,7 @@ export const SelectedMembers = observer(function SelectedMembers({ picker, place
         const member = members[index];
         if (!member) return null;
         const text = textOf(member);
-        const label = `${texts.IDS_BTN_REMOVE_R} ${text}`;
+        const label = `${texts.IDS_BTN_REMOVE_R}: ${text}`;
         const remove = <IconButton src="x.svg" label={label} onPress={() => toggle(member)} />;
         return <Chosen text={text} end={!isReadOnly && !isSingle && remove} />;
       }}

@@ -68,7 +68,7 @@ test("rows lie below each other, and the list keeps its place while the other on
   const middle = page.getByText("Customer 1800", { exact: true });
   await expect.element(middle).toBeInViewport();
   await hand.tap(page.getByText("Selected (1)", { exact: true }).first());
-  await expect.element(page.getByRole("button", { name: "Remove Customer 0" })).toBeInViewport();
+  await expect.element(page.getByRole("button", { name: "Remove: Customer 0" })).toBeInViewport();
   await hand.tap(page.getByText("Available"));
   await expect.element(middle).toBeInViewport();
 });
@@ -90,7 +90,7 @@ test("a member is pinned by the space bar or its pin, and else gone to", async (
   row.element().focus();
   await hand.press(" ");
   expect(chosenIn(picker)).toEqual(["C-0"]);
-  await hand.tap(page.getByRole("button", { name: "Pin Customer 0", exact: true }));
+  await hand.tap(page.getByRole("button", { name: "Pin: Customer 0", exact: true }));
   expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([[], []]);
   await row.click({ delay: 600 });
   expect([chosenIn(picker), onGoTo.mock.calls]).toEqual([["C-0"], []]);

@@ -39,7 +39,7 @@ export const PinChoice = observer(function PinChoice({ picker, member }: Props) 
       <IconButton
         src="pin.svg"
         className="pin-control"
-        label={`${texts.PIN} ${text}`}
+        label={`${texts.PIN}: ${text}`}
         aria-pressed={isPinned}
         onPress={() => toggle(member)}
       />

@@ -118,7 +118,7 @@ test("in a German page, listeners hear in German what lists find, take and give 
     await userEvent.keyboard(keys);
     await expect.poll(() => said.element().textContent, { message: keys }).toBe(text);
   }
-  await expect.element(page.getByRole("button", { name: "Entfernen Iberia" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Entfernen: Iberia" })).toBeVisible();
 });
 
 test.each([

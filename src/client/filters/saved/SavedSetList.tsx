@@ -41,14 +41,14 @@ function Tools({ tab, name }: { tab: SavedTab; name: string }) {
         data-item-id="edit"
         className="edit-filter-icon"
         src="editg.svg"
-        label={`${texts.IDS_BTN_RENAME_R} ${name}`}
+        label={`${texts.IDS_BTN_RENAME_R}: ${name}`}
         onPress={() => tab.edit(name)}
       />
       <IconButton
         data-item-id="delete"
         className="delete-filter-icon"
         src="trashcang.svg"
-        label={`${texts.DELETE} ${name}`}
+        label={`${texts.DELETE}: ${name}`}
         onPress={() => void tab.delete()}
       />
     </>

@@ -36,7 +36,7 @@ export const PlacesInFiltersView = observer(function PlacesInFiltersView(props: 
               !isReadOnly && (
                 <IconButton
                   src="trashcang.svg"
-                  label={`${texts.IDS_BTN_REMOVE_R} ${nameOf(place)}`}
+                  label={`${texts.IDS_BTN_REMOVE_R}: ${nameOf(place)}`}
                   onPress={() => remove(place)}
                 />
               )

@@ -40,7 +40,7 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
                 <IconButton
                   className="date-list-trash-icon-button"
                   src="trashcang.svg"
-                  label={`${texts.IDS_BTN_REMOVE_R} ${setup.label}`}
+                  label={`${texts.IDS_BTN_REMOVE_R}: ${setup.label}`}
                   onPress={() => void remove(setup)}
                 />
               )

@@ -32,7 +32,7 @@ export function SetupMenuView({ menu }: { menu: SetupMenu }) {
             className="delete-date-range-icon"
             data-item-id="delete"
             src="trashcang.svg"
-            label={`${texts.IDS_BTN_REMOVE_R} ${texts.LAST}`}
+            label={`${texts.IDS_BTN_REMOVE_R}: ${texts.LAST}`}
             onPress={leave(menu.deleteRange)}
           />
         </Range>

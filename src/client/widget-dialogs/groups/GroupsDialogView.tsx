@@ -94,7 +94,7 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
             <IconButton
               className="remove"
               src="trashcang.svg"
-              label={`${texts.IDS_BTN_REMOVE_R} ${text}`}
+              label={`${texts.IDS_BTN_REMOVE_R}: ${text}`}
               onPress={() => void dialog.remove(by)}
             />
           )}
@@ -112,7 +112,7 @@ const ExpandButton = observer(function ExpandButton({ dialog, by }: RowProps) {
     <IconButton
       className="auto-expansion"
       src="expandg.svg"
-      label={`${texts.IDS_GRID_EXPAND} ${by.displayText}`}
+      label={`${texts.IDS_GRID_EXPAND}: ${by.displayText}`}
       aria-pressed={by.isExpanded === true}
       disabled={!canRemove(by)}
       onPress={() => void dialog.toggleExpanded(by)}

@@ -109,7 +109,7 @@ const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
         <IconButton
           className="remove"
           src="trashcang.svg"
-          label={`${texts.IDS_BTN_REMOVE_R} ${text}`}
+          label={`${texts.IDS_BTN_REMOVE_R}: ${text}`}
           onPress={() => void dialog.remove(row)}
         />
       }

@@ -72,6 +72,6 @@ export function RemoveButton<Given extends Option<unknown>>(
   props: MultiValueRemoveProps<Given, true>,
 ) {
   const { IDS_BTN_REMOVE_R: remove } = useEmbeddedTexts();
-  const innerProps = { ...props.innerProps, "aria-label": `${remove} ${props.data.label}` };
+  const innerProps = { ...props.innerProps, "aria-label": `${remove}: ${props.data.label}` };
   return <components.MultiValueRemove {...props} innerProps={innerProps} />;
 }

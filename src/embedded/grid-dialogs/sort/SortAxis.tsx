@@ -104,7 +104,7 @@ const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowP
         <IconButton
           className="multi-sort-btn trash-btn-icon"
           src="trashcang.svg"
-          label={`${texts.DELETE} ${name}`}
+          label={`${texts.DELETE}: ${name}`}
           isDeleting
           onPress={onDelete}
         />
