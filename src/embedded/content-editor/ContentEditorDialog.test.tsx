@@ -87,13 +87,16 @@ test("a link that no words were selected for shows its address", async () => {
   );
 });
 
-test("nothing is saved without the link whose address is still to be put right", async () => {
+test("a link whose address is still to be put right is lost neither by OK nor by another mode", async () => {
   const dialog = await open("<p>More: </p>");
   await dialog.type("Text", "{End}");
   await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
   await userEvent.keyboard("see the wiki");
+  const address = page.getByRole("textbox", { name: "Address" });
   expect(await dialog.confirm()).toBeUndefined();
-  await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveFocus();
+  await expect.element(address).toHaveFocus();
+  await dialog.choose("Preview");
+  await expect.element(address).toHaveFocus();
   await userEvent.keyboard("{Escape}");
   expect(await dialog.confirm()).toBe("<p>More: </p>");
 });

@@ -21,12 +21,13 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
   const [mode, setMode] = useState<ContentMode>("edit");
   const [written, setWritten] = useState(content);
   const editor = useRef<HTMLFieldSetElement>(null);
-  const save = async () => {
-    // The address of a link may be unfinished, and would be lost.
+  /** The address of a link may be unfinished, and would be lost. */
+  const leadToMistake = () => {
     const wrong = editor.current?.querySelector<HTMLElement>("[aria-invalid=true]");
     wrong?.focus();
-    return !wrong && exchange.save(async () => onSave(written));
+    return wrong != null;
   };
+  const save = async () => !leadToMistake() && exchange.save(async () => onSave(written));
   const modes = toOptions<ContentMode>(texts, {
     edit: "EDIT_CONTENT_TEXT",
     code: "EDIT_CONTENT_CODE",
@@ -50,7 +51,7 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
         width="140px"
         options={modes}
         value={modes.find(({ value }) => value === mode)}
-        onSelectionChange={({ value }) => setMode(value)}
+        onSelectionChange={({ value }) => leadToMistake() || setMode(value)}
       />
       <fieldset
         ref={editor}

@@ -100,15 +100,20 @@ test.each([
   expect(sent).toMatchObject(widgetIds ? [{ widgetIds }] : []);
 });
 
-test("links that a save has ended can be saved again", async () => {
+test.each([
+  ["came", false],
+  ["was lost", true],
+])("links that a save has ended can be saved again, if its answer %s", async (_, isLost) => {
   const { server, sid } = await openGrid("Linked Widgets", "Choose a Region or Store");
+  if (isLost)
+    server.fail("viewer/api/dashboards/*/widgets/*/widget-linking", { status: 0, isDone: true });
   const both = [item(1), item(2, { isSource: true, subscriptions: [1] }), item(3)];
   const linking = new WidgetLinking({ items: both, sourceMap: { 2: [3] } }, 2);
   const before = server.requests.length;
-  for (const mode of [LINKING_MODE.filtered, LINKING_MODE.source]) {
-    linking.choose(mode);
-    expect(await linking.save(sid)).toBe(true);
-  }
+  linking.choose(LINKING_MODE.filtered);
+  expect(await linking.save(sid)).toBe(!isLost);
+  linking.choose(LINKING_MODE.source);
+  expect(await linking.save(sid)).toBe(true);
   const sent = server.requests.slice(before).map(({ json }) => json);
   expect(sent).toMatchObject([{ widgetIds: [1] }, { widgetIds: [3] }]);
 });

@@ -3,7 +3,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import { forOpenDashboard } from "../host/page.ts";
-import { addressOf, request } from "../host/request.ts";
+import { addressOf, isPassing, request } from "../host/request.ts";
 import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -53,7 +53,7 @@ export class WidgetLinking {
   /** Whom it filters. */
   readonly #followers: readonly WidgetId[];
   readonly #widgetId: WidgetId;
-  /** As the page has told it, until something is saved. */
+  /** As the page has told it, as far as the server surely has nothing else. */
   #start: Pick<WidgetLinking, "mode" | "checked"> | undefined;
   readonly exchange = new Exchange();
   mode: LinkingMode;
@@ -119,7 +119,11 @@ export class WidgetLinking {
       widgetIds: [...this.checked.map(({ widgetId }) => widgetId), ...this.#linkedUnseen],
     };
     return this.exchange.save(async () => {
-      const asked = request(addressOf(...path), { method: "POST", body });
+      const asked = request(addressOf(...path), { method: "POST", body }).catch((failure) => {
+        // The server may have the new links all the same.
+        if (isPassing(failure)) this.#start = undefined;
+        throw failure;
+      });
       const { widgets } = toObject(await forOpenDashboard(asked, dashboardSid));
       this.#start = undefined;
       for (const widget of toList(widgets)) showWidget(widget);
