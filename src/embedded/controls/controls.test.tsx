@@ -97,6 +97,24 @@ function RegionChoice() {
   );
 }
 
+test.each([
+  ["=", ">", "="],
+  ["=", ">=", "="],
+  ["≠", ">", "≠"],
+  ["plan", "Plan reached", "Plan"],
+  ["pla", ">", "Above plan"],
+])("who types %s where %s was chosen gets %s with Enter", async (typed, before, after) => {
+  const names = [">", ">=", "=", "≠", "Above plan", "Plan reached", "Plan"];
+  const options = names.map((name) => ({ value: name, label: name }));
+  const onSelectionChange = vi.fn();
+  await draw(
+    <Select label="Rule" options={options} iValue={before} onSelectionChange={onSelectionChange} />,
+  );
+  await userEvent.click(page.getByRole("combobox", { name: "Rule" }));
+  await userEvent.keyboard(`${typed}{Enter}`);
+  expect(onSelectionChange.mock.lastCall?.[0].value).toBe(after);
+});
+
 test("in a German page, listeners hear in German what lists find, take and give back", async () => {
   await render(
     <EmbeddedTextsProvider texts={await loadEmbeddedTexts("german")}>

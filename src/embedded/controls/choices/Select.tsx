@@ -3,8 +3,10 @@ import {
   type KeyboardEvent,
   type KeyboardEventHandler,
   type ReactNode,
+  useCallback,
   useLayoutEffect,
   useMemo,
+  useRef,
   useState,
 } from "react";
 import ReactSelect, {
@@ -15,11 +17,11 @@ import ReactSelect, {
   type MenuPlacement,
   type MenuPosition,
 } from "react-select";
-import { fold } from "../../../shared/core/fold.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
+import { findOptions } from "./findOptions.ts";
 import { PackageStyles } from "./PackageStyles.tsx";
 import { PARTS, RemoveButton } from "./selectParts.tsx";
 import "./select.css";
@@ -30,7 +32,7 @@ export interface Option<Value = string> {
   readonly isDisabled?: boolean;
 }
 
-interface OptionGroup<Given> {
+export interface OptionGroup<Given> {
   readonly label: string;
   readonly options: readonly Given[];
 }
@@ -121,38 +123,17 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
   );
 }
 
-/** Of each option, as there may be thousands, which are all compared at each key. */
-const foldedLabels = new WeakMap<object, string>();
-
-/** Values are none of the user's business. */
-function isFound(option: Option<unknown>, wanted: string): boolean {
-  const label = foldedLabels.get(option) ?? fold(option.label ?? "");
-  foldedLabels.set(option, label);
-  return label.includes(wanted);
-}
-
-/** The options that have what was typed in their labels, in their groups. */
-function findOptions<Given extends Option<unknown>>(
-  options: SharedProps<Given>["options"],
-  typed: string,
-): SharedProps<Given>["options"] {
-  const wanted = fold(typed.trim());
-  if (wanted === "") return options;
-  return options
-    .map((entry) =>
-      "options" in entry
-        ? { ...entry, options: entry.options.filter((option) => isFound(option, wanted)) }
-        : entry,
-    )
-    .filter((entry) => ("options" in entry ? entry.options.length > 0 : isFound(entry, wanted)));
-}
-
 /** What was drawn before, if it says the same. With other options, an open list would lose its place. */
 function useSteady<Given>(given: Given): Given {
   const [held, hold] = useState(given);
   if (held === given || compareStructural(held, given)) return held;
   hold(given);
   return given;
+}
+
+/** The package's own part that knows for which option Enter is. */
+interface FocusedList {
+  focusOption(direction: "first"): void;
 }
 
 /**
@@ -169,6 +150,11 @@ function usePackageProps<Given extends Option<unknown>>(
   const typed = others.inputValue ?? ownTyped;
   // The package would go through all of them several times for each key.
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
+  const list = useRef<FocusedList>(null);
+  // The package would stay at what was chosen before, as long as that is found as well.
+  useLayoutEffect(() => {
+    if (typed !== "") list.current?.focusOption("first");
+  }, [typed]);
   const texts = useEmbeddedTexts();
   const whyEmpty = explainEmpty(props, typed, texts);
   const takenValues = new Set(taken.map(({ value }) => value));
@@ -177,6 +163,9 @@ function usePackageProps<Given extends Option<unknown>>(
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
   return {
+    ref: useCallback((select: FocusedList | null) => {
+      list.current = select;
+    }, []),
     unstyled: true as const,
     menuPosition: "fixed" as const,
     menuPlacement: "auto" as const,
