@@ -20,12 +20,6 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
     return gridOf({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
   }, [widgetRecord, widgetId, api, invokeApi]);
   useEffect(() => grid.attach(), [grid]);
-  // Who turns to another window may not come back to this one.
-  useEffect(() => {
-    const { letGo } = grid.sentFigures;
-    document.addEventListener("visibilitychange", letGo);
-    return () => document.removeEventListener("visibilitychange", letGo);
-  }, [grid]);
   return <GridContext value={grid}>{children}</GridContext>;
 }
 

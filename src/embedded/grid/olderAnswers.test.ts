@@ -211,6 +211,22 @@ test("a figure whose answer never comes holds up no other", async () => {
   await find("1 there");
 });
 
+test("a figure is on show also if its answer comes after a minute", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { enter, letThrough, readAtRest } = await start("Regions with a Forecast");
+  for (const row of [0, 1]) enter(row, row + 1);
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  await letThrough("2 there");
+  await letThrough("2 back");
+  // All that is on show has been asked for without it.
+  await letThrough("rows back");
+  expect(await readAtRest(2)).toEqual([
+    ["1", "2"],
+    ["1", "2"],
+  ]);
+});
+
 test.each(GRIDS)("totals stay that come back while a member is selected: %s", async (title) => {
   const { grid, find, letThrough } = await start(title);
   const hide = (isHidden: boolean) =>

@@ -61,6 +61,9 @@ export class FigureLine {
 
   constructor(sid: string | undefined) {
     this.#sid = sid;
+    // Who turns to another window may not come back to this one.
+    globalThis.document?.addEventListener("visibilitychange", () => this.#letGo());
+    globalThis.addEventListener?.("pagehide", () => this.#sendAll());
   }
 
   /** The grid follows all figures until the returned function is called. */
@@ -68,7 +71,7 @@ export class FigureLine {
     this.#drawn = [...this.#drawn, grid];
     return () => {
       this.#drawn = this.#drawn.toSpliced(this.#drawn.indexOf(grid), 1);
-      this.letGo();
+      this.#letGo();
     };
   }
 
@@ -92,8 +95,13 @@ export class FigureLine {
   }
 
   /** The last one is held no longer: its user may not come back. */
-  letGo(): void {
+  #letGo(): void {
     this.#sendNext(true);
+  }
+
+  /** What is held now would go with the page. */
+  #sendAll(): void {
+    for (const entry of this.#entries) if (entry.state === "held") void this.#send(entry);
   }
 
   #sendNext(isLeaving = false): void {
@@ -139,7 +147,9 @@ export class FigureLine {
       const keepalive = this.#entries.length <= MOST_KEPT;
       const asked = requestFields(address, { method: "POST", body, signal, keepalive });
       const answer = await forOpenDashboard(asked, this.#sid);
-      if (!answer || turn < this.shown) return;
+      if (!answer) return;
+      // What was shown since may lack it.
+      if (turn < this.shown) return this.#doubt(figure);
       this.shown = turn;
       this.#show(answer, rowKey, (grid) => known.get(grid) !== grid.sentFigures.changes);
     } catch (failure) {

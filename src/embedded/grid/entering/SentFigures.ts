@@ -41,9 +41,6 @@ export class SentFigures {
     return this.#applied + this.#grid.wishes.changes;
   }
 
-  /** What waits for answers goes out: its user may not come back. */
-  readonly letGo = (): void => this.#line.letGo();
-
   /** Follows what is entered in all grids, until the returned function is called. */
   attach(): () => void {
     const leave = this.#line.join(this.#grid);

@@ -3,17 +3,17 @@ import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
 import { openFigures } from "./figurePageFixture.ts";
 
-/** Somebody types figures below each other. Nothing is answered yet. */
-async function type(...figures: readonly string[]) {
+/** Somebody types figures from the first cell on. Nothing is answered yet. */
+async function type(keys: string) {
   const grid = await openFigures({ title: "Regions with a Forecast" });
   const cells = await grid.findCells();
   await hand.click(cells[0] as HTMLElement);
-  for (const figure of figures) await userEvent.keyboard(`${figure}{Enter}{ArrowDown}`);
-  return { ...grid, read: () => cells.map((cell) => cell.textContent).slice(0, figures.length) };
+  await userEvent.keyboard(keys);
+  return { ...grid, read: () => cells.map((cell) => cell.textContent).slice(0, 2) };
 }
 
 test("a figure is on show from its entry on, and the one before again if it is refused", async () => {
-  const { line, read } = await type("1234", "70");
+  const { line, read } = await type("1234{ArrowDown}70{Enter}");
   await expect.poll(read).toEqual(["1234", "70"]);
   const letThrough = () => {
     line.letThrough(0);
@@ -23,10 +23,21 @@ test("a figure is on show from its entry on, and the one before again if it is r
   await hand.click(page.getByRole("alertdialog").getByRole("button"));
 });
 
-test("who turns to another window leaves no figure behind", async () => {
-  const { line } = await type("11", "12");
+test.each<[string, string, () => void]>([
+  [
+    "turns to another window",
+    "11{ArrowDown}12{Enter}",
+    () => document.dispatchEvent(new Event("visibilitychange")),
+  ],
+  [
+    "corrects a figure and closes the page",
+    "57{Enter}75{Enter}",
+    () => dispatchEvent(new PageTransitionEvent("pagehide")),
+  ],
+])("who %s leaves no figure behind", async (_, keys, leave) => {
+  const { line } = await type(keys);
   // The click has selected a member.
   await expect.poll(() => line.length).toBe(2);
-  document.dispatchEvent(new Event("visibilitychange"));
+  leave();
   await expect.poll(() => line.length).toBe(3);
 });
