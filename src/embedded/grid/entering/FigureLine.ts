@@ -26,8 +26,8 @@ interface Entry extends Figure {
 
 /** On the slowest lines, answers need about as long. */
 const PATIENCE_MS = 10_000;
-/** Browsers let only so much go on without its page, and refuse the rest. */
-const MOST_KEPT = 100;
+/** Letters of all that is on its way. Browsers let 64 kB go on without its page, and refuse the rest. */
+const MOST_KEPT = 30_000;
 
 const lines = new Map<string | undefined, FigureLine>();
 
@@ -144,7 +144,8 @@ export class FigureLine {
     try {
       const address = addressOf("api", "userdefineddata", "updatedata");
       const signal = AbortSignal.timeout(LONGEST_WORK_MS);
-      const keepalive = this.#entries.length <= MOST_KEPT;
+      const length = this.#entries.reduce((sum, { cell }) => sum + cell.length, 0);
+      const keepalive = length <= MOST_KEPT;
       const asked = requestFields(address, { method: "POST", body, signal, keepalive });
       const answer = await forOpenDashboard(asked, this.#sid);
       if (!answer) return;

@@ -1,0 +1,22 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { lineTo } from "./FigureLine.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** Browsers refuse more than this, for all that goes on without its page. */
+const MOST_BYTES = 2 ** 16;
+
+test("a list of figures that no answer comes to is never refused for its length", () => {
+  let kept = 0;
+  vi.stubGlobal("fetch", (_: string, { body, keepalive }: RequestInit) => {
+    if (keepalive) kept += String(body).length;
+    return new Promise(() => {});
+  });
+  const path = "Furniture".repeat(90);
+  for (let value = 0; value < 100; value++) {
+    const about = { focusPath: path + value, measureName: "Target" };
+    void lineTo("7").send({ value, about, rowKey: "", explain: vi.fn() });
+  }
+  expect(kept).toBeGreaterThan(0);
+  expect(kept).toBeLessThan(MOST_BYTES);
+});
