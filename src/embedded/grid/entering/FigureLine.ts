@@ -138,7 +138,7 @@ export class FigureLine {
   }
 
   async #ask(figure: Figure, turn: number): Promise<void> {
-    const { about, value, rowKey, explain } = figure;
+    const { about, value, explain } = figure;
     const body = { ...about, value, dashboardSid: this.#sid };
     const known = new Map(this.#drawn.map((grid) => [grid, grid.sentFigures.changes]));
     try {
@@ -152,7 +152,7 @@ export class FigureLine {
       // What was shown since may lack it.
       if (turn < this.shown) return this.#doubt(figure);
       this.shown = turn;
-      this.#show(answer, rowKey, (grid) => known.get(grid) !== grid.sentFigures.changes);
+      this.#show(answer, figure, (grid) => known.get(grid) !== grid.sentFigures.changes);
     } catch (failure) {
       // The answer alone may have been lost.
       if (isPassing(failure)) this.#doubt(figure);
@@ -161,14 +161,15 @@ export class FigureLine {
   }
 
   /** Grids that have changed otherwise since then show it only when it comes anew. */
-  #show(answer: JsonObject, rowKey: string, hasChanged: (grid: GridWidget) => boolean): void {
-    const told = this.#drawn.filter((grid) => findGrid(answer, grid));
-    const changed = told.filter(hasChanged);
+  #show(answer: JsonObject, figure: Figure, hasChanged: (grid: GridWidget) => boolean): void {
+    const { about, rowKey } = figure;
+    const changed = this.#drawn.filter((grid) => findGrid(answer, grid) && hasChanged(grid));
+    const concerned = this.#drawn.filter((grid) => hasMeasure(grid, new Set([about.measureName])));
     const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.top.row;
-    const rows = told.map(findRow);
+    const rows = concerned.map(findRow);
     this.tell(() => tellPage("processDashboardContext", withoutGrids(answer, changed)));
-    // Of a grid without end, servers may tell the part that was looked at last.
-    const missing = told.filter((grid, index) => rows[index] && rows[index] === findRow(grid));
+    // Servers may tell nothing of it or, of a grid without end, the part that was looked at last.
+    const missing = concerned.filter((grid, index) => rows[index] && rows[index] === findRow(grid));
     for (const grid of [...changed, ...missing]) this.#behind.add(grid);
   }
 

@@ -127,6 +127,17 @@ test("rows that are sorted by what is entered stay in their places meanwhile", a
   expect(names()).toEqual(before);
 });
 
+test("a figure is on show also if its server tells nothing of what follows", async () => {
+  const { grid } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    await fetch(...asked);
+    return Response.json({});
+  });
+  await grid.sentFigures.save(placeOf(grid, 0), 70);
+  expect(placeOf(grid, 0).line.row?.own_figure).toBe("70");
+});
+
 test("a figure that was refused can be entered again", async () => {
   const { enter, letThrough, page, values } = await start();
   enter(0, "-1");
