@@ -113,7 +113,9 @@ const OLD = { id: 1, title: "Old", widget: { id: 1 }, widgets: [{ id: 1 }] };
 test.each(Object.keys(saves))(
   "a dashboard shows and tells nothing of the %s that were saved in the last one",
   async (name) => {
-    for (const answer of [() => Response.json(OLD), () => new Response("", { status: 500 })]) {
+    for (const status of [200, 500]) {
+      // What was typed is not lost without a word.
+      const isToldAnyway = name === "figures" && status === 500;
       for (const [atSave, atAnswer] of [
         ["7", "7"],
         ["7", "8"],
@@ -126,9 +128,9 @@ test.each(Object.keys(saves))(
         const saving = save?.();
         await vi.waitFor(() => expect(answers).toHaveLength(1));
         sid = atAnswer;
-        answers.pop()?.(answer());
+        answers.pop()?.(Response.json(OLD, { status }));
         await saving;
-        expect(told.mock.calls.length > 0).toBe(atAnswer === "7");
+        expect(told.mock.calls.length > 0).toBe(isToldAnyway || atAnswer === "7");
       }
     }
   },

@@ -29,14 +29,19 @@ export function handleRequestError(
   return (given) => {
     const failure: RequestFailure = Object(given);
     const isHandled = isGivenUp(given) || handlers.some((handle) => handle(failure));
-    if (!isHandled) MessageBox.error(describe(given));
+    if (!isHandled) MessageBox.error(describeFailure(given));
     onDone?.(failure);
   };
 }
 
-export function redirectToLoginOnAuthError({ response }: RequestFailure): boolean {
+/** Its user has to sign in again. */
+export function isSessionLost({ response }: RequestFailure): boolean {
+  return response !== undefined && SESSION_LOST.includes(response.status);
+}
+
+export function redirectToLoginOnAuthError(failure: RequestFailure): boolean {
   const page = globalThis.RuntimeConfig;
-  if (!page?.getAPIUrl || !response || !SESSION_LOST.includes(response.status)) return false;
+  if (!page?.getAPIUrl || !isSessionLost(failure)) return false;
   const returnUrl = encodeURIComponent(page.getRelativePageUrl?.() ?? "");
   location.assign(`${page.getAPIUrl("Login")}?ReturnUrl=${returnUrl}`);
   return true;
@@ -58,7 +63,7 @@ export function showServerValidationError({ response }: RequestFailure): boolean
 export function settleFailure(failure: unknown): string | undefined {
   if (isAborted(failure)) return undefined;
   redirectToLoginOnAuthError(Object(failure));
-  return describe(failure);
+  return describeFailure(failure);
 }
 
 /**
@@ -67,10 +72,11 @@ export function settleFailure(failure: unknown): string | undefined {
  */
 export function reportFailure(failure: unknown, outcome = ""): void {
   if (isGivenUp(failure) || redirectToLoginOnAuthError(Object(failure))) return;
-  tellPage("error", { msg: `${outcome} ${describe(failure)}`.trim() });
+  tellPage("error", { msg: `${outcome} ${describeFailure(failure)}`.trim() });
 }
 
-function describe(failure: unknown): string {
+/** Why it has failed, in the server's own words if it has any. */
+export function describeFailure(failure: unknown): string {
   const general = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
   if (failure instanceof Error) {
     // A fault of ours, whose words are for nobody else.

@@ -1,5 +1,6 @@
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import { callPage, tellPage } from "../../host/events.ts";
+import { isSessionLost } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { forOpenDashboard, watchDashboard } from "../../host/page.ts";
 import { addressOf, isPassing, LONGEST_WORK_MS, requestFields } from "../../host/request.ts";
@@ -156,6 +157,8 @@ export class FigureLine {
     } catch (failure) {
       // The answer alone may have been lost.
       if (isPassing(failure)) this.#doubt(figure);
+      // Any question leads to the sign-in, before its user has read which figures are lost.
+      if (isSessionLost(Object(failure))) this.#trust();
       callPage(() => explain(failure));
     }
   }
@@ -184,12 +187,17 @@ export class FigureLine {
     for (const { about } of figures) this.#unsure.add(about.measureName);
   }
 
+  /** What is on show stays as it is. */
+  #trust(): void {
+    this.#behind.clear();
+    this.#unsure.clear();
+  }
+
   async #catchUp(): Promise<void> {
     const behind = this.#drawn.filter(
       (grid) => this.#behind.has(grid) || hasMeasure(grid, this.#unsure),
     );
-    this.#behind.clear();
-    this.#unsure.clear();
+    this.#trust();
     if (!watchDashboard(this.#sid)()) return;
     await Promise.all(behind.map(({ sentFigures }) => sentFigures.catchUp()));
   }

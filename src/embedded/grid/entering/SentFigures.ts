@@ -1,7 +1,8 @@
 import { toObject } from "../../../shared/core/json.ts";
-import { reportFailure } from "../../host/failures.ts";
+import { tellPage } from "../../host/events.ts";
+import { describeFailure } from "../../host/failures.ts";
 import { getSid } from "../../host/page.ts";
-import { isPassing, type RequestFailure } from "../../host/request.ts";
+import { isPassing } from "../../host/request.ts";
 import { hearApplied } from "../../host/widgets.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
@@ -69,13 +70,13 @@ export class SentFigures {
     });
   }
 
+  /** Also to whoever has opened another dashboard since, or has to sign in again before anything else. */
   #explain(failure: unknown, place: GridPlace, value: number): void {
     const told = place.line.row?.[place.def.colId];
     const text = writeAs(told, value, getDecimalSign());
-    const message = describeUnsaved(this.#grid, place, text);
-    const { isOutdated }: RequestFailure = Object(failure);
-    if (isPassing(failure)) reportFailure({ message, isOutdated });
-    else reportFailure(failure, message);
+    const outcome = describeUnsaved(this.#grid, place, text);
+    const reason = isPassing(failure) ? "" : describeFailure(failure);
+    tellPage("error", { msg: `${outcome} ${reason}`.trim() });
   }
 
   /** Rows were taken over that may be older than what is on show. News of the page come again by themselves. */

@@ -170,6 +170,21 @@ test("a figure whose answer was lost shows what the server has of it, and its us
   expect(placeOf(grid, 3).line.row?.own_figure).not.toBe("80");
 });
 
+test("who has to sign in again reads before which figures are lost", async () => {
+  const { grid, page, sent } = await startGridPage("Grids on Large Screens", "Customers in Pages");
+  const assign = vi.fn();
+  vi.stubGlobal("location", { assign });
+  vi.stubGlobal("fetch", async () => new Response("", { status: 401 }));
+  await Promise.all([0, 1].map((row) => grid.sentFigures.save(placeOf(grid, row), 7)));
+  const messages = page.fireEvent.mock.calls.map(([, { msg }]) => msg);
+  expect(messages).toEqual([
+    expect.stringContaining("7 was not saved for Counter sales Ghent."),
+    expect.stringContaining("7 was not saved for Counter sales Galway."),
+  ]);
+  // Any question leads there.
+  expect([sent, assign.mock.calls]).toEqual([[], []]);
+});
+
 test("of a grid that is turned over, the message about a lost figure names the member, too", async () => {
   const { grid, record, page } = await startGridPage("Grids", "Regions (Swapped)");
   const { headerTrees, headerMap } = Object(record.getPath("swapGrid.rows"));
