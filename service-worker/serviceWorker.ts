@@ -141,7 +141,7 @@ async function answer(request: Request, address: string): Promise<Response> {
 /** Whoever has signed in there is led back to the page that is kept. */
 async function visitHost(request: Request): Promise<Response> {
   const found = await fetch(request).catch(() => undefined);
-  return found && isGate(found) ? found : Response.redirect(page);
+  return found && (await isGate(found)) ? found : Response.redirect(page);
 }
 
 /** Undefined where the host has nothing better than what is kept. */

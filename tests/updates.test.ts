@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import type { ServerResponse } from "node:http";
 import { join } from "node:path";
 import type { BrowserContextOptions, Page } from "playwright";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
@@ -185,23 +186,32 @@ test("a part that was kept cut off comes whole for who tries again, and nothing 
   expect(await read("default")).toBe(whole);
 });
 
-test("a kept client leads to a sign-in that its host wants first, and is back after that", async () => {
-  // All lies behind the same gate.
-  const gated = await startHost(`${host.origin}/server`);
-  onTestFinished(gated.close);
-  const address = await gated.install("/");
-  const page = await openPage(address);
-  await page.waitForFunction(() => navigator.serviceWorker.controller);
-  writeFileSync(`${host.folder}/sign-in.html`, "");
-  gated.gate = `${host.origin}/sign-in.html`;
-  await page.goto(address);
-  await handOn(page).tap(page.getByRole("button", { name: english.IDS_YES }));
-  await page.waitForURL(gated.gate);
-  gated.gate = undefined;
-  await page.goto(`${address}${VISIT}`);
-  await page.waitForURL(address);
-  await page.getByRole("textbox", { name: "URL" }).waitFor();
-});
+test.each<[name: string, ask: (response: ServerResponse, address: string) => void]>([
+  [
+    "with a page elsewhere",
+    (response, address) => response.writeHead(302, { location: address }).end(),
+  ],
+  ["with that in place of any other", (response) => response.end("Who are you?")],
+])(
+  "a kept client leads to a sign-in that its host wants first, %s, and is back after that",
+  async (_, ask) => {
+    // All lies behind the same gate.
+    const gated = await startHost(`${host.origin}/server`);
+    onTestFinished(gated.close);
+    const address = await gated.install("/");
+    const page = await openPage(address);
+    await page.waitForFunction(() => navigator.serviceWorker.controller);
+    writeFileSync(`${host.folder}/sign-in.html`, "Who are you?");
+    gated.gate = (response) => ask(response, `${host.origin}/sign-in.html`);
+    await page.goto(address);
+    await handOn(page).tap(page.getByRole("button", { name: english.IDS_YES }));
+    await page.getByText("Who are you?").waitFor();
+    gated.gate = undefined;
+    await page.goto(`${address}${VISIT}`);
+    await page.waitForURL(address);
+    await page.getByRole("textbox", { name: "URL" }).waitFor();
+  },
+);
 
 test("two clients of one host open without a line, each in the language of its own user", async () => {
   const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];

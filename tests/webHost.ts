@@ -41,8 +41,8 @@ export interface WebHost {
    * address of the client there.
    */
   install(path: string, build?: string): Promise<string>;
-  /** Where all who come are led first, as to a sign-in of the host's own. */
-  gate: string | undefined;
+  /** Answers all who come, as a sign-in of the host's own does. */
+  gate: ((response: ServerResponse) => void) | undefined;
   /** Answers for files of this name, but ends only when the returned function is called. */
   stall(name: string): () => void;
   close(): void;
@@ -65,7 +65,7 @@ export async function startHost(
     createReadStream(file).pipe(response);
   };
   const server = createServer(({ url = "" }, response) => {
-    if (host.gate) return response.writeHead(302, { location: host.gate }).end();
+    if (host.gate) return host.gate(response);
     const { pathname } = new URL(url, "http://host");
     const file = join(folder, pathname.endsWith("/") ? `${pathname}index.html` : pathname);
     if (existsSync(file)) return void send(file, response);

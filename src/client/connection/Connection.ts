@@ -1,5 +1,5 @@
 import { isPage } from "../../shared/core/isPage.ts";
-import { parseJson } from "../../shared/core/json.ts";
+import { parseJson, toObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
@@ -80,6 +80,12 @@ export function isPassing({ reason, status }: Failure): boolean {
   return reason === "network" || (reason === "server" && (status >= 500 || status === 200));
 }
 
+/** The server itself lets nobody in with what was sent: it tells why, as no host before it does. */
+export function isRefusedSignIn({ status, data }: Failure): boolean {
+  const { error, errorMessage } = toObject(data);
+  return status === 401 && (error ?? errorMessage) !== undefined;
+}
+
 /** What a request came to. An answer without content has the data null. */
 export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
 
@@ -102,7 +108,7 @@ export class Connection {
    * Servers refuse with the same status what the user has no right to.
    */
   hasLostSession: (refused: RefusingSession) => Promise<boolean> = async () => true;
-  /** A request got no answer at all. */
+  /** A request got no answer, or that of a host which stands before the server. */
   onSilence: () => void = () => undefined;
   /** Sees every exchange of form fields or JSON before its sender does. */
   onExchange: (exchange: HttpExchange) => void = () => undefined;
@@ -225,7 +231,7 @@ export class Connection {
     // The server may have got the question all the same. The user knows that no answer came.
     if (waiting.aborted) return failure("network", answer, "");
     if (isLost) return failure("session", answer, "");
-    if (answer.status === 0) this.onSilence();
+    if (answer.status === 0 || isPage(answer.text)) this.onSilence();
     const read = this.#read<Data>(answer, options);
     // Many servers have nothing but errors kept in the log. Support has to find the cause with these.
     if (!read.ok && !options.isRetry)

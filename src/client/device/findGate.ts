@@ -2,14 +2,12 @@ import { isGate, VISIT } from "./gate.ts";
 
 const TIMEOUT_MS = 5000;
 
-/** Without a service worker, loading the page has led there. */
 export async function findGate(): Promise<(() => void) | undefined> {
-  if (!navigator.serviceWorker?.controller) return undefined;
   const address = location.pathname + VISIT;
   const signal = AbortSignal.timeout(TIMEOUT_MS);
   try {
     const answer = await fetch(address, { cache: "no-store", redirect: "manual", signal });
-    return isGate(answer) ? () => location.assign(address) : undefined;
+    return (await isGate(answer)) ? () => location.assign(address) : undefined;
   } catch {
     return undefined;
   }

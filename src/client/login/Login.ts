@@ -3,7 +3,7 @@ import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readAddress } from "../connection/addresses.ts";
-import { isPassing } from "../connection/Connection.ts";
+import { isPassing, isRefusedSignIn } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
@@ -58,6 +58,10 @@ export class Login {
     });
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.viewport.events.on("login", this.#tryAgain);
+    entrance.viewport.events.on("login", () => {
+      // Who has lost the session may have lost the host's with it.
+      if (entrance.session.visit) void this.#offerGate();
+    });
     entrance.guard.events.on("retry", this.#tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
     // In another tab, somebody else may have signed in meanwhile.
@@ -212,8 +216,7 @@ export class Login {
       return;
     }
     if (!(await biometrics.pass())) return;
-    const signIn = this.#conclude(await this.#wait(session.signIn(credentials)));
-    if (isForNow(signIn)) void this.#offerGate();
+    this.#answer(await this.#wait(session.signIn(credentials)));
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
@@ -222,7 +225,7 @@ export class Login {
     const { device, session, texts } = this.#entrance;
     const window = device.openSignInWindow(texts.LOADING);
     if (window?.takesPage) this.#write(REMEMBER_KEY, String(this.rememberMe), device.pageTexts);
-    if (window) this.#conclude(await session.signInFederated(window));
+    if (window) this.#answer(await session.signInFederated(window));
     else this.refusal = texts.SIGN_IN_WINDOW_BLOCKED;
   }
 
@@ -332,7 +335,8 @@ export class Login {
     const { device, messages, texts, viewport } = this.#entrance;
     const pass = await device.findGate();
     if (!pass || viewport.active !== "login") return;
-    if (await messages.confirm("", texts.HOST_SIGN_IN_NEEDED)) pass();
+    if (!(await messages.confirm("", texts.HOST_SIGN_IN_NEEDED))) return;
+    if (!this.#hasUnfinished() || (await messages.askToDiscard())) pass();
   }
 
   /** Lets the user wait for what has to be there first. */
@@ -367,6 +371,12 @@ export class Login {
     if (isBarred || givenUp?.aborted || !this.canBeAutomatic) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
     return this.#conclude(await automaticSignIn.begin(waiting));
+  }
+
+  /** Ends a sign-in by hand. */
+  #answer(signIn: SignIn): void {
+    this.#conclude(signIn);
+    if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure)) void this.#offerGate();
   }
 
   #conclude(signIn: SignIn): SignIn {

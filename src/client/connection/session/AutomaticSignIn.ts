@@ -1,6 +1,6 @@
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
-import type { Failure } from "../Connection.ts";
+import { type Failure, isRefusedSignIn } from "../Connection.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
@@ -52,7 +52,7 @@ export class AutomaticSignIn {
     if (!stored) return { ok: false };
     if (stored.isRefused) return { ok: false, failure: this.#refusal };
     const signIn = await session.signIn(stored, { ...waiting, isAutomatic: true });
-    if (!signIn.ok && signIn.failure?.status === 401) {
+    if (!signIn.ok && signIn.failure && isRefusedSignIn(signIn.failure)) {
       await credentials.markRefused(server.key, stored);
     }
     return signIn;

@@ -1,3 +1,4 @@
+import { isPage } from "../../../shared/core/isPage.ts";
 import type { Connection } from "../Connection.ts";
 
 export const KEEP_ALIVE_INTERVAL_MS = 30_000;
@@ -54,7 +55,8 @@ export class KeepAlive {
       timeoutMs: KEEP_ALIVE_TIMEOUT_MS,
       isRepeatable: true,
     });
-    if (answer.isOk) return "alive";
+    // The page of a host that wants a sign-in of its own says nothing of the session.
+    if (answer.isOk && !isPage(answer.text)) return "alive";
     return answer.status === 403 ? "unknown" : "silent";
   }
 }

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -298,8 +300,8 @@ test("a server that starts anew and signs nobody in for a while gets its users b
   expect(entrance.messages.box).toBeUndefined();
 });
 
-test("what is unfinished stays open when the session has ended before the line is back", async () => {
-  const { app, entrance, server } = await start();
+/** Opens a dashboard, and begins something there. */
+async function beginComment(app: App): Promise<Dashboard | undefined> {
   app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
   await vi.advanceTimersByTimeAsync(1000);
   const { current } = app.dashboards;
@@ -307,6 +309,12 @@ test("what is unfinished stays open when the session has ended before the line i
   panel?.edit("comment");
   Object.assign(panel?.popup?.draft ?? {}, { text: "Half written" });
   expect(current?.isUnfinished).toBe(true);
+  return current;
+}
+
+test("what is unfinished stays open when the session has ended before the line is back", async () => {
+  const { app, entrance, server } = await start();
+  const current = await beginComment(app);
   server.expireSessions();
   server.goDark();
   await vi.advanceTimersByTimeAsync(30_000);
@@ -363,6 +371,55 @@ test("a refused renewal leaves the user a way back", async () => {
   await vi.advanceTimersByTimeAsync(0);
   expect(entrance.session.isLoggedIn).toBe(true);
   expect(entrance.mask.isBlocking).toBe(false);
+});
+
+test.each([200, 401, 403])(
+  "who meets a sign-in of the host's own, given with status %s, is led there and comes back without a password",
+  async (status) => {
+    const { app, device, entrance, server } = await start();
+    const { messages, texts } = entrance;
+    device.passGate = vi.fn();
+    const gate = vi
+      .spyOn(server, "answer")
+      .mockImplementation(async () => new Response("<html>Who are you?</html>", { status }));
+    await app.catalogue.own.load();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(messages.box?.title).toBe(texts.LOST_CONNECTION);
+    messages.closeBox("reconnect");
+    await vi.advanceTimersByTimeAsync(0);
+    messages.closeBox("login");
+    await vi.advanceTimersByTimeAsync(0);
+    expect(messages.box?.message).toBe(texts.HOST_SIGN_IN_NEEDED);
+    messages.closeBox("yes");
+    await vi.advanceTimersByTimeAsync(0);
+    expect(device.passGate).toHaveBeenCalledOnce();
+
+    gate.mockRestore();
+    const again = await openClient({ device, server });
+    expect(again.client.entrance.session.isLoggedIn).toBe(true);
+  },
+);
+
+test("what is unfinished is given up for a sign-in of the host's own only by its user", async () => {
+  const { app, device, entrance, server } = await start();
+  const { messages, texts, viewport } = entrance;
+  device.passGate = vi.fn();
+  await beginComment(app);
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_000);
+  for (const [answer, times] of [
+    ["keep", 0],
+    ["discard", 1],
+  ] as const) {
+    viewport.show("login");
+    await vi.advanceTimersByTimeAsync(0);
+    messages.closeBox("yes");
+    await vi.advanceTimersByTimeAsync(0);
+    expect(messages.box?.message).toBe(texts.DISCARD_CHANGES);
+    messages.closeBox(answer);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(device.passGate).toHaveBeenCalledTimes(times);
+  }
 });
 
 test("the question about a lost connection stays until it is answered or out of place", async () => {
