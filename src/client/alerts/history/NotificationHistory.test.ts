@@ -66,6 +66,16 @@ test("a list that did not come says so, and what comes later joins the others", 
   expect(device.push.notices).toHaveLength(2);
 });
 
+test("who asks for the list after the session has ended gets it, and reads of no failure", async () => {
+  const { app, history, server } = await openHistory();
+  app.routes.go("home");
+  history.notifications = [];
+  server.expireSessions();
+  app.routes.go("alerts");
+  await expect.poll(() => history.notifications).not.toEqual([]);
+  expect(app.messages.box).toBeUndefined();
+});
+
 test("a second question that fails in place of the first says so", async () => {
   const { app, history, server } = await openHistory();
   app.routes.go("home");

@@ -136,7 +136,10 @@ export class NotificationHistory {
     const { jobDetailId = "" } = this.selected[0] ?? {};
     const apiPath = `api/jobs/${encodeURIComponent(jobDetailId)}`;
     const signal = this.#askingDetails.next();
-    const answer = await connection.requestData<unknown>({}, { apiPath, signal });
+    const answer = await connection.requestData<unknown>(
+      {},
+      { apiPath, isRepeatable: true, signal },
+    );
     if (answer.ok) this.details = readAlertJob(answer.data);
     else connection.showFailure(answer);
   }
@@ -175,6 +178,7 @@ export class NotificationHistory {
         apiPath: `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`,
         json: searchedSince(this.#app),
         mask: false,
+        isRepeatable: true,
         signal: this.#loading.next(),
       },
     );
