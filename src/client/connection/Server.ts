@@ -1,5 +1,5 @@
 import { Events } from "../../shared/core/Events.ts";
-import { parseJson } from "../../shared/core/json.ts";
+import { parseJson, renameEntry } from "../../shared/core/json.ts";
 import { Latest } from "../../shared/core/Latest.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { addressBelow } from "./addresses.ts";
@@ -18,6 +18,8 @@ const SETTINGS_REQUEST = {
   mask: false,
 } as const;
 
+const LIST_FIELDS = { resource: "authentication", action: "servers" };
+
 type ServerStatus =
   /** No address is known. */
   | "unset"
@@ -34,6 +36,8 @@ export class Server {
     settingsloaded: [StyleSettings];
     /** The client goes to another data set, if not even to another server. */
     left: [{ isOtherServer: boolean }];
+    /** The server has the same data set at another place by now, and these are the keys of both. */
+    moved: [{ from: string; to: string }];
   }>();
   readonly theme: ServerTheme;
   status: ServerStatus = "unset";
@@ -128,6 +132,15 @@ export class Server {
     return this.connected;
   }
 
+  /**
+   * Looks whether the list of data sets is still the one that is known here. A sign-in names a place in
+   * it, and what has taken that place meanwhile may hold anything.
+   */
+  findAgain(): Promise<void> {
+    if (this.status === "ready") this.connected = this.#findAgain();
+    return this.connected;
+  }
+
   /** Chooses a data set and puts its settings in force. */
   async choose(index: number): Promise<void> {
     const signal = this.#choosing.next();
@@ -161,12 +174,24 @@ export class Server {
     await this.#ask();
   }
 
+  async #findAgain(): Promise<void> {
+    const { dataSets } = this;
+    const answer = await this.#connection.requestData<unknown>(LIST_FIELDS, SETTINGS_REQUEST);
+    const isNew = answer.ok && isNameList(answer.data) && String(answer.data) !== String(dataSets);
+    // Meanwhile the user may have gone to another server.
+    if (!isNew || this.dataSets !== dataSets) return;
+    this.dataSets = answer.data;
+    this.#wantedDataSet = undefined;
+    await this.#chooseInitial();
+  }
+
   async #ask(): Promise<void> {
     const signal = this.#asking.next();
-    const answer = await this.#connection.requestData<unknown>(
-      { resource: "authentication", action: "servers" },
-      { ...SETTINGS_REQUEST, signal, isRetry: this.hasFailed },
-    );
+    const answer = await this.#connection.requestData<unknown>(LIST_FIELDS, {
+      ...SETTINGS_REQUEST,
+      signal,
+      isRetry: this.hasFailed,
+    });
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {
       this.status = !answer.ok && answer.reason === "network" ? "silent" : "failed";
@@ -205,12 +230,25 @@ export class Server {
     if (named !== undefined) return this.choose(named);
     const { dataSetName, serverIndex = 0 } = this.#store.user;
     // By now, the server may have others before the one of last time.
-    const isMoved = dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName);
-    const index = isMoved ? dataSets.indexOf(dataSetName) : serverIndex;
-    const chosen = this.choose(dataSets[index] === undefined ? 0 : index);
+    if (dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName))
+      return this.#follow(dataSets.indexOf(dataSetName));
+    const index = dataSets[serverIndex] === undefined ? 0 : serverIndex;
     // What has taken the place of one that is gone may hold anything.
-    if (!["", this.#store.user.dataSetName].includes(dataSetName)) this.remember({ isLeft: true });
+    const isGone = !["", dataSets[index]].includes(dataSetName);
+    if (isGone) this.events.fireEvent("left", { isOtherServer: false });
+    const chosen = this.choose(index);
+    if (isGone) this.remember({ isLeft: true });
     await chosen;
+  }
+
+  /** All that is known of the data set comes along, and nothing stays for the one in its former place. */
+  #follow(index: number): Promise<void> {
+    const { user } = this.#store;
+    const from = this.key;
+    user.serverIndex = index;
+    user.serverSettings = renameEntry(user.serverSettings ?? {}, from, this.key);
+    this.events.fireEvent("moved", { from, to: this.key });
+    return this.choose(index);
   }
 
   async #apply(settings: StyleSettings): Promise<void> {

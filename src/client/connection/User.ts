@@ -1,4 +1,10 @@
-import { isObject, type JsonObject, parseJson, toObject } from "../../shared/core/json.ts";
+import {
+  isObject,
+  type JsonObject,
+  parseJson,
+  renameEntry,
+  toObject,
+} from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
 import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
@@ -143,6 +149,15 @@ export class UserStore {
     if (owner === this.#owner) return;
     this.#owner = owner;
     this.#takeChoices();
+  }
+
+  /** The place of a data set has another name by now, and with it all visits there. */
+  moveChoices(from: string, to: string): void {
+    const { user } = this;
+    const rename = (name: string) => name.replace(from, to);
+    for (const name of Object.keys(user.choices).filter((each) => each.endsWith(` ${from}`)))
+      user.choices = renameEntry(user.choices, name, rename(name));
+    this.#owner &&= rename(this.#owner);
   }
 
   #takeChoices(): void {

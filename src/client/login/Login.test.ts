@@ -723,12 +723,22 @@ test("a data set is known by its name, and nobody is signed in to another in its
     const { entrance, login } = (await openClient({ device, server })).client;
     return { login, state: [entrance.user.dataSetName, entrance.session.isLoggedIn] };
   };
-  expect((await comeBack("Archive", name)).state).toEqual([name, false]);
+  expect((await comeBack("Archive", name)).state).toEqual([name, true]);
   expect((await comeBack(name, other)).state).toEqual([name, true]);
   const { login, state } = await comeBack("Archive", other);
   expect(state).toEqual(["Archive", false]);
   await login.loginButtonTapped();
   expect((await comeBack("Archive", other)).state).toEqual(["Archive", true]);
+});
+
+test("a sign-in page that is looked at again names the data set that one signs in to", async () => {
+  const { device, entrance, server, signIn } = await openLogin();
+  const { dataSetName } = entrance.user;
+  server.changeDataSet(0, { name: "Archive" });
+  server.changeDataSet(1, { name: dataSetName });
+  device.life.fireEvent("resume");
+  await signIn("demo", "demo");
+  expect([entrance.session.isLoggedIn, entrance.server.index]).toEqual([true, 1]);
 });
 
 test("a server outlives cleared texts, unless another is prescribed", async () => {

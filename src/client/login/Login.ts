@@ -64,8 +64,11 @@ export class Login {
     });
     entrance.guard.events.on("retry", this.#tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
-    // In another tab, somebody else may have signed in meanwhile.
-    entrance.device.life.on("resume", () => void this.#recall());
+    entrance.device.life.on("resume", () => {
+      // In another tab, somebody else may have signed in meanwhile.
+      void this.#recall();
+      if (entrance.viewport.active === "login") void entrance.server.findAgain();
+    });
     entrance.session.events.on("userlogout", () => {
       this.rememberMe = entrance.user.rememberMe;
       void this.#recall();

@@ -16,6 +16,16 @@ export function toList<Item>(value: unknown): readonly Item[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** Takes the place of what has the new name. Without the old name, as another page may have done it, all stays. */
+export function renameEntry<Value>(
+  entries: { readonly [name: string]: Value },
+  from: string,
+  to: string,
+): { readonly [name: string]: Value } {
+  const { [from]: own, ...others } = entries;
+  return own === undefined ? entries : { ...others, [to]: own };
+}
+
 /** The objects in a list. */
 export function toObjects(value: unknown): readonly JsonObject[] {
   return toList(value).filter(isObject);

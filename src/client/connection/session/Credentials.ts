@@ -1,4 +1,4 @@
-import { type JsonObject, parseJson, toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, parseJson, renameEntry, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { type Reader, readFlag, readObject, readText } from "../../../shared/core/readers.ts";
 import type { SecretStore } from "../../device/Device.ts";
@@ -28,6 +28,8 @@ export class CredentialStore {
   readonly #secrets: SecretStore | undefined;
   /** Only what could not be stored: another page of the client may have changed what was. */
   #unstored: string | undefined;
+  /** What is read meanwhile would be another data set's. */
+  #moving = Promise.resolve();
   /** The device could not open what it keeps when it was asked last. */
   isLocked = false;
 
@@ -36,6 +38,7 @@ export class CredentialStore {
   }
 
   async read(owner: string): Promise<Credentials | undefined> {
+    await this.#moving;
     try {
       const all = await this.#readAll();
       this.isLocked = false;
@@ -47,13 +50,24 @@ export class CredentialStore {
     }
   }
 
+  /** The data set that one key named has another by now. */
+  move(from: string, to: string): void {
+    this.#moving = this.#readAll()
+      .then((all) => this.#write(renameEntry(all, from, to)))
+      .catch((error) => log.error("Credentials could not be moved", error));
+  }
+
   async keep(owner: string, credentials: KnownUser): Promise<void> {
     const before = await this.#readAll().catch(() => ({}));
     // Nobody finds the password of who was here before.
     const own = Object.entries(before).filter(
       ([, kept]) => readCredentials(kept)?.userName === credentials.userName,
     );
-    const kept = JSON.stringify({ ...Object.fromEntries(own), [owner]: credentials });
+    await this.#write({ ...Object.fromEntries(own), [owner]: credentials });
+  }
+
+  async #write(all: JsonObject): Promise<void> {
+    const kept = JSON.stringify(all);
     // Given out from here until it is stored, so that nobody meets the one before.
     this.#unstored = kept;
     if (!this.#secrets) return;

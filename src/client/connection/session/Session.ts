@@ -78,6 +78,11 @@ export class Session {
       this.#end();
       this.versions = {};
     });
+    parts.server.events.on("moved", ({ from, to }) => {
+      parts.credentials.move(from, to);
+      parts.store.moveChoices(from, to);
+      if (this.visit) this.visit.name = this.visit.name.replace(from, to);
+    });
     parts.device.textChanges.on("changed", (key) => key === LOGOUT_KEY && this.#followLogout());
   }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -115,6 +116,50 @@ test("what is said late of a lost session does not end the new one", async () =>
   await vi.advanceTimersByTimeAsync(9000);
   expect(count("authentication/login")).toBe(1);
   expect(entrance.session.isLoggedIn).toBe(true);
+});
+
+/** The administrator puts another data set before the one in use, or in its place. */
+function changeList(server: SampleServer, ...names: readonly string[]): void {
+  for (const [index, name] of names.entries()) server.changeDataSet(index, { id: name, name });
+  server.expireSessions();
+}
+
+test("an open client goes on with its data set where the server has put another before it", async () => {
+  const { app, entrance, server } = await start();
+  const current = await beginComment(app);
+  const { dataSetName } = entrance.user;
+  changeList(server, "Archive", dataSetName);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.session.response?.dataSetId).toBe(dataSetName);
+  expect([entrance.session.isLoggedIn, app.dashboards.current]).toEqual([true, current]);
+});
+
+test("two tabs that learn of it one after the other keep the password and the places of their user", async () => {
+  const { app, client, device, server } = await start();
+  const { user } = client.entrance;
+  const selectedLocations = [{ hostCode: "Antwerp" }];
+  user.selectedLocations = selectedLocations;
+  await client.entrance.store.save();
+  const other = await openClient({ device: device.openTab(), server });
+  changeList(server, "Archive", user.dataSetName);
+  for (const { entrance } of [app, other.client]) {
+    server.expireSessions();
+    await entrance.guard.check();
+    expect([entrance.session.isLoggedIn, entrance.server.index]).toEqual([true, 1]);
+    expect(entrance.user.selectedLocations).toEqual(selectedLocations);
+  }
+  const { entrance } = (await openClient({ device: device.openTab(), server })).client;
+  expect(entrance.session.isLoggedIn).toBe(true);
+  expect(entrance.user.selectedLocations).toEqual(selectedLocations);
+});
+
+test("an open client signs in to no other data set in the place of its own", async () => {
+  const { client, entrance, server } = await start();
+  changeList(server, "Archive");
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "login"]);
+  expect([entrance.user.dataSetName, client.app]).toEqual(["Archive", undefined]);
+  expect(entrance.server.hasOwnSettings).toBe(true);
 });
 
 test("a request that learns late of a lost session doesn't renew the next one", async () => {

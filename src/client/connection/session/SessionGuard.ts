@@ -214,7 +214,14 @@ export class SessionGuard {
   }
 
   async #signInAnew(renewal: Renewal, isUseful: boolean): Promise<void> {
-    const { automaticSignIn, messages, texts, viewport } = this.#parts;
+    const { automaticSignIn, messages, server, session, texts, viewport } = this.#parts;
+    const { visit } = session;
+    if (isUseful) await server.findAgain();
+    // Another data set has taken the place of this one, and all that was open is closed.
+    if (visit ? visit.ended.aborted : server.entry.isLeft) {
+      this.#line = "well";
+      return viewport.isOfflineMode ? viewport.goOffline() : viewport.show("login");
+    }
     const { box } = messages;
     // Nobody else waits for it, and a mask would take the letters of who types. What is asked meanwhile
     // waits under its own.

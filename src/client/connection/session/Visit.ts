@@ -4,7 +4,7 @@
  */
 export class Visit {
   /** Names the person and the place, and is the same when he or she comes again. */
-  readonly name: string;
+  name: string;
   readonly #ending = new AbortController();
 
   constructor(name: string) {
