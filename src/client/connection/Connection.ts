@@ -1,5 +1,5 @@
 import { isPage } from "../../shared/core/isPage.ts";
-import { parseJson, toObject } from "../../shared/core/json.ts";
+import { parseJson } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
@@ -80,10 +80,9 @@ export function isPassing({ reason, status }: Failure): boolean {
   return reason === "network" || (reason === "server" && (status >= 500 || status === 200));
 }
 
-/** The server itself lets nobody in with what was sent: it tells why, as no host before it does. */
+/** The server itself lets nobody in with what was sent. A host before it refuses with a page, not with data. */
 export function isRefusedSignIn({ status, data }: Failure): boolean {
-  const { error, errorMessage } = toObject(data);
-  return status === 401 && (error ?? errorMessage) !== undefined;
+  return status === 401 && data !== null;
 }
 
 /** What a request came to. An answer without content has the data null. */
