@@ -12,6 +12,7 @@ import type { FigureKey } from "./figureKeys.ts";
 import {
   type Draft,
   drop,
+  type Figures,
   finish,
   type KeyStep,
   leave,
@@ -35,6 +36,8 @@ export class Entering {
   draft: Draft | undefined = undefined;
   /** Its user enters figures, and has done nothing else since the first. */
   isUnderWay = false;
+  /** The cells from which its keys have led on. */
+  passed: Figures["passed"] = undefined;
   /** Where that has led. The grid may be drawn anew meanwhile. */
   marked: Mark | undefined = undefined;
 
@@ -45,10 +48,9 @@ export class Entering {
 
   /** Tells who has a use for the key beyond that. */
   press(key: FigureKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyStep["isFor"] {
-    const { draft, isUnderWay } = this;
-    if (!isUnderWay && !this.#grid.isForEntering) return "page";
+    if (!this.isUnderWay && !this.#grid.isForEntering) return "page";
     const { place: at } = cursor;
-    const step = press({ at, draft, isUnderWay }, key, this.#sheetOf(cursor), isCaretAtEnd);
+    const step = press({ ...this.#figures, at }, key, this.#sheetOf(cursor), isCaretAtEnd);
     this.#take(step);
     if (step.at !== at) cursor.leadTo(step.at);
     this.marked = cursor.marked;
@@ -57,8 +59,7 @@ export class Entering {
 
   /** Tells whether the marked cell has a figure, which a double click opens. */
   open(cursor: Cursor): boolean {
-    const { draft, isUnderWay } = this;
-    const step = open({ at: cursor.place, draft, isUnderWay }, this.#sheetOf(cursor));
+    const step = open({ ...this.#figures, at: cursor.place }, this.#sheetOf(cursor));
     if (!step) return false;
     this.#take(step);
     this.marked = cursor.marked;
@@ -66,26 +67,33 @@ export class Entering {
   }
 
   write(text: string): void {
-    this.#take(write(this, text));
+    this.#take(write(this.#figures, text));
   }
 
   finish(): void {
-    this.#take(finish(this));
+    this.#take(finish(this.#figures));
   }
 
   leave(): void {
-    this.#take(leave(this));
+    this.#take(leave(this.#figures));
   }
 
   /** An answer has come, and more may be on its way. */
   dropGone(): void {
     const { cell } = this.draft ?? {};
-    if (cell && this.#grid.isResting && !this.#grid.has(cell.place)) this.#take(drop(this));
+    if (cell && this.#grid.isResting && !this.#grid.has(cell.place))
+      this.#take(drop(this.#figures));
   }
 
-  #take({ draft, isUnderWay, saved, lost }: Step): void {
+  get #figures(): Figures {
+    const { draft, isUnderWay, passed } = this;
+    return { draft, isUnderWay, passed };
+  }
+
+  #take({ draft, isUnderWay, passed, saved, lost }: Step): void {
     this.draft = draft;
     this.isUnderWay = isUnderWay;
+    this.passed = passed;
     if (lost) {
       tellPage("error", { msg: describeUnsaved(this.#grid, lost.cell?.place, lost.text) });
     }

@@ -48,6 +48,12 @@ const CHANGES: Readonly<Record<string, (grid: Grid) => Partial<Grid>>> = {
   "another dashboard": ({ sid }) => ({ sid: sid ? "" : "next " }),
 };
 
+/** Without having been asked for. */
+const ORDERS: typeof CHANGES = {
+  "another order of rows": ({ rows }) => ({ rows: rows.toReversed() }),
+  "another order of columns": ({ columns }) => ({ columns: columns.toReversed() }),
+};
+
 /** A press on a header sorts the rows, one on the bar below them turns the page. */
 const WISHES: typeof CHANGES = {
   "another order of rows asked for": ({ rows }) => ({ coming: rows.toReversed() }),
@@ -66,7 +72,7 @@ const EVENTS: readonly Event[] = [
   ["a double click", (typist) => doubleClick(typist, { row: 1, column: 0 })],
   ["a press elsewhere", pressElsewhere],
   ["the keyboard on the screen closed", closeKeyboard],
-  ...Object.entries(CHANGES).map(
+  ...Object.entries({ ...CHANGES, ...ORDERS }).map(
     ([name, change]): Event => [name, (typist) => answer(typist, change)],
   ),
   ...Object.entries(WISHES).map(

@@ -46,6 +46,8 @@ export interface Figures {
   readonly draft?: Draft | undefined;
   /** Figures are entered, one after the other. Otherwise, the grid is only read. */
   readonly isUnderWay: boolean;
+  /** The cells from which keys have led on. They lead there again only after rows have changed places. */
+  readonly passed?: readonly string[] | undefined;
 }
 
 /** What becomes of a figure at its end. Where it is the one that its cell had, there is nothing to do. */
@@ -80,7 +82,7 @@ interface Marked extends Figures {
 }
 
 export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEnd = true): KeyStep {
-  const { at, draft, isUnderWay } = figures;
+  const { at, draft, isUnderWay, passed = [] } = figures;
   // Whoever has gone back in a figure puts it right.
   const isStraight = draft?.isStraight === true && isCaretAtEnd;
   const meaning = meaningOf(key, isStraight)[draft?.cell ? "within" : "between"];
@@ -88,7 +90,7 @@ export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEn
   const begun = canBegin ? begin(figures, key.key, sheet) : undefined;
   if (begun) return begun;
   if (!isUnderWay) return { ...figures, isFor: "page" };
-  const ended: KeyStep = { at, isUnderWay, ...end(draft), isFor: "nobody" };
+  const ended: KeyStep = { at, isUnderWay, passed, ...end(draft), isFor: "nobody" };
   switch (meaning) {
     case "writes":
       return draft ? goOn(figures, { ...draft, isStraight }, key.key) : ended;
@@ -96,11 +98,11 @@ export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEn
       // What is unclear stays to be put right, and the next figure takes its place.
       return ended.lost ? offer(figures, ended.lost) : ended;
     case "leads":
-      return leadOn(figures, ended, key, sheet);
+      return pass(figures, leadOn(figures, ended, key, sheet), key, sheet);
     case "opens":
-      return draft ? ended : { ...ended, isFor: "grid" };
+      return draft ? ended : { ...ended, passed: [], isFor: "grid" };
     case "leaves":
-      return { ...ended, isUnderWay: false, isFor: "page" };
+      return { ...ended, isUnderWay: false, passed: [], isFor: "page" };
     case "gives up":
       return { at, isUnderWay, isFor: "nobody" };
     case "nothing":
@@ -117,14 +119,14 @@ export function open({ at, draft: before }: Marked, sheet: Sheet): Step | undefi
 }
 
 /** The field holds another text: its user types, pastes, or takes something back. */
-export function write({ draft, isUnderWay }: Figures, text: string): Step {
-  return { draft: draft && { ...draft, text, selection: "end", isUnclear: false }, isUnderWay };
+export function write({ draft, ...figures }: Figures, text: string): Step {
+  return { ...figures, draft: draft && { ...draft, text, selection: "end", isUnclear: false } };
 }
 
 /** No more is to come for now. What can't be understood stays, to be put right. */
-export function finish({ draft, isUnderWay }: Figures): Step {
+export function finish({ draft, ...figures }: Figures): Step {
   const ended = end(draft);
-  return ended.lost ? { draft, isUnderWay } : { isUnderWay, ...ended };
+  return ended.lost ? { ...figures, draft } : { ...figures, ...ended };
 }
 
 /** Its user does something else now. */
@@ -133,11 +135,11 @@ export function leave({ draft }: Figures): Step {
 }
 
 /** The member or the column has gone for good. Nobody else gets the rest of the figure. */
-export function drop({ draft, isUnderWay }: Figures): Step {
+export function drop({ draft, ...figures }: Figures): Step {
   const { saved, lost } = end(draft);
   const nobodys: Draft = { text: "", selection: "end" };
   // What was only opened is no loss.
-  return { draft: nobodys, isUnderWay, ...(draft && (saved || lost) && { lost: draft }) };
+  return { ...figures, draft: nobodys, ...(draft && (saved || lost) && { lost: draft }) };
 }
 
 function openCell(at: Place, sheet: Sheet, key?: string): Draft | undefined {
@@ -146,15 +148,19 @@ function openCell(at: Place, sheet: Sheet, key?: string): Draft | undefined {
   return start && { ...start, cell, isStraight: start.isAnew === true };
 }
 
-/** Where no figure can be entered, or its first sign is no digit, all of it is for nobody. */
-function begin({ at, isUnderWay }: Marked, key: string, sheet: Sheet): KeyStep | undefined {
+/** Where no figure can be entered any more, or its first sign is no digit, all of it is for nobody. */
+function begin(figures: Marked, key: string, sheet: Sheet): KeyStep | undefined {
+  const { at, isUnderWay, passed = [] } = figures;
   const draft = openCell(at, sheet, key);
-  if (draft) return { at, draft, isUnderWay: true, isFor: "nobody" };
+  const isPassed = draft?.cell && passed.includes(nameOf(draft.cell));
+  if (draft && !isPassed) return { ...figures, draft, isUnderWay: true, isFor: "nobody" };
   if (!isFigureKey(key)) return undefined;
   // Of a grid that was only read until now, it may be a shortcut of the page.
   const isFor = isUnderWay ? "nobody" : "page";
-  return { at, draft: { text: key, selection: "end" }, isUnderWay: true, isFor };
+  return { ...figures, draft: { text: key, selection: "end" }, isUnderWay: true, isFor };
 }
+
+const nameOf = ({ sid, place: { line, def } }: FigureCell) => `${sid} ${def.colId} ${line.key}`;
 
 function goOn(figures: Marked, draft: Draft, key: string): KeyStep {
   if (draft.cell) return { ...figures, draft: { ...draft, selection: "end" }, isFor: "field" };
@@ -179,6 +185,8 @@ function end(draft: Draft | undefined): End {
   return value === undefined ? {} : { saved: { cell, value } };
 }
 
+const isSame = (one: Place, other: Place) => one.row === other.row && one.column === other.column;
+
 function isBehind({ row, column }: Place, { rowCount, columnCount }: Sheet): boolean {
   return row > rowCount || column >= columnCount;
 }
@@ -188,10 +196,9 @@ function leadOn({ at, draft }: Marked, ended: KeyStep, key: FigureKey, sheet: Sh
   const last = { row: rowCount, column: columnCount - 1 };
   if (key.key === "Tab") {
     const next = findNext(at, key.shiftKey ? -1 : 1, sheet);
-    const isStuck = next.row === at.row && next.column === at.column;
     // Behind the last cell, it leads on to the page, but not in the middle of a list that is longer.
-    if (!isStuck || draft) return { ...ended, at: next };
-    return { at: clampPlace(at, last), isUnderWay: false, isFor: "page" };
+    if (!isSame(next, at) || draft) return { ...ended, at: next };
+    return { at: clampPlace(at, last), isUnderWay: false, passed: [], isFor: "page" };
   }
   // Whoever holds an arrow down wants the last cell, as does whoever turns on to it.
   const stops = key.repeat || (key.key === "PageDown" && at.row < rowCount);
@@ -201,6 +208,14 @@ function leadOn({ at, draft }: Marked, ended: KeyStep, key: FigureKey, sheet: Sh
     ...ended,
     at: clampPlace(next, { row: last.row + room, column: last.column + room }),
   };
+}
+
+/** Whoever goes back may put right what stands there, also on the way on from it. */
+function pass({ at, passed = [] }: Marked, step: KeyStep, key: FigureKey, sheet: Sheet): KeyStep {
+  if (!step.isUnderWay || isSame(step.at, at)) return step;
+  if (key.shiftKey || /Up|Left|Home/.test(key.key)) return { ...step, passed: [] };
+  const left = sheet.cellAt(at);
+  return left ? { ...step, passed: [...passed, nameOf(left)] } : step;
 }
 
 /** The next cell for a figure or the one before, row by row. Headers stand before the first one. */

@@ -56,7 +56,7 @@ export interface Typist {
   /** The column and the row that a key or the pointer has led to. */
   readonly marked: readonly [column: string | undefined, row: string | undefined];
   readonly meant?: Meant | undefined;
-  /** The cells whose figures were saved since somebody has gone back, or stayed there by Enter. */
+  /** The cells from which keys have led on since somebody has gone back. */
   readonly done: readonly string[];
 }
 
@@ -64,7 +64,7 @@ export interface Typist {
 export type Next = Typist | string | undefined;
 
 const SUMS = "sums";
-/** Which row it is can be told once it has come. */
+/** Begins the name of a row that can be told only once it has come. */
 const UNKNOWN = "?";
 
 export function startAt(grid: Grid, place: Place): Typist {
@@ -78,7 +78,7 @@ function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & Arrange
   const { rows, coming, columns, sid, shown } = grid;
   const ids = [...rows, SUMS];
   const isTurning = coming !== undefined;
-  const isToCome = (row: number) => ids[row - 1]?.startsWith("?") === true;
+  const isToCome = (row: number) => ids[row - 1]?.startsWith(UNKNOWN) === true;
   return {
     rowCount: ids.length,
     columnCount: columns.length,
@@ -104,30 +104,32 @@ const nameOf = ({ sid, place: { line, def } }: FigureCell) => sid + def.colId + 
 /** Says what would be wrong if the figure ended now. */
 export const judgeNow = (typist: Typist) => judge(leave(typist.figures), typist);
 
-function judge({ saved, lost }: Step, { meant, done }: Typist): string | undefined {
+function judge({ saved, lost }: Step, { meant }: Typist): string | undefined {
   if (!meant) return undefined;
   const { cell, typed, opened } = meant;
   if (!saved && !lost && typed === opened) return undefined;
-  const text = saved ? String(saved.value) : (lost?.text ?? "");
+  if (lost && !lost.cell && cell) return "it is for nobody";
+  const fault = compareDigits(typed, saved ? String(saved.value) : (lost?.text ?? ""));
+  if (fault || !saved) return fault;
+  return nameOf(saved.cell) === cell ? undefined : "it went to another cell";
+}
+
+function compareDigits(typed: string, text: string): string | undefined {
   for (const digit of "123456789") {
     if (typed.includes(digit) && !text.includes(digit)) return "a digit is gone";
     if (!typed.includes(digit) && text.includes(digit)) return "two figures became one";
   }
-  if (!saved) return undefined;
-  if (nameOf(saved.cell) !== cell) return "it went to another cell";
-  return done.includes(cell) ? "it has replaced another one" : undefined;
+  return undefined;
 }
 
 /** Takes over what an event has made of the figures. */
-function take(typist: Typist, { draft, isUnderWay, ...ended }: Step): Next {
+function take(typist: Typist, { draft, isUnderWay, passed, ...ended }: Step): Next {
   const { draft: before } = typist.figures;
   const isOver = before && (!draft || draft.cell !== before.cell);
   const fault = isOver && judge({ isUnderWay, ...ended }, typist);
   if (fault) return fault;
-  const { saved } = ended;
-  const done = saved ? [...new Set([...typist.done, nameOf(saved.cell)])].sort() : typist.done;
   const caret = before && !isOver ? typist.caret : (draft?.text.length ?? 0);
-  return { ...typist, figures: { draft, isUnderWay }, caret, done };
+  return { ...typist, figures: { draft, isUnderWay, passed }, caret };
 }
 
 const also = (next: Next, more: Partial<Typist>): Next =>
@@ -140,7 +142,7 @@ function lead(typist: Typist, to: Place, by = markAt) {
   const sheet = sheetOf(typist);
   const from = findMarked(mark, sheet);
   const isPointed = by === markAt;
-  const isSame = to.row === from.row && !(isPointed && row === UNKNOWN);
+  const isSame = to.row === from.row && !(isPointed && row?.startsWith(UNKNOWN));
   const other = sheet.isTurning && !isPointed ? UNKNOWN : grid.rows[to.row - 1];
   const marked: Typist["marked"] = [
     to.column === from.column ? column : grid.columns[to.column],
@@ -160,7 +162,7 @@ function findCell(typist: Typist): FigureCell | undefined {
 /** What is meant after the next key. */
 function think(typist: Typist, key: string, isOpen: boolean): Meant | undefined {
   const { meant } = typist;
-  if (!meant) return begin(key, findCell(typist));
+  if (!meant) return isOpen || /^.$/.test(key) ? begin(key, findOpen(typist)) : undefined;
   // What can't be understood stays open, as if it had just been typed.
   if (key === "Enter" && isOpen) return { ...meant, isCorrected: false };
   if (/^[\d-]$/.test(key)) return { ...meant, typed: meant.typed + key };
@@ -169,6 +171,12 @@ function think(typist: Typist, key: string, isOpen: boolean): Meant | undefined 
   // In an empty field, there is nothing to go back to.
   if (key === "ArrowLeft") return meant.typed === "" ? meant : { ...meant, isCorrected: true };
   return /^(k|F2)$/.test(key) || (key === "ArrowRight" && meant.isCorrected) ? meant : undefined;
+}
+
+/** One that is done is for no other figure. */
+function findOpen(typist: Typist): FigureCell | undefined {
+  const cell = findCell(typist);
+  return cell && typist.done.includes(nameOf(cell)) ? undefined : cell;
 }
 
 function begin(key: string, marked: FigureCell | undefined): Meant | undefined {
@@ -207,16 +215,26 @@ export function type(typist: Typist, key: FigureKey): Next {
   const { isFor, led, ...step } = pressKey(typist, key);
   if (led && isNowhere(led, key)) return "it leads to no cell";
   const isBack = led && (key.shiftKey || /Up|Left/.test(key.key));
-  const isStaying = isBack || key.key === "Enter" || !step.isUnderWay;
+  // Where nothing opens, somebody has seen what stands there.
+  const isRefused = /^(Enter|F2)$/.test(key.key) && !typist.figures.draft && !step.draft;
+  const isMeantAnew = isBack || isRefused || !step.isUnderWay;
   const isGivenUp = key.key === "Escape";
-  const next = also(take(isGivenUp ? { ...typist, meant: undefined } : typist, step), {
+  const taken = take(isGivenUp ? { ...typist, meant: undefined } : typist, step);
+  if (typeof taken !== "object") return taken;
+  const next = {
+    ...taken,
     meant: think(typist, key.key, step.draft !== undefined),
-    ...(led && lead(typist, led, leadMark)),
-    ...(isStaying && { done: [] }),
-  });
-  if (key.key === "Tab" && !step.isUnderWay) return typeof next === "string" ? next : undefined;
+    ...(led && { ...lead(typist, led, leadMark), done: passFrom(typist) }),
+    ...(isMeantAnew && { done: [] }),
+  };
+  if (key.key === "Tab" && !step.isUnderWay) return undefined;
   const { draft } = typist.figures;
   return draft && isFor === "field" ? writeIn(next, draft, key.key) : next;
+}
+
+function passFrom(typist: Typist): readonly string[] {
+  const cell = findCell(typist);
+  return cell ? [...new Set([...typist.done, nameOf(cell)])].sort() : typist.done;
 }
 
 function pressKey(typist: Typist, key: FigureKey) {
@@ -228,7 +246,8 @@ function pressKey(typist: Typist, key: FigureKey) {
   const { at, ...step } = press({ ...figures, at: from }, key, sheet, isAtEnd);
   const isRead = !step.isUnderWay && !figures.isUnderWay;
   const led = isRead ? moveReader(from, key, sheet) : at;
-  return { ...step, led: led === from ? undefined : led };
+  const isLed = led && (led.row !== from.row || led.column !== from.column);
+  return { ...step, led: isLed ? led : undefined };
 }
 
 /** Between two cells in the direction of the key. */
@@ -264,24 +283,25 @@ export function doubleClick(typist: Typist, at: Place): Next {
 /** The one on the screen. */
 export function closeKeyboard(typist: Typist): Next {
   const step = finish(typist.figures);
-  return also(take(typist, step), { meant: step.draft && typist.meant, done: [] });
+  return also(take(typist, step), { meant: step.draft && typist.meant });
 }
 
 /** The server, the page or somebody else has changed what is on show. With that, all rows have come. */
 export function answer(typist: Typist, change: (grid: Grid) => Partial<Grid>): Next {
   const { grid: before, figures, marked } = typist;
-  const known = { ...before, rows: before.rows.map((row) => row.replace("?", "")) };
+  const known = { ...before, rows: before.rows.map((row) => row.replace(UNKNOWN, "")) };
   const grid = { ...known, ...change(known) };
   const { rows, columns } = grid;
   const sheet = sheetOf({ ...typist, grid });
   const mark = keepMark(typist.mark, sheet);
   const [column, row] = marked;
   // Who stands in a row that had not come can be seen only now.
-  const seen = row?.startsWith("?") && !grid.coming ? rows[findMarked(mark, sheet).row - 1] : row;
+  const seen =
+    row?.startsWith(UNKNOWN) && !grid.coming ? rows[findMarked(mark, sheet).row - 1] : row;
   const next: Typist = { ...typist, grid, mark, marked: [column, seen] };
   const { line, def } = figures.draft?.cell?.place ?? {};
   const isThere = !line || !def || (rows.includes(line.key) && columns.includes(def.colId));
-  const isResting = !grid.coming && !rows.some((each) => each.startsWith("?"));
+  const isResting = !grid.coming && !rows.some((each) => each.startsWith(UNKNOWN));
   if (isThere || !isResting) return next;
   return also(take(next, drop(figures)), { meant: { cell: undefined, typed: "" } });
 }
