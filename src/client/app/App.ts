@@ -156,7 +156,8 @@ export class App {
     // On the way to another page, back gives up that way, and with it what is asked there.
     if (this.routes.isAwaited) return undefined;
     const { box, closeBox } = this.messages;
-    if (box && !box.isFirm) return closeBox;
+    // What has to be answered first keeps all beneath it as it is.
+    if (box) return box.isFirm ? () => undefined : closeBox;
     const { current } = this.dashboards;
     // What was begun waits behind the sign-in as it is.
     if (this.viewport.active === "login") {

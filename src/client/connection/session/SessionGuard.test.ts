@@ -370,6 +370,26 @@ test("what is unfinished stays open when the session has ended before the line i
   expect(app.dashboards.current).toBe(current);
 });
 
+test("back leaves alone what lies beneath the question about a lost connection", async () => {
+  const { app, device, entrance, server } = await start();
+  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  await vi.advanceTimersByTimeAsync(1000);
+  const { current } = app.dashboards;
+  current?.interaction.openFilters();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  for (const _ of ["the panel", "the dashboard"]) {
+    device.page.back();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(entrance.messages.box).toBeUndefined();
+  expect(app.dashboards.current).toBe(current);
+  expect(current?.interaction.openCard).toBeDefined();
+});
+
 test("who goes elsewhere while the connection is lost gets there once it is back", async () => {
   const { client, device, entrance, server } = await start();
   server.fail("authentication/login", { status: 503, times: 3 });
