@@ -155,13 +155,15 @@ export class App {
   get wayBack(): (() => void) | undefined {
     // On the way to another page, back gives up that way, and with it what is asked there.
     if (this.routes.isAwaited) return undefined;
+    const stay = () => undefined;
     const { box, closeBox } = this.messages;
-    // What has to be answered first keeps all beneath it as it is.
-    if (box) return box.isFirm ? () => undefined : closeBox;
+    if (box && !box.isFirm) return closeBox;
+    // What has to be answered or waited for first keeps all beneath it as it is.
+    if (box || this.mask.isBlocking) return stay;
     const { current } = this.dashboards;
     // What was begun waits behind the sign-in as it is.
     if (this.viewport.active === "login") {
-      return current?.isUnfinished ? () => undefined : undefined;
+      return current?.isUnfinished ? stay : undefined;
     }
     return (
       this.layers.dismissUppermost ??

@@ -178,6 +178,19 @@ test.each([
   expect(updates().map(stepsOf)).toEqual([["R-1"], ["R-1", "R-2"], ["R-2"], ["R-2"]]);
 });
 
+test("who goes back while a change is under way stays with the dashboard", async () => {
+  const { app, device, open, prepare, server } = await startDashboards();
+  const sales = await open();
+  prepare("update", { sid: "s1", widgets: [chart(1)] });
+  server.delay("dashboard/update", 20);
+  const asked = sales.update(widgetOf(sales, 1), { downLevel: { hostCode: "S-01" } });
+  device.page.back();
+  expect(await asked).toBe(true);
+  expect(app.dashboards.current).toBe(sales);
+  device.page.back();
+  expect(app.dashboards.current).toBeUndefined();
+});
+
 test("who gives up waiting for a change has the dashboard as it was, and can go on", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
