@@ -125,7 +125,11 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     dialog.current?.focus();
     void onRetry?.();
   };
+  /** What was typed while it waited has gone nowhere. Until its user goes on, Enter is still for that. */
+  const hasMissedKeys = useRef(false);
   const onKeyDown = (event: KeyboardEvent) => {
+    if (isLoading) hasMissedKeys.current ||= event.key.length === 1;
+    else if (event.key !== "Enter") hasMissedKeys.current = false;
     // The question has keys of its own, which the page's window is not to hear either.
     if (messages.box) return event.stopPropagation();
     if (isUsed(event)) return;
@@ -135,7 +139,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
       event.preventDefault();
       void leave();
     }
-    if (event.key === "Enter" && !hasUseForEnter(event)) confirm();
+    if (event.key === "Enter" && !hasUseForEnter(event) && !hasMissedKeys.current) confirm();
   };
 
   return (
@@ -146,6 +150,9 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
         aria-label={title}
         tabIndex={-1}
         onKeyDown={onKeyDown}
+        onPointerDown={() => {
+          hasMissedKeys.current = false;
+        }}
       >
         {hasHeader && (
           <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>

@@ -55,6 +55,21 @@ test("what can't be read can't be saved, until another attempt brings it", async
   expect(write).toHaveBeenCalledOnce();
 });
 
+test("Enter confirms nothing after a choice that was typed before the dialog could take it", async () => {
+  let answer = () => {};
+  const reading = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const { write } = await openDialog(() => reading);
+  await userEvent.keyboard("fra");
+  answer();
+  await expect.element(page.getByRole("button", { name: "OK" })).toBeEnabled();
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(write).not.toHaveBeenCalled();
+  await userEvent.keyboard("fra{Enter}{Enter}");
+  await expect.poll(() => write.mock.calls.length).toBe(1);
+});
+
 test("a page can have its window follow a finger on the title", async () => {
   await openDialog(async () => {});
   const title = page.getByText("Regions").element();
