@@ -79,6 +79,18 @@ test("what was saved is left without a question, and what was changed since is n
   await expect.poll(() => closeView.mock.calls.length).toBe(1);
 });
 
+test("a filter with a long name leaves the field beside it free", async () => {
+  const filterItems = [
+    { keyId: 1, name: "Stores that were opened since the last spring ".repeat(4) },
+  ];
+  await openDialog({ existingDynamicFilter: { filterId: 1, filterItems } });
+  await hand.click(page.getByRole("button", { name: "Advanced Options" }));
+  const edgeOf = (part: string, side: "left" | "right") =>
+    document.querySelector(part)?.getBoundingClientRect()[side];
+  const next = edgeOf(".embedded-select-multi-select-container", "left");
+  expect(edgeOf(".pillbox-container", "right")).toBeLessThan(next ?? 0);
+});
+
 test("lists that a page has nothing for may be null", async () => {
   const nothing = {
     availableCubeOptions: null,
