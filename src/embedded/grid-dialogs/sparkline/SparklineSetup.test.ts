@@ -85,6 +85,8 @@ test.each([
   ["5,", [5, 0], true],
   ["", [0], true],
   ["5,x", [5, Number.NaN], false],
+  // Who puts a comma between thousands would get an axis from 0 to 1.
+  ["0,1,000", [0, 1, 0], false],
   // An end that follows the figures goes on doing so.
   [",60", [null, 60], true, [null, 50]],
 ])("an axis range is typed as %j", async (text, domain, isValid, valueAxisDomain?: unknown) => {

@@ -43,7 +43,8 @@ export class SparklineSetup {
   }
 
   get isDomainValid(): boolean {
-    return this.options.valueAxisDomain.every((end) => end === null || Number.isFinite(end));
+    const ends = this.options.valueAxisDomain;
+    return ends.length <= 2 && ends.every((end) => end === null || Number.isFinite(end));
   }
 
   change(change: Partial<SparklineOptions>): void {
