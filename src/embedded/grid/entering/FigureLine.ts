@@ -100,8 +100,9 @@ export class FigureLine {
     this.#sendNext(true);
   }
 
-  /** What is held now would go with the page. */
+  /** What is still being entered or held would go with the page. */
   #sendAll(): void {
+    for (const { entering } of this.#drawn) entering.leave();
     for (const entry of this.#entries) if (entry.state === "held") void this.#send(entry);
   }
 
