@@ -172,8 +172,10 @@ export class FigureLine {
     const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.top.row;
     const rows = concerned.map(findRow);
     this.tell(() => tellPage("processDashboardContext", withoutGrids(answer, changed)));
-    // Servers may tell nothing of it or, of a grid without end, the part that was looked at last.
-    const missing = concerned.filter((grid, index) => rows[index] && rows[index] === findRow(grid));
+    // Servers may tell nothing at all or, of a grid without end, the part that was looked at last.
+    const isMissing = (grid: GridWidget, index: number) =>
+      !answer.widgets || (rows[index] && rows[index] === findRow(grid));
+    const missing = concerned.filter(isMissing);
     for (const grid of [...changed, ...missing]) this.#behind.add(grid);
   }
 

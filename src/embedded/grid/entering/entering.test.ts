@@ -127,15 +127,19 @@ test("rows that are sorted by what is entered stay in their places meanwhile", a
   expect(names()).toEqual(before);
 });
 
-test("a figure is on show also if its server tells nothing of what follows", async () => {
-  const { grid } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
+test("a figure is on show, also in sums, if its server tells nothing of what follows", async () => {
+  const titles = ["Customers in Pages", "Customers without End"] as const;
+  const { grid, addGrid } = await startGridPage("Grids on Large Screens", titles[0]);
+  const { grid: other } = addGrid(titles[1]);
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
     await fetch(...asked);
     return Response.json({});
   });
-  await grid.sentFigures.save(placeOf(grid, 0), 70);
-  expect(placeOf(grid, 0).line.row?.own_figure).toBe("70");
+  const row = grid.rows.lines.findIndex(({ key }) => !other.findLine(key));
+  await grid.sentFigures.save(placeOf(grid, row), 70);
+  expect(placeOf(grid, row).line.row?.own_figure).toBe("70");
+  expect(other.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure).toBe("70");
 });
 
 test("a figure that was refused can be entered again", async () => {
