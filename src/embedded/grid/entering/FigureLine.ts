@@ -100,9 +100,13 @@ export class FigureLine {
     this.#sendNext(true);
   }
 
-  /** What is still being entered or held would go with the page. */
+  /** What is still being entered or held would go with the page. Of each cell, only the last one counts. */
   #sendAll(): void {
     for (const { entering } of this.#drawn) entering.leave();
+    const last = new Map(this.#entries.map((entry) => [entry.cell, entry]));
+    this.#entries = this.#entries.filter(
+      (entry) => entry.state !== "held" || entry === last.get(entry.cell),
+    );
     for (const entry of this.#entries) if (entry.state === "held") void this.#send(entry);
   }
 

@@ -31,7 +31,7 @@ test.each<[string, string, () => void]>([
   ],
   [
     "corrects a figure and closes the page",
-    "57{Enter}75",
+    "57{Enter}60{Enter}75",
     () => dispatchEvent(new PageTransitionEvent("pagehide")),
   ],
 ])("who %s leaves no figure behind", async (_, keys, leave) => {
