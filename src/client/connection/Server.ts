@@ -133,8 +133,8 @@ export class Server {
   }
 
   /**
-   * Looks whether the list of data sets is still the one that is known here. A sign-in names a place in
-   * it, and what has taken that place meanwhile may hold anything.
+   * Asks for the data sets and their ways in as they are by now. A sign-in names a place in their list,
+   * and what has taken that place meanwhile may hold anything.
    */
   findAgain(): Promise<void> {
     if (this.status === "ready") this.connected = this.#findAgain();
@@ -177,9 +177,8 @@ export class Server {
   async #findAgain(): Promise<void> {
     const { dataSets } = this;
     const answer = await this.#connection.requestData<unknown>(LIST_FIELDS, SETTINGS_REQUEST);
-    const isNew = answer.ok && isNameList(answer.data) && String(answer.data) !== String(dataSets);
     // Meanwhile the user may have gone to another server.
-    if (!isNew || this.dataSets !== dataSets) return;
+    if (!answer.ok || !isNameList(answer.data) || this.dataSets !== dataSets) return;
     this.dataSets = answer.data;
     this.#wantedDataSet = undefined;
     await this.#chooseInitial();

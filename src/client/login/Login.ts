@@ -59,8 +59,10 @@ export class Login {
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.viewport.events.on("login", this.#tryAgain);
     entrance.viewport.events.on("login", () => {
-      // Who has lost the session may have lost the host's with it.
-      if (entrance.session.visit) void this.#offerGate();
+      if (!entrance.session.visit) return;
+      // Who has lost the session may have lost the host's with it, and find other ways in than before.
+      void this.#offerGate();
+      void entrance.server.findAgain();
     });
     entrance.guard.events.on("retry", this.#tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);

@@ -162,6 +162,22 @@ test("an open client signs in to no other data set in the place of its own", asy
   expect(entrance.server.hasOwnSettings).toBe(true);
 });
 
+test.each([
+  ["the session", false],
+  ["the line", true],
+])("who has lost %s finds the way in that the server has by now", async (_, isDark) => {
+  const { client, entrance, server } = await start();
+  if (isDark) server.goDark();
+  else server.expireSessions();
+  server.changeDataSet(0, { styleSettings: { loginFederationSupport: "federatedonly" } });
+  await vi.advanceTimersByTimeAsync(30_000);
+  server.goLight();
+  entrance.messages.closeBox("login");
+  await vi.advanceTimersByTimeAsync(0);
+  const { offersPassword, offersSingleSignOn, refusal } = client.login;
+  expect([offersPassword, offersSingleSignOn, refusal]).toEqual([false, true, ""]);
+});
+
 test("a request that learns late of a lost session doesn't renew the next one", async () => {
   const { ask, count, entrance, server } = await start();
   server.delay("user", 5000, 1);
