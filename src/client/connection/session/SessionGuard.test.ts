@@ -154,12 +154,24 @@ test("two tabs that learn of it one after the other keep the password and the pl
 });
 
 test("an open client signs in to no other data set in the place of its own", async () => {
-  const { client, entrance, server } = await start();
+  const { app, client, device, entrance, server } = await start();
+  app.routes.go("alerts");
   changeList(server, "Archive");
   await vi.advanceTimersByTimeAsync(30_000);
   expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "login"]);
   expect([entrance.user.dataSetName, client.app]).toEqual(["Archive", undefined]);
-  expect(entrance.server.hasOwnSettings).toBe(true);
+  expect([entrance.server.hasOwnSettings, device.page.hash]).toEqual([true, ""]);
+});
+
+test("who looks at what is on the device stays there when another data set has taken the place of his or her own", async () => {
+  const { app, client, entrance, server } = await start();
+  app.routes.go("offline");
+  changeList(server, "Archive");
+  await vi.advanceTimersByTimeAsync(30_000);
+  await client.entered;
+  expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "home"]);
+  expect(client.app?.pages.shown).toBe("offlineTab");
+  expect(entrance.messages.box).toBeUndefined();
 });
 
 test.each([

@@ -220,7 +220,7 @@ export class SessionGuard {
     // Another data set has taken the place of this one, and all that was open is closed.
     if (visit ? visit.ended.aborted : server.entry.isLeft) {
       this.#line = "well";
-      return viewport.isOfflineMode ? viewport.goOffline() : viewport.show("login");
+      return viewport.isOfflineMode ? viewport.goOffline() : session.leave();
     }
     const { box } = messages;
     // Nobody else waits for it, and a mask would take the letters of who types. What is asked meanwhile
