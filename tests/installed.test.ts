@@ -135,7 +135,7 @@ test("what leads back from the identity service is gone a day after the client w
   await page.close();
   const countNotes = async () => {
     await later.goto(built.address);
-    await later.getByRole("textbox", { name: "Username" }).waitFor();
+    await later.getByRole("button", { name: "SSO Login" }).waitFor();
     return later.evaluate(
       () => Object.keys(localStorage).filter((name) => name.startsWith("orvane-signed-in")).length,
     );

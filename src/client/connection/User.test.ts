@@ -54,6 +54,20 @@ test("what changes figures holds in the tab where it was chosen, and at the next
   expect(chosenIn(openTab())).toEqual([places, false]);
 });
 
+test("the next start leads to a place where a tab has been, never to parts of two", async () => {
+  const device = newDevice();
+  const openTab = () => new UserStore(device.openTab());
+  const [first, second] = [openTab(), openTab()];
+  first.user.merge({ serverIndex: 0, dataSetName: "Stores" });
+  await first.save();
+  second.user.merge({ serverIndex: 1, dataSetName: "Archive" });
+  await second.save();
+  // The server has put another data set before both.
+  first.user.serverIndex = 1;
+  await first.save();
+  expect(openTab().user).toMatchObject({ serverIndex: 1, dataSetName: "Stores" });
+});
+
 test("a store that can't be written keeps the client going", async () => {
   const device = newDevice();
   device.texts.setItem = () => {

@@ -180,6 +180,8 @@ export class UserStore {
     this.#tellChanges();
     try {
       const now = { ...this.user.toSaved() };
+      // Parts of it would name another place where a page beside this one has saved its own.
+      if (PLACE.some((name) => now[name] !== this.#known[name])) this.stayHere();
       this.#device.pageTexts.setItem(PLACE_KEY, JSON.stringify(pick(now, PLACE)));
       const [kept] = this.#shelf.read();
       const changed = kept ? withChanges({ ...kept.saved }, this.#known, now) : now;
