@@ -32,12 +32,8 @@ type Cursor = Pick<GridCursor, "marked" | "place" | "size" | "leadTo">;
  */
 export class Entering {
   readonly #grid: GridWidget;
-  /** The figure that is being written. */
-  draft: Draft | undefined = undefined;
-  /** Its user enters figures, and has done nothing else since the first. */
-  isUnderWay = false;
-  /** The cells from which its keys have led on. */
-  passed: Figures["passed"] = undefined;
+  /** What `figures.ts` has made of all that was typed. */
+  figures: Figures = { isUnderWay: false };
   /** Where that has led. The grid may be drawn anew meanwhile. */
   marked: Mark | undefined = undefined;
 
@@ -46,11 +42,21 @@ export class Entering {
     observeFields(this);
   }
 
+  /** The figure that is being written. */
+  get draft(): Draft | undefined {
+    return this.figures.draft;
+  }
+
+  /** Its user enters figures, and has done nothing else since the first. */
+  get isUnderWay(): boolean {
+    return this.figures.isUnderWay;
+  }
+
   /** Tells who has a use for the key beyond that. */
   press(key: FigureKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyStep["isFor"] {
     if (!this.isUnderWay && !this.#grid.isForEntering) return "page";
     const { place: at } = cursor;
-    const step = press({ ...this.#figures, at }, key, this.#sheetOf(cursor), isCaretAtEnd);
+    const step = press({ ...this.figures, at }, key, this.#sheetOf(cursor), isCaretAtEnd);
     this.#take(step);
     if (step.at !== at) cursor.leadTo(step.at);
     this.marked = cursor.marked;
@@ -59,7 +65,7 @@ export class Entering {
 
   /** Tells whether the marked cell has a figure, which a double click opens. */
   open(cursor: Cursor): boolean {
-    const step = open({ ...this.#figures, at: cursor.place }, this.#sheetOf(cursor));
+    const step = open({ ...this.figures, at: cursor.place }, this.#sheetOf(cursor));
     if (!step) return false;
     this.#take(step);
     this.marked = cursor.marked;
@@ -67,33 +73,25 @@ export class Entering {
   }
 
   write(text: string): void {
-    this.#take(write(this.#figures, text));
+    this.#take(write(this.figures, text));
   }
 
   finish(): void {
-    this.#take(finish(this.#figures));
+    this.#take(finish(this.figures));
   }
 
   leave(): void {
-    this.#take(leave(this.#figures));
+    this.#take(leave(this.figures));
   }
 
   /** An answer has come, and more may be on its way. */
   dropGone(): void {
     const { cell } = this.draft ?? {};
-    if (cell && this.#grid.isResting && !this.#grid.has(cell.place))
-      this.#take(drop(this.#figures));
-  }
-
-  get #figures(): Figures {
-    const { draft, isUnderWay, passed } = this;
-    return { draft, isUnderWay, passed };
+    if (cell && this.#grid.isResting && !this.#grid.has(cell.place)) this.#take(drop(this.figures));
   }
 
   #take({ draft, isUnderWay, passed, saved, lost }: Step): void {
-    this.draft = draft;
-    this.isUnderWay = isUnderWay;
-    this.passed = passed;
+    this.figures = { draft, isUnderWay, passed };
     if (lost) {
       tellPage("error", { msg: describeUnsaved(this.#grid, lost.cell?.place, lost.text) });
     }
