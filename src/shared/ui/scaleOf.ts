@@ -3,3 +3,16 @@ export function scaleOf(element: Element): number {
   const { width } = element.getBoundingClientRect();
   return (element instanceof HTMLElement && width / element.offsetWidth) || 1;
 }
+
+/**
+ * How much larger than the places that an element tells those of a pointer are: Chromium before 128 leaves
+ * out there what a page has enlarged by `zoom`.
+ */
+export function untoldZoomOf(element: Element): number {
+  if (Reflect.has(element, "currentCSSZoom")) return 1;
+  let zoom = 1;
+  for (let around: Element | null = element; around; around = around.parentElement) {
+    zoom *= Number(getComputedStyle(around).zoom) || 1;
+  }
+  return zoom;
+}

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
@@ -89,6 +89,32 @@ test("a row lies under the finger also where a page draws it larger", async () =
   await expect.poll(findMiddle).toBeCloseTo(place, 0);
   await finger.lift();
   await expect.element(page.getByRole("status")).toHaveTextContent(/^ABDCE/);
+});
+
+test("a row lies under the finger also where browsers tell places without what the page has enlarged", async () => {
+  const { prototype } = Element;
+  const { currentCSSZoom } = Object.getOwnPropertyDescriptors(prototype);
+  const measure = prototype.getBoundingClientRect;
+  vi.spyOn(prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
+    const { x, y, width, height } = measure.call(this);
+    const zoom = Number(currentCSSZoom.get?.call(this));
+    return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom);
+  });
+  Reflect.deleteProperty(prototype, "currentCSSZoom");
+  onTestFinished(() => {
+    Object.defineProperty(prototype, "currentCSSZoom", currentCSSZoom);
+    vi.restoreAllMocks();
+  });
+  await render(
+    <div style={{ zoom: 2, position: "absolute", inset: 0 }}>
+      <Rows />
+    </div>,
+  );
+  const finger = hand.fingerOn(document.documentElement);
+  const middleOf = (row: number) => [20, 2 * (row + 0.5) * ROW_PX] as const;
+  // The first place is for what takes a row.
+  await finger.drag(middleOf(1), middleOf(2), middleOf(3));
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^BCADE/);
 });
 
 test("a second finger, on the handle of another row, lets nothing go", async () => {

@@ -1,4 +1,4 @@
-import { scaleOf } from "../scaleOf.ts";
+import { scaleOf, untoldZoomOf } from "../scaleOf.ts";
 
 const SCROLL_EVERY_MS = 250;
 const SCROLL_STEP_PX = 50;
@@ -44,6 +44,8 @@ export class RowDrag {
   readonly #scrollScale: number;
   /** From the finger to the top of the row. */
   readonly #grip: number;
+  readonly #zoom: number;
+  /** The finger, among the places that elements tell. */
   #y: number;
   #landing: Landing;
 
@@ -57,8 +59,9 @@ export class RowDrag {
       return { row, top: top + this.#scrolled, height };
     });
     this.#landing = from;
-    this.#y = y;
-    this.#grip = (rows[from]?.getBoundingClientRect().top ?? y) - y;
+    this.#zoom = untoldZoomOf(scroller);
+    this.#y = y / this.#zoom;
+    this.#grip = (rows[from]?.getBoundingClientRect().top ?? this.#y) - this.#y;
     this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
   }
@@ -72,7 +75,11 @@ export class RowDrag {
   }
 
   moveTo(y: number): void {
-    this.#y = y;
+    this.#y = y / this.#zoom;
+    this.#place();
+  }
+
+  #place(): void {
     this.#landing = this.#findLanding();
     const { from, target } = this.#parts;
     const isOver = this.#landing === "target";
@@ -142,6 +149,6 @@ export class RowDrag {
     if (this.#y >= list.bottom - MARGIN_PX) scroller.scrollTop += SCROLL_STEP_PX;
     else if (this.#y <= upper + MARGIN_PX) scroller.scrollTop -= SCROLL_STEP_PX;
     else return;
-    this.moveTo(this.#y);
+    this.#place();
   }
 }
