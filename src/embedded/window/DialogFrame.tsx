@@ -54,6 +54,9 @@ type Props = {
   children: ReactNode;
 };
 
+/** Who types on more quickly has not looked at the screen in between. */
+const LOOK_UP_MS = 600;
+
 const DialogContext = createContext({
   leave: () => {},
   confirm: () => {},
@@ -125,11 +128,16 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     dialog.current?.focus();
     void onRetry?.();
   };
-  /** What was typed while it waited has gone nowhere. Until its user goes on, Enter is still for that. */
-  const hasMissedKeys = useRef(false);
+  const missedAt = useRef(Number.NEGATIVE_INFINITY);
+  /** What is typed while it waits goes nowhere. An Enter right after that was for it, and confirms nothing. */
+  const isMissed = ({ key, timeStamp }: KeyboardEvent) => {
+    const goesOn = timeStamp - missedAt.current < LOOK_UP_MS && (isLoading || key === "Enter");
+    const isLost = goesOn || (isLoading && key.length === 1);
+    missedAt.current = isLost ? timeStamp : Number.NEGATIVE_INFINITY;
+    return isLost;
+  };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (isLoading) hasMissedKeys.current ||= event.key.length === 1;
-    else if (event.key !== "Enter") hasMissedKeys.current = false;
+    const isForNothing = isMissed(event);
     // The question has keys of its own, which the page's window is not to hear either.
     if (messages.box) return event.stopPropagation();
     if (isUsed(event)) return;
@@ -139,7 +147,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
       event.preventDefault();
       void leave();
     }
-    if (event.key === "Enter" && !hasUseForEnter(event) && !hasMissedKeys.current) confirm();
+    if (event.key === "Enter" && !hasUseForEnter(event) && !isForNothing) confirm();
   };
 
   return (
@@ -150,9 +158,6 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
         aria-label={title}
         tabIndex={-1}
         onKeyDown={onKeyDown}
-        onPointerDown={() => {
-          hasMissedKeys.current = false;
-        }}
       >
         {hasHeader && (
           <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>

@@ -61,12 +61,18 @@ test("Enter confirms nothing after a choice that was typed before the dialog cou
     answer = resolve;
   });
   const { write } = await openDialog(() => reading);
-  await userEvent.keyboard("fra");
+  await expect.element(page.getByRole("region", { name: "Regions" })).toHaveFocus();
+  // From outside, they might come too late on a busy machine.
+  const press = (key: string) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  for (const key of "fra") press(key);
   answer();
-  await expect.element(page.getByRole("button", { name: "OK" })).toBeEnabled();
-  await userEvent.keyboard("{Enter}{Enter}");
+  await vi.waitFor(() => expect(document.activeElement).toBeInstanceOf(HTMLInputElement), 1000);
+  for (const key of ["Enter", "Enter"]) press(key);
   expect(write).not.toHaveBeenCalled();
-  await userEvent.keyboard("fra{Enter}{Enter}");
+  // By now, its user has seen what is chosen.
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  await userEvent.keyboard("{Enter}");
   await expect.poll(() => write.mock.calls.length).toBe(1);
 });
 
