@@ -29,6 +29,8 @@ export class Login {
   /** Settles when the data set's rules for devices are in force. */
   #policy = Promise.resolve();
   #retry: Promise<void> | undefined;
+  /** The way to a sign-in of the host's own, while that is looked for and the user asked. */
+  #gateOffer: Promise<void> | undefined;
   /** The start goes on as soon as the server can sign somebody in, unless the user does something. */
   #isStartHeld = false;
   page: LoginPage = "mainLoginPage";
@@ -59,9 +61,9 @@ export class Login {
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.viewport.events.on("login", this.#tryAgain);
     entrance.viewport.events.on("login", () => {
-      if (!entrance.session.visit) return;
+      if (!entrance.session.visit && !entrance.server.hasFailed) return;
       // Who has lost the session may have lost the host's with it, and find other ways in than before.
-      void this.#offerGate();
+      this.#offerGate();
       void entrance.server.findAgain();
     });
     entrance.guard.events.on("retry", this.#tryAgain);
@@ -101,7 +103,7 @@ export class Login {
     if (!server.hasFailed || isTyping) return;
     this.showSettingsDialog();
     this.#isStartHeld = true;
-    void this.#offerGate();
+    this.#offerGate();
   }
 
   /** The server has let somebody in before and fails now: all that works is what the device keeps. */
@@ -196,7 +198,7 @@ export class Login {
     this.#dropStart();
     const { server } = this.#entrance;
     await this.#wait(server.connect(this.address));
-    if (server.hasFailed) void this.#offerGate();
+    if (server.hasFailed) this.#offerGate();
   }
 
   async onDatasetSelected(index: number): Promise<void> {
@@ -336,7 +338,13 @@ export class Login {
   }
 
   /** Behind a sign-in of the host's own, the server can't be reached, and a kept page never leads there. */
-  async #offerGate(): Promise<void> {
+  #offerGate(): void {
+    this.#gateOffer ??= this.#findGate().finally(() => {
+      this.#gateOffer = undefined;
+    });
+  }
+
+  async #findGate(): Promise<void> {
     const { device, messages, texts, viewport } = this.#entrance;
     const pass = await device.findGate();
     if (!pass || viewport.active !== "login") return;
@@ -381,7 +389,7 @@ export class Login {
   /** Ends a sign-in by hand. */
   #answer(signIn: SignIn): void {
     this.#conclude(signIn);
-    if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure)) void this.#offerGate();
+    if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure)) this.#offerGate();
   }
 
   #conclude(signIn: SignIn): SignIn {

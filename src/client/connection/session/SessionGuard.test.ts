@@ -493,6 +493,25 @@ test.each([200, 401, 403])(
   },
 );
 
+test("who has started with what is on the device is led to a sign-in of the host's own, too", async () => {
+  const { device, server } = await start();
+  device.page.replace(null, "#offline");
+  device.passGate = vi.fn();
+  server.goDark();
+  const { entrance } = (await openClient({ device, server })).client;
+  const { messages, texts } = entrance;
+  const reconnected = entrance.guard.reconnect();
+  await vi.advanceTimersByTimeAsync(0);
+  await reconnected;
+  await vi.advanceTimersByTimeAsync(0);
+  messages.closeBox("login");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(messages.box?.message).toBe(texts.HOST_SIGN_IN_NEEDED);
+  messages.closeBox("no");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(messages.box).toBeUndefined();
+});
+
 test("what is unfinished is given up for a sign-in of the host's own only by its user", async () => {
   const { app, device, entrance, server } = await start();
   const { messages, texts, viewport } = entrance;
