@@ -219,6 +219,8 @@ function isUsed({ defaultPrevented, key, target }: KeyboardEvent): boolean {
 
 /** A button is pressed with it, and a long text goes on in the next line. */
 function hasUseForEnter({ target }: KeyboardEvent): boolean {
+  // It was to choose something, also where the open list has found nothing.
+  if (target instanceof Element && target.ariaExpanded === "true") return true;
   if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;
   // An editor with a tree of its own has keys of its own, too.
   return target instanceof HTMLElement && (target.isContentEditable || target.shadowRoot !== null);

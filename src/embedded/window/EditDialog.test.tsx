@@ -184,6 +184,14 @@ test("Escape closes an open list first, then the dialog", async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test("who types a choice that isn't there confirms nothing by Enter", async () => {
+  const { write } = await openDialog(async () => {});
+  await userEvent.keyboard("Frankreich");
+  await expect.element(page.getByText(texts.MEMBER_SEARCH_NO_RESULTS).first()).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  expect(write).not.toHaveBeenCalled();
+});
+
 /** Reads a name, which can be changed then. */
 function NameDialog({ onClose, write }: { onClose: () => void; write?: () => Promise<void> }) {
   const [name, setName] = useState<string>();
