@@ -88,6 +88,26 @@ test("one or several are chosen by keyboard alone", async () => {
   expect(chooseAll.mock.calls[0]?.[0]).toEqual([options[0], options[2]]);
 });
 
+test("Tab leads on with what was typed, and takes nothing else from a list of several", async () => {
+  const options = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
+  const choose = vi.fn();
+  const chooseAll = vi.fn();
+  await draw(
+    <>
+      <Select label="One" options={options} onSelectionChange={choose} />
+      <MultiSelect label="More" options={options} value={[]} onSelectionChange={chooseAll} />
+      <Select label="Last" options={options} />
+    </>,
+  );
+  await userEvent.keyboard("{Tab}fra{Tab}ib{Tab}");
+  await expect.element(page.getByRole("combobox", { name: "Last" })).toHaveFocus();
+  expect(choose.mock.calls).toEqual([[options[1]]]);
+  expect(chooseAll.mock.calls.map(([chosen]) => chosen)).toEqual([[options[2]]]);
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowDown}{Enter}{Tab}");
+  await expect.element(page.getByRole("combobox", { name: "Last" })).toHaveFocus();
+  expect(chooseAll).toHaveBeenCalledTimes(2);
+});
+
 const REGIONS = ["Benelux", "France", "Iberia"].map((name) => ({ value: name, label: name }));
 
 function RegionChoice() {

@@ -60,7 +60,7 @@ interface SharedProps<Given extends Option<unknown>> {
   /** Hears the keys first, and keeps those to itself whose default it prevents. */
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   autoFocus?: boolean;
-  /** Without it, Tab only leads on, also while the list is open. */
+  /** If false, Tab only leads on, also while the list is open. */
   tabSelectsValue?: boolean;
   /** What is typed to find an option, where somebody else has to know it. */
   inputValue?: string;
@@ -131,9 +131,18 @@ function useSteady<Given>(given: Given): Given {
   return given;
 }
 
-/** The package's own part that knows for which option Enter is. */
-interface FocusedList {
+/** What the package's own part knows of the option that the keys have come to. */
+interface PointedList {
+  readonly props: { readonly isMulti: boolean; readonly menuIsOpen: boolean };
+  readonly state: { readonly focusedOption: unknown };
   focusOption(direction: "first"): void;
+  selectOption(option: unknown): void;
+}
+
+/** Of several, Tab takes one only for who has typed it: the list stays open for more after each. */
+function takePointed({ props, state, selectOption }: PointedList, typed: string): void {
+  const isMeant = props.menuIsOpen && (!props.isMulti || typed !== "");
+  if (isMeant && state.focusedOption) selectOption(state.focusedOption);
 }
 
 /**
@@ -144,13 +153,14 @@ function usePackageProps<Given extends Option<unknown>>(
   props: SharedProps<Given>,
   taken: readonly Given[] = [],
 ) {
-  const { width, className, classNamePrefix, label, id, isInvalid, failure, ...others } = props;
+  const { width, className, classNamePrefix, label, id, isInvalid, failure, ...rest } = props;
+  const { tabSelectsValue = true, ...others } = rest;
   const options = useSteady(others.options);
   const [ownTyped, setOwnTyped] = useState("");
   const typed = others.inputValue ?? ownTyped;
   // The package would go through all of them several times for each key.
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
-  const list = useRef<FocusedList>(null);
+  const list = useRef<PointedList>(null);
   // The package would stay at what was chosen before, as long as that is found as well.
   useLayoutEffect(() => {
     if (typed !== "") list.current?.focusOption("first");
@@ -163,7 +173,7 @@ function usePackageProps<Given extends Option<unknown>>(
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
   return {
-    ref: useCallback((select: FocusedList | null) => {
+    ref: useCallback((select: PointedList | null) => {
       list.current = select;
     }, []),
     unstyled: true as const,
@@ -186,7 +196,11 @@ function usePackageProps<Given extends Option<unknown>>(
       const isOver = event.key === "Backspace" && event.repeat && typed === "";
       if (isOver) event.preventDefault();
       else others.onKeyDown?.(event);
+      const isTaking = event.key === "Tab" && !event.shiftKey && tabSelectsValue;
+      if (isTaking && list.current) takePointed(list.current, typed);
     },
+    // The package would keep the focus after it.
+    tabSelectsValue: false,
     onInputChange(text: string) {
       setOwnTyped(text);
       others.onInputChange?.(text);
