@@ -98,6 +98,23 @@ test("a finger scrolls a long page wherever it lies, until the user wants to tap
   expect(await tapBar()).toBe(true);
 });
 
+test.each([
+  ["a chart", {}],
+  ["a map", { type: "geoWidget", geoData: { renderLayers: [] } }],
+])(
+  "who taps %s while a finger scrolls the page learns why nothing comes of it",
+  async (_, data) => {
+    const { app } = await show(390, 700);
+    app.home.help.closeTopic();
+    const regions = app.dashboards.current?.widgets.find(({ title }) => title === "Regions");
+    Object.assign(regions ?? {}, data);
+    const find = () => cellOf("Regions").querySelector<HTMLElement>(".orvane-chart, .map-box");
+    await expect.poll(() => find()?.matches(".map-box")).toBe("type" in data);
+    await hand.fingerOn(find() as HTMLElement).tap([200, 150]);
+    await expect.poll(() => app.messages.toastOnShow?.message).toBe("Scroll mode is on");
+  },
+);
+
 test("where the page ends, a finger moves what lies under it, and can move it back", async () => {
   const { app } = await show(390, 700);
   app.home.help.closeTopic();
