@@ -117,6 +117,17 @@ test("a row lies under the finger also where browsers tell places without what t
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BCADE/);
 });
 
+test("a row that is let go far from the list lies where it was", async () => {
+  await render(<Rows />);
+  const finger = await drag("A", LIST_PX + 150);
+  const row = () => list().querySelector<HTMLElement>("[data-drag='row']");
+  await expect.poll(() => row()?.style.translate).toBe("0px");
+  await finger.lift();
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^ABC/);
+  await (await drag("B", ROW_PX * 1.5)).lift();
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^BAC/);
+});
+
 test("a second finger, on the handle of another row, lets nothing go", async () => {
   await render(<Rows />);
   const finger = await drag("A", 3 * ROW_PX);

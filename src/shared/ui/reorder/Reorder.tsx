@@ -36,7 +36,7 @@ const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 interface Held {
   readonly handle: HTMLElement;
   readonly pointerId: number;
-  readonly y: number;
+  readonly start: Pick<PointerEvent, "clientX" | "clientY">;
 }
 
 /** A finger that only rests on a handle moves nothing. */
@@ -53,12 +53,12 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
   const drag = useRef<RowDrag>(undefined);
   const handles = () => [...(list.current?.querySelectorAll<HTMLElement>(HANDLE) ?? [])];
 
-  const begin = (handle: HTMLElement, y: number) => {
+  const begin = ({ handle, start }: Held) => {
     const rows = handles().flatMap(({ parentElement }) => parentElement ?? []);
     const scroller = findScroller(list.current);
     const target = list.current?.querySelector<HTMLElement>(".drop-target") ?? null;
     const from = handles().indexOf(handle);
-    drag.current = new RowDrag({ rows, from, scroller, target, canMove }, y);
+    drag.current = new RowDrag({ rows, from, scroller, target, canMove }, start);
     giveUpByEscape(end, drag.current.ended);
     return drag.current;
   };
@@ -72,19 +72,18 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
   useEffect(() => () => void drag.current?.end(), []);
 
   const reordering: Reordering = {
-    onPointerDown({ button, currentTarget, clientY, pointerId }) {
+    onPointerDown({ button, currentTarget, clientX, clientY, pointerId }) {
       // A row that is taken away meanwhile doesn't hear when its finger leaves.
       if (button !== 0 || held.current?.handle.isConnected) return;
       end();
       currentTarget.setPointerCapture(pointerId);
-      held.current = { handle: currentTarget, pointerId, y: clientY };
+      held.current = { handle: currentTarget, pointerId, start: { clientX, clientY } };
     },
-    onPointerMove({ currentTarget, clientY, pointerId }) {
+    onPointerMove({ clientX, clientY, pointerId }) {
       if (held.current?.pointerId !== pointerId) return;
-      const start = held.current.y;
-      if (!drag.current && Math.abs(clientY - start) < SLOP_PX) return;
-      const row = drag.current ?? begin(currentTarget, start);
-      row.moveTo(clientY);
+      if (!drag.current && Math.abs(clientY - held.current.start.clientY) < SLOP_PX) return;
+      const row = drag.current ?? begin(held.current);
+      row.moveTo({ clientX, clientY });
     },
     onPointerUp({ currentTarget, pointerId }) {
       if (held.current?.pointerId !== pointerId) return;

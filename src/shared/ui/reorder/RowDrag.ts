@@ -8,8 +8,13 @@ const MARGIN_PX = SCROLL_STEP_PX / 3;
 /** More than half, so that a row can be let go between two others without care. */
 const COVERED = 2 / 3;
 
+/** Who lets go so far from the list has given it up. */
+const FAR_PX = 100;
+
 /** Where a row was let go: at a place among the rows, or on what else takes it. */
 export type Landing = number | "target";
+
+type Pointer = Pick<PointerEvent, "clientX" | "clientY">;
 
 interface Parts {
   /** In their order. */
@@ -46,10 +51,11 @@ export class RowDrag {
   readonly #grip: number;
   readonly #zoom: number;
   /** The finger, among the places that elements tell. */
-  #y: number;
+  #x = 0;
+  #y = 0;
   #landing: Landing;
 
-  constructor(parts: Parts, y: number) {
+  constructor(parts: Parts, pointer: Pointer) {
     const { from, rows, scroller } = parts;
     this.#parts = parts;
     this.#scale = rows[from] ? scaleOf(rows[from]) : 1;
@@ -60,7 +66,7 @@ export class RowDrag {
     });
     this.#landing = from;
     this.#zoom = untoldZoomOf(scroller);
-    this.#y = y / this.#zoom;
+    this.#follow(pointer);
     this.#grip = (rows[from]?.getBoundingClientRect().top ?? this.#y) - this.#y;
     this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
@@ -74,8 +80,13 @@ export class RowDrag {
     return this.#parts.scroller.scrollTop * this.#scrollScale;
   }
 
-  moveTo(y: number): void {
-    this.#y = y / this.#zoom;
+  #follow({ clientX, clientY }: Pointer): void {
+    this.#x = clientX / this.#zoom;
+    this.#y = clientY / this.#zoom;
+  }
+
+  moveTo(pointer: Pointer): void {
+    this.#follow(pointer);
     this.#place();
   }
 
@@ -95,6 +106,7 @@ export class RowDrag {
   /** How far the dragged row is from where it lay. */
   #findOffset(isOver: boolean): number {
     const { from, target } = this.#parts;
+    if (this.#isFar()) return 0;
     const { height = 0, top = 0 } = this.#places[from] ?? {};
     const slot = isOver && target?.querySelector(".drop-slot")?.getBoundingClientRect();
     if (slot) return (slot.top + slot.bottom - height) / 2 + this.#scrolled - top;
@@ -116,9 +128,16 @@ export class RowDrag {
     return this.#landing;
   }
 
+  #isFar(): boolean {
+    const { left, right, top, bottom } = this.#parts.scroller.getBoundingClientRect();
+    const isBeside = this.#x < left - FAR_PX || this.#x > right + FAR_PX;
+    return isBeside || this.#y < top - FAR_PX || this.#y > bottom + FAR_PX;
+  }
+
   /** A row makes room when enough of it is covered. */
   #findLanding(): Landing {
     const { canMove, from, target } = this.#parts;
+    if (this.#isFar()) return from;
     const box = target?.getBoundingClientRect();
     if (box && this.#y >= box.top && this.#y <= box.bottom) return "target";
     if (!canMove) return from;
