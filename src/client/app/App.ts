@@ -169,7 +169,8 @@ export class App {
       this.layers.dismissUppermost ??
       this.locations.wayBack ??
       current?.wayBack ??
-      this.alerts.history.wayBack
+      this.alerts.history.wayBack ??
+      this.offline.saved.wayBack
     );
   }
 

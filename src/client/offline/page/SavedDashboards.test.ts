@@ -33,6 +33,16 @@ test("of two dashboards that move, the one whose name is taken stays", async () 
   expect(namesIn((await look("Cellar")).folders)).toEqual(expected);
 });
 
+test("back ends the choice of dashboards before it leaves their page", async () => {
+  const { app, device, look } = await startFilled();
+  app.routes.go("offline");
+  const saved = await look("Cellar");
+  saved.startChoosing("delete");
+  saved.chooseAll();
+  device.page.back();
+  expect([saved.task, saved.chosen.size, app.pages.shown]).toEqual([undefined, 0, "offlineTab"]);
+});
+
 test("a new folder needs a name of its own, whatever its letters", async () => {
   const { app, look } = await startFilled();
   const saved = await look("Cellar");

@@ -56,6 +56,10 @@ export class SavedDashboards {
     this.look = look;
   }
 
+  get wayBack(): (() => void) | undefined {
+    return this.task && this.stopChoosing;
+  }
+
   startChoosing(task: Task): void {
     this.task = task;
     this.chosen = new Set();
