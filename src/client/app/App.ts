@@ -157,9 +157,8 @@ export class App {
     if (this.routes.isAwaited) return undefined;
     const stay = () => undefined;
     const { box, closeBox } = this.messages;
-    if (box && !box.isFirm) return closeBox;
-    // What has to be answered or waited for first keeps all beneath it as it is.
-    if (box || this.mask.isBlocking) return stay;
+    // What has to be answered first keeps all beneath it as it is.
+    if (box) return box.isFirm ? stay : closeBox;
     const { current } = this.dashboards;
     // What was begun waits behind the sign-in as it is.
     if (this.viewport.active === "login") {
@@ -170,7 +169,9 @@ export class App {
       this.locations.wayBack ??
       current?.wayBack ??
       this.alerts.history.wayBack ??
-      this.offline.saved.wayBack
+      this.offline.saved.wayBack ??
+      // The page is about to change.
+      (this.mask.isBlocking ? stay : undefined)
     );
   }
 

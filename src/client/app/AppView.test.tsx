@@ -8,6 +8,7 @@ import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
 import { NamePrompt } from "../../shared/ui/prompt/NamePrompt.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
+import type { FakeDevice } from "../device/FakeDevice.ts";
 import { startOffline } from "../offline/offlineFixture.ts";
 import type { App } from "./App.ts";
 import AppView from "./AppView.tsx";
@@ -191,11 +192,15 @@ test("a password that has to be changed is no matter offline, and asked for afte
   await expect.poll(asked).not.toBeNull();
 });
 
-test("the back gesture closes a topic of help, and not the page beneath", async () => {
-  const { app } = await show();
+test.each<[string, (device: FakeDevice) => unknown]>([
+  ["a back gesture", () => hand.press("Escape")],
+  ["the browser's button", (device) => device.page.back()],
+])("going back closes a topic of help, and not the page beneath: %s", async (_, goBack) => {
+  const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.home.help.topic).toBeDefined();
-  await hand.press("Escape");
+  await expect.element(page.getByRole("button", { name: "Close" })).toBeVisible();
+  await goBack(device);
   await expect.poll(() => app.home.help.topic).toBeUndefined();
   expect(app.pages.shown).toBe("dashboardView");
 });

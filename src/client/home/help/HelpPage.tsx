@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useLayoutEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { useFocusedPage } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
@@ -12,7 +12,7 @@ import "./help-page.css";
 /** The help site; a topic that opened by itself has a way to close it and nothing else. */
 export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { texts } = app;
-  const { address, closeTopic, topic, wasOpened } = app.home.help;
+  const { address, topic, wasOpened } = app.home.help;
   const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
   useKeptPlace(topic !== undefined);
   const site = wasOpened && (
@@ -38,19 +38,21 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
         {site}
       </main>
       <footer ref={bar} className="help-splash" data-item-id="helpSplashControlBar">
-        <CloseButton text={texts.IDS_ST_CLOSE_C} onClose={closeTopic} />
+        <CloseButton app={app} />
       </footer>
     </>
   );
 });
 
-/** The topic is no page of the history: a device's back gesture would leave what lies beneath it. */
-function CloseButton({ text, onClose }: { text: string; onClose: () => void }) {
-  useCloseRequest(onClose);
+/** The topic is no page of the history: going back would leave what lies beneath it. */
+function CloseButton({ app }: { app: App }) {
+  const { closeTopic } = app.home.help;
+  useCloseRequest(closeTopic);
+  useEffect(() => app.layers.add(closeTopic), [app, closeTopic]);
   return (
-    <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={onClose}>
+    <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
       <Icon src="x.svg" />
-      {text}
+      {app.texts.IDS_ST_CLOSE_C}
     </Button>
   );
 }
