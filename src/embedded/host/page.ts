@@ -48,6 +48,12 @@ export async function forOpenDashboard<Answer>(
   }
 }
 
+/** Whoever turns to another window may not come back to the page, and closing it ends all that waits there. */
+export function watchLeaving({ onTurned, onClosed }: Record<"onTurned" | "onClosed", () => void>) {
+  globalThis.document?.addEventListener("visibilitychange", onTurned);
+  globalThis.addEventListener?.("pagehide", onClosed);
+}
+
 /** What the page was told at its start, by a path such as `serverFeatures.dataStreaming`. */
 function readInitData(path: string): unknown {
   const data = globalThis.RuntimeConfig?.getInitData?.();

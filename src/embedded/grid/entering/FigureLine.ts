@@ -2,7 +2,7 @@ import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.
 import { callPage, tellPage } from "../../host/events.ts";
 import { isSessionLost } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
-import { forOpenDashboard, watchDashboard } from "../../host/page.ts";
+import { forOpenDashboard, watchDashboard, watchLeaving } from "../../host/page.ts";
 import { addressOf, isPassing, LONGEST_WORK_MS, requestFields } from "../../host/request.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { hasMeasure } from "./describeFigure.ts";
@@ -62,9 +62,7 @@ export class FigureLine {
 
   constructor(sid: string | undefined) {
     this.#sid = sid;
-    // Who turns to another window may not come back to this one.
-    globalThis.document?.addEventListener("visibilitychange", () => this.#letGo());
-    globalThis.addEventListener?.("pagehide", () => this.#sendAll());
+    watchLeaving({ onTurned: () => this.#letGo(), onClosed: () => this.#sendAll() });
   }
 
   /** The grid follows all figures until the returned function is called. */
