@@ -83,6 +83,12 @@ export class GridCursor {
     this.#mark();
   }
 
+  /** Somebody points there through a mask. Which row it is may be known only once that has gone. */
+  leadToCell(cell: Element): void {
+    const place = this.#grid.placeOf(cell);
+    if (place && place.column >= 0) this.leadTo(place);
+  }
+
   /** Other rows are to come. Whoever comes back to the grid then is at the first of them. */
   goToTop(): void {
     this.marked = { ...this.marked, row: FIRST.row };

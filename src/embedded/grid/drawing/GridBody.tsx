@@ -52,7 +52,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     // Another drawing of the grid goes on with the list of figures.
     if (entering.isUnderWay && entering.marked) cursor.marked = entering.marked;
     const endHolding = new HeldKeyboard(scroller.current, entering, cursor).hold();
-    const endFollowing = new PressesElsewhere(scroller.current, entering).follow();
+    const endFollowing = new PressesElsewhere(scroller.current, entering, cursor).follow();
     return () => {
       endHolding();
       endFollowing();

@@ -1,5 +1,6 @@
+import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { hasKeyboardOnScreen } from "../../../shared/ui/floating/seenPart.ts";
-import { findTop, isOnCover, isOnScrollbar } from "./covers.ts";
+import { findMasked, findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
 import { findField, isKeyboardFree } from "./HeldKeyboard.ts";
 
@@ -10,12 +11,14 @@ const RETURN_MS = 300;
 export class PressesElsewhere {
   readonly #scroller: HTMLElement;
   readonly #entering: Entering;
+  readonly #cursor: GridCursor;
   /** When the window came to the front last. */
   #returnedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(scroller: HTMLElement, entering: Entering) {
+  constructor(scroller: HTMLElement, entering: Entering, cursor: GridCursor) {
     this.#scroller = scroller;
     this.#entering = entering;
+    this.#cursor = cursor;
   }
 
   /** Until the returned function is called. */
@@ -38,7 +41,14 @@ export class PressesElsewhere {
   };
 
   readonly #onMouseDown = (event: MouseEvent): void => {
-    if (this.#entering.isUnderWay && this.#isElsewhere(event)) this.#entering.leave();
+    const cell = findMasked(event, this.#scroller);
+    const isElsewhere = cell !== undefined || this.#isElsewhere(event);
+    if (this.#entering.isUnderWay && isElsewhere) this.#entering.leave();
+    if (!cell) return;
+    // Each click on a member has the page load for a while, and the next one is meant all the same.
+    event.preventDefault();
+    this.#scroller.focus({ preventScroll: true });
+    this.#cursor.leadToCell(cell);
   };
 
   /** Not so where a message is answered, somebody comes back from another window, or only scrolls. */

@@ -1,3 +1,5 @@
+import { STOPS } from "../../../shared/ui/focus.ts";
+
 /** Whether a press was on a message or a mask that lies over this part of the grid. */
 export function isOnCover({ clientX, clientY }: MouseEvent, part: Element, grid: Element): boolean {
   const cover = findTop(part);
@@ -17,4 +19,27 @@ export function isOnScrollbar(
 ): boolean {
   // On pages that are read from right to left, it is at the left edge.
   return offsetX < 0 || offsetX > clientWidth || offsetY > clientHeight;
+}
+
+/** What somebody presses through a mask that lies over the grid alone, as while that loads. */
+export function findMasked({ clientX, clientY }: MouseEvent, grid: Element): Element | undefined {
+  const pressed = document.elementsFromPoint(clientX, clientY);
+  const index = pressed.findIndex((element) => grid.contains(element));
+  const mask = pressed[index - 1];
+  const isMasked = mask?.contains(pressed[0] ?? null) && isMaskOf(mask, grid);
+  return isMasked ? pressed[index] : undefined;
+}
+
+/** Windows over a grid have something to press. The mask of a message lies over all of the page. */
+function isMaskOf(mask: Element, grid: Element): boolean {
+  const page = new DOMRect(0, 0, innerWidth, innerHeight);
+  const hasUse = mask.matches(STOPS) || mask.querySelector(STOPS) !== null;
+  return !hasUse && covers(mask, grid.getBoundingClientRect()) && !covers(mask, page);
+}
+
+/** Boxes may end between two pixels. */
+function covers(element: Element, { left, top, right, bottom }: DOMRect): boolean {
+  const box = element.getBoundingClientRect();
+  const isWide = box.left < left + 1 && box.right > right - 1;
+  return isWide && box.top < top + 1 && box.bottom > bottom - 1;
 }

@@ -1,0 +1,51 @@
+import { expect, onTestFinished, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { hand } from "../../../../tests/hand.ts";
+import { openFigures } from "./figurePageFixture.ts";
+
+/** As pages do while a widget loads. */
+function mask(element: HTMLElement): void {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const cover = document.createElement("div");
+  cover.innerHTML = "<span>Loading...</span>";
+  cover.style.cssText = `position:fixed;left:${left}px;top:${top}px;width:${width}px;height:${height}px`;
+  document.body.append(cover);
+  onTestFinished(() => cover.remove());
+}
+
+function middleOf(element: Element | undefined): readonly [number, number] {
+  const { left = 0, top = 0, width = 0, height = 0 } = element?.getBoundingClientRect() ?? {};
+  return [left + width / 2, top + height / 2];
+}
+
+test("who clicks from cell to cell enters each figure there, though a mask lies over the grid", async () => {
+  const { element, findCells, line, sheet } = await openFigures({
+    title: "Regions with a Forecast",
+  });
+  const places = (await findCells()).map(middleOf);
+  await hand.click(places[0] ?? [0, 0]);
+  await userEvent.keyboard("11");
+  mask(element);
+  await hand.click(places[2] ?? [0, 0]);
+  await userEvent.keyboard("33{Enter}");
+  await hand.click(places[3] ?? [0, 0]);
+  await userEvent.keyboard("44{Enter}");
+  const [first = "", , third = "", fourth = ""] = [0, 1, 2, 3].map(sheet.findMember);
+  await expect
+    .poll(() => {
+      line.letThrough(0);
+      return line.saved;
+    })
+    .toEqual({ [first]: 11, [third]: 33, [fourth]: 44 });
+});
+
+test("who clicks through the mask of rows that are about to go enters nothing for these", async () => {
+  const { element, findCells, line } = await openFigures({ title: "Regions with a Forecast" });
+  const places = (await findCells()).map(middleOf);
+  await hand.click(element.querySelector("[data-header-id=member]") as Element);
+  mask(element);
+  await hand.click(places[1] ?? [0, 0]);
+  await userEvent.keyboard("11{Enter}");
+  await expect.element(page.getByRole("alertdialog")).toHaveTextContent("11 was not saved");
+  expect(line.saved).toEqual({});
+});
