@@ -5,6 +5,7 @@ import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import { ignoreStrayTaps } from "../../shared/ui/input/taps.ts";
 import "../../shared/ui/design.css";
+import { leaveOutZoom } from "../../shared/ui/zoomFixture.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { WidgetState } from "../widget/WidgetState.tsx";
@@ -1010,6 +1011,32 @@ test("a column follows no pointer that was let go unseen", async () => {
   point("sales", "pointermove", 260);
   for (const x of [300, 400]) point("sales", "pointermove", x, { buttons: 0 });
   expect(onColumnResized.mock.calls.map(([, width]) => width)).toEqual([140]);
+});
+
+test("edges and headers follow the pointer also where browsers tell places without what the page has enlarged", async () => {
+  leaveOutZoom();
+  document.body.style.zoom = "2";
+  onTestFinished(() => void document.body.style.removeProperty("zoom"));
+  const onColumnMoved = vi.fn();
+  const { grid } = await show({ onColumnMoved });
+  const widthOf = () => grid.columns.bands.middle.columns[0]?.width;
+  point("sales", "pointerdown", 400);
+  point("sales", "pointermove", 460);
+  expect(widthOf()).toBe(110);
+  point("sales", "pointercancel", 460);
+
+  const header = document.querySelector("[data-header-id=sales]");
+  const { left = 0 } = boxOf("[data-header-id=own]") ?? {};
+  const drag = (type: string, clientX: number) =>
+    header?.dispatchEvent(
+      new PointerEvent(type, { pointerId: 1, buttons: 1, clientX, bubbles: true }),
+    );
+  drag("pointerdown", 2 * left - 40);
+  drag("pointermove", 2 * (left + 70));
+  const end = boxOf("[data-header-id=own]")?.right;
+  expect(boxOf(".widgetgrid-drop-line")?.left).toBeCloseTo(end ?? 0, 0);
+  drag("pointerup", 2 * (left + 70));
+  expect(onColumnMoved.mock.lastCall?.[0].neighbour.colId).toBe("own");
 });
 
 test("on a dashboard that its page has scaled, edges follow the pointer and figures are edited in place", async () => {

@@ -1,5 +1,5 @@
 import type { Held } from "../../../shared/ui/input/trackPointer.ts";
-import { scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { scaleOf, untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
 import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 
 const SCROLL_EVERY_MS = 30;
@@ -42,8 +42,10 @@ export class HeldNodes implements Held {
     list.after(this.#label);
     const { left = 0, top = 0 } = this.#label.offsetParent?.getBoundingClientRect() ?? {};
     const scale = scaleOf(list);
-    this.#label.style.translate = `${(clientX - left) / scale}px ${(clientY - top) / scale}px`;
-    this.#y = clientY;
+    const zoom = untoldZoomOf(list);
+    const [x, y] = [clientX / zoom, clientY / zoom];
+    this.#label.style.translate = `${(x - left) / scale}px ${(y - top) / scale}px`;
+    this.#y = y;
     this.#mark(this.#findTarget(clientX, clientY));
   }
 

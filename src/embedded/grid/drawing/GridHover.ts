@@ -1,4 +1,4 @@
-import { scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { scaleOf, untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
 import { findPoint, writePoint } from "../cells/sparklines.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
@@ -38,8 +38,9 @@ export class GridHover {
     const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
     const { left = 0, top = 0 } = chart?.getBoundingClientRect() ?? {};
     const scale = cell ? scaleOf(cell) : 1;
-    const found =
-      sparkline && findPoint(sparkline, (clientX - left) / scale, (clientY - top) / scale);
+    const zoom = cell ? untoldZoomOf(cell) : 1;
+    const [x, y] = [clientX / zoom, clientY / zoom];
+    const found = sparkline && findPoint(sparkline, (x - left) / scale, (y - top) / scale);
     if (!found || !chart) {
       this.#hidePoint();
       return;
@@ -49,8 +50,8 @@ export class GridHover {
     this.#tip.textContent = writePoint(found.point, sparkline.options);
     const grid = this.#panes.cells.element?.parentElement;
     const origin = grid?.getBoundingClientRect();
-    this.#tip.style.left = `${(clientX - (origin?.left ?? 0)) / scale + 12}px`;
-    this.#tip.style.top = `${(clientY - (origin?.top ?? 0)) / scale + 16}px`;
+    this.#tip.style.left = `${(x - (origin?.left ?? 0)) / scale + 12}px`;
+    this.#tip.style.top = `${(y - (origin?.top ?? 0)) / scale + 16}px`;
     grid?.append(this.#tip);
   };
 

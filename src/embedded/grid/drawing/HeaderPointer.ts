@@ -1,7 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
 import { TREMBLE_PX } from "../../../shared/core/tremble.ts";
 import { giveUpByEscape } from "../../../shared/ui/input/trackPointer.ts";
-import { scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { scaleOf, untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
 import { watchDashboard } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
@@ -21,8 +21,10 @@ interface Grip extends Pointer {
   readonly places: readonly PlacedHeader[];
   /** Whether the dashboard is still there in which it was taken. */
   readonly isOpen: () => boolean;
-  /** Where a place of the page lies along the columns, in their own pixels. */
-  readonly locate: (clientX: number) => number;
+  /** Where a place that an element tells lies along the columns, in their own pixels. */
+  readonly locate: (x: number) => number;
+  /** How much larger the places of the pointer are than those. */
+  readonly zoom: number;
 }
 
 /** Drags the edges of columns to resize them, and headers to move them among those of their group. */
@@ -52,15 +54,17 @@ export class HeaderPointer {
     this.#isOnEdge = isEdge;
     const scale = scaleOf(header);
     const headerX = header.getBoundingClientRect().left;
-    const locate = (clientX: number) => left + (clientX - headerX) / scale;
+    const locate = (x: number) => left + (x - headerX) / scale;
+    const zoom = untoldZoomOf(header);
     this.#grip = {
       pointerId: event.pointerId,
       def,
-      start: locate(event.clientX),
+      start: locate(event.clientX / zoom),
       width: isEdge ? header.offsetWidth : undefined,
       places: isEdge || def.isLocked ? [] : columns.listPlaces(def),
       isOpen: watchDashboard(),
       locate,
+      zoom,
     };
     header.setPointerCapture(event.pointerId);
   }
@@ -69,8 +73,8 @@ export class HeaderPointer {
     // Its header may have gone meanwhile, and with it the news that it was let go.
     if (event.buttons === 0) this.end(event);
     if (!this.#grip || !this.#isHeldBy(event)) return;
-    const { def, start, width, places, locate } = this.#grip;
-    const x = locate(event.clientX);
+    const { def, start, width, places, locate, zoom } = this.#grip;
+    const x = locate(event.clientX / zoom);
     const tolerance = this.#isOnEdge ? EDGE_TREMBLE_PX : TREMBLE_PX;
     if (!this.#hasMoved && Math.abs(x - start) < tolerance) return;
     if (!this.#hasMoved) {

@@ -1,8 +1,9 @@
 import { useState } from "react";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
+import { leaveOutZoom } from "../zoomFixture.ts";
 import { DragHandle, DropTarget, Reorder } from "./Reorder.tsx";
 import "../design.css";
 
@@ -92,19 +93,7 @@ test("a row lies under the finger also where a page draws it larger", async () =
 });
 
 test("a row lies under the finger also where browsers tell places without what the page has enlarged", async () => {
-  const { prototype } = Element;
-  const { currentCSSZoom } = Object.getOwnPropertyDescriptors(prototype);
-  const measure = prototype.getBoundingClientRect;
-  vi.spyOn(prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
-    const { x, y, width, height } = measure.call(this);
-    const zoom = Number(currentCSSZoom.get?.call(this));
-    return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom);
-  });
-  Reflect.deleteProperty(prototype, "currentCSSZoom");
-  onTestFinished(() => {
-    Object.defineProperty(prototype, "currentCSSZoom", currentCSSZoom);
-    vi.restoreAllMocks();
-  });
+  leaveOutZoom();
   await render(
     <div style={{ zoom: 2, position: "absolute", inset: 0 }}>
       <Rows />

@@ -1,0 +1,18 @@
+import { onTestFinished, vi } from "vitest";
+
+/** For the rest of a test, elements tell their places as in Chromium before 128. */
+export function leaveOutZoom(): void {
+  const { prototype } = Element;
+  const { currentCSSZoom } = Object.getOwnPropertyDescriptors(prototype);
+  const measure = prototype.getBoundingClientRect;
+  vi.spyOn(prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
+    const { x, y, width, height } = measure.call(this);
+    const zoom = Number(currentCSSZoom.get?.call(this));
+    return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom);
+  });
+  Reflect.deleteProperty(prototype, "currentCSSZoom");
+  onTestFinished(() => {
+    Object.defineProperty(prototype, "currentCSSZoom", currentCSSZoom);
+    vi.restoreAllMocks();
+  });
+}
