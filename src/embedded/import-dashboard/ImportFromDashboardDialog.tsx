@@ -98,12 +98,13 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
           ))}
         </Section>
       )}
-      {groupedSettings.map((group) => (
+      {groupedSettings.map((group, index) => (
         <Section
-          key={group.group}
+          // biome-ignore lint/suspicious/noArrayIndexKey: several may have no name.
+          key={index}
           className="setting-header"
           title={group.group ?? texts.SETTINGS}
-          isChecked={state.getGroupHeaderChecked("settings", group.group)}
+          isChecked={state.getGroupHeaderChecked("settings", group)}
           onToggle={() => state.toggleSettingGroup(group)}
         >
           {group.settings?.map((setting) => (

@@ -234,3 +234,26 @@ test("a source that is gone says so, and a slow one does not replace the next", 
   expect(state.widgets.map(({ title }) => title)).toContain("Stores (Regular)");
   expect(state.widgets.map(({ title }) => title)).not.toContain("Doughnut");
 });
+
+test("each group of settings has a header for itself, however it is called, and an empty one none", async () => {
+  const settings = [{ key: 1 }, { key: 2 }];
+  const groupedSettings = [{ group: "Maps", settings: [] }, { settings }, { group: 7, settings }];
+  const widgets = [{ id: 1, title: 2026 }];
+  vi.stubGlobal("fetch", async () => Response.json({ widgets, groupedSettings }));
+  const state = new ImportState("7");
+  await state.fetchData();
+  expect(state.widgets.map(({ title }) => title)).toEqual(["2026"]);
+  expect(state.groupedSettings.map(({ group }) => group)).toEqual([undefined, "7"]);
+  const checked = () =>
+    state.groupedSettings.map((group) => state.getGroupHeaderChecked("settings", group));
+  const toggle = (index: number) => {
+    const group = state.groupedSettings[index];
+    if (group) state.toggleSettingGroup(group);
+    return checked();
+  };
+  expect([toggle(1), toggle(0), toggle(1)]).toEqual([
+    [false, true],
+    [true, true],
+    [true, false],
+  ]);
+});

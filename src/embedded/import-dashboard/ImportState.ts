@@ -7,6 +7,7 @@ import {
   readObject,
   readText,
   readWithin,
+  readWord,
 } from "../../shared/core/readers.ts";
 import { tellPage } from "../host/events.ts";
 import { reportFailure, settleFailure } from "../host/failures.ts";
@@ -53,26 +54,26 @@ export interface ImportFilter {
 type Section = "widgets" | "settings" | "filterItems";
 
 const readWidgets = readList(
-  readWithin<ImportWidget>({ selected: readFlag, title: readText, widgetType: readText }),
+  readWithin<ImportWidget>({ selected: readFlag, title: readWord, widgetType: readText }),
 );
 const readSetting = readWithin<ImportSetting>({
   selected: readFlag,
   key: readId,
-  name: readText,
-  value: readText,
+  name: readWord,
+  value: readWord,
 });
 const readGroups = readList(
-  readWithin<SettingGroup>({ group: readText, settings: readList(readSetting) }),
+  readWithin<SettingGroup>({ group: readWord, settings: readList(readSetting) }),
 );
 /** What is shown of a filter. The server gets it back as it came. */
 export const readFilter = readObject<ImportFilter>({
-  name: readText,
-  collectionName: readText,
-  collection: readObject<{ name?: string }>({ name: readText }),
+  name: readWord,
+  collectionName: readWord,
+  collection: readObject<{ name?: string }>({ name: readWord }),
   keyDimText: readText,
   displayText: readText,
   isExclude: readFlag,
-  members: readList(readObject<{ name?: string }>({ name: readText })),
+  members: readList(readObject<{ name?: string }>({ name: readWord })),
 });
 
 const NOT_FOUND = 404;
@@ -223,7 +224,7 @@ export class ImportState {
   }
 
   toggleSettingGroup(group: SettingGroup): void {
-    const isOn = !this.getGroupHeaderChecked("settings", group.group);
+    const isOn = !this.getGroupHeaderChecked("settings", group);
     this.#changeSettings(group, (settings) => settings.map(select(isOn)));
   }
 
@@ -247,14 +248,11 @@ export class ImportState {
   }
 
   /** The settings have a header for each of their groups. */
-  getGroupHeaderChecked(section: Section | "main", group?: string): boolean {
+  getGroupHeaderChecked(section: Section | "main", group?: SettingGroup): boolean {
     const { checkedGroupsMap } = this;
-    if (section === "main") {
-      return checkedGroupsMap.size > 0 && [...checkedGroupsMap.values()].every(Boolean);
-    }
-    if (section !== "settings") return checkedGroupsMap.get(section) === true;
-    const found = this.groupedSettings.find((other) => other.group === group);
-    return found?.settings?.every(isSelected) === true;
+    if (group) return group.settings?.every(isSelected) === true;
+    if (section !== "main") return checkedGroupsMap.get(section) === true;
+    return checkedGroupsMap.size > 0 && [...checkedGroupsMap.values()].every(Boolean);
   }
 
   #changeSettings(
@@ -268,7 +266,8 @@ export class ImportState {
 
   #take({ widgets, groupedSettings, filterItems }: Readonly<Record<string, unknown>>): void {
     this.widgets = readWidgets(widgets) ?? [];
-    this.groupedSettings = readGroups(groupedSettings) ?? [];
+    const groups = readGroups(groupedSettings) ?? [];
+    this.groupedSettings = groups.filter(({ settings = [] }) => settings.length > 0);
     this.filterItems = toObjects(filterItems);
   }
 }
