@@ -1,5 +1,5 @@
 import { isObject, toList, toObject } from "../../shared/core/json.ts";
-import { readText } from "../../shared/core/readers.ts";
+import { readText, readWord } from "../../shared/core/readers.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 
 type Props = {
@@ -35,7 +35,7 @@ function readEntries(series: unknown): readonly Entry[] {
   const entries = toList(series)
     .map(toObject)
     .flatMap((one) => {
-      const name = readText(one.name);
+      const name = readWord(one.name);
       return name ? [[name, { name, color: readText(one.color) ?? "" }] as const] : [];
     });
   return [...new Map(entries).values()];

@@ -32,7 +32,7 @@ const trellisChart = {
     [null, chart("b"), chart("c")],
     [chart("d"), {}, chart("f")],
   ],
-  trellisMetadataMatrix: [[{}, { title: " B " }]],
+  trellisMetadataMatrix: [[{}, { title: " B " }, { title: 2026 }]],
 };
 
 const layOut = (given: JsonObject, properties: JsonObject = {}) => {
@@ -59,7 +59,7 @@ test("empty entries leave gaps, and each row still has its values and its name o
     ]),
   ).toEqual([
     ["b", 1, 3, "B", true],
-    ["c", 1, 4, "", false],
+    ["c", 1, 4, "2026", false],
     ["d", 2, 2, "", true],
     ["f", 2, 4, "", false],
   ]);

@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
-import { readAmount, readText } from "../../shared/core/readers.ts";
+import { readAmount, readWord } from "../../shared/core/readers.ts";
 import type { TrellisSettings } from "./readTrellis.ts";
 
 export interface TrellisCell {
@@ -35,7 +35,7 @@ export function makeTrellisCells(
       const place = { isFirst: position === 0, isLast: position === charts.length - 1 };
       const gridRow = row + 1;
       const gridCol = column + first;
-      const text = (readText(title) ?? "").trim();
+      const text = (readWord(title) ?? "").trim();
       const chartConfig = {
         ...adjustChart(chart, axes, settings, place),
         chartType,
@@ -75,8 +75,8 @@ function labelRow(
   gridRow: number,
   { columns }: TrellisSettings,
 ): TrellisLabel[] {
-  const left = readText(leftYAxisLabel) ?? "";
-  const right = readText(rightYAxisLabel) || (hasLeftAxis ? "" : left);
+  const left = readWord(leftYAxisLabel) ?? "";
+  const right = readWord(rightYAxisLabel) || (hasLeftAxis ? "" : left);
   const labels = [
     { gridRow, gridCol: 1, side: "left" as const, text: hasLeftAxis ? left : "" },
     { gridRow, gridCol: columns + 2, side: "right" as const, text: right },

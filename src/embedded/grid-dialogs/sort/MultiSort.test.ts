@@ -153,7 +153,7 @@ test("without any field there is nothing to apply", () => {
 test("a server that doesn't list the fields sorts by the columns", () => {
   const headerMap = {
     sales: { text: "Sales" },
-    this_1: { dataIndex: "this_1", text: "This Year", sortable: true },
+    this_1: { dataIndex: "this_1", text: 2026, sortable: true },
     spark: { dataIndex: "spark", text: "Trend", sortable: false },
   };
   const headerTrees = [{ id: "sales", children: [{ id: "this_1" }, { id: "spark" }] }];
@@ -161,5 +161,5 @@ test("a server that doesn't list the fields sorts by the columns", () => {
   dialog.addSort(0);
   choose(dialog, 0, 0, "this_1");
   expect(dialog.canApply).toBe(true);
-  expect(dialog.availableSorts).toMatchObject([{ text: "This Year", groupName: "Sales" }]);
+  expect(dialog.availableSorts).toMatchObject([{ text: "2026", groupName: "Sales" }]);
 });

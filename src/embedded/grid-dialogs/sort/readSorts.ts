@@ -46,7 +46,7 @@ const readSort = readObject<Partial<Omit<Sort, "uid">>>(
 );
 
 const readField = readObject<Partial<SortableField>>(
-  { id: readWord, text: readText, groupName: readText, axisIndex: readAmount },
+  { id: readWord, text: readWord, groupName: readWord, axisIndex: readAmount },
   "id",
 );
 
@@ -58,7 +58,7 @@ function readColumns(gridData: unknown): readonly Partial<SortableField>[] {
     toList(nodes).flatMap((node) => {
       const { id, children } = toObject(node);
       const { dataIndex, text, sortable } = toObject(headers[String(id)]);
-      const name = readText(text) ?? "";
+      const name = readWord(text) ?? "";
       if (toList(children).length > 0) return collect(children, name);
       return sortable && dataIndex ? { id: String(dataIndex), text: name, groupName } : [];
     });

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
+import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { TrellisLegend } from "./TrellisLegend.tsx";
+
+const texts = await loadEmbeddedTexts("english");
+
+test.each([
+  ["the server's legend", [{ name: 2026 }, { name: 2025 }, null], [[{ series: [{ name: "A" }] }]]],
+  ["the charts", null, [[{ series: [{ name: 2026 }] }, null], [{ series: [{ name: 2025 }] }]]],
+])("series that are called by their year are named from %s", async (_, trellisLegend, matrix) => {
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <TrellisLegend trellisLegend={trellisLegend} trellisMatrix={matrix} />
+    </EmbeddedTextsProvider>,
+  );
+  const names = page.getByRole("listitem").elements();
+  expect(names.map(({ textContent }) => textContent)).toEqual(["2026", "2025"]);
+});
