@@ -43,6 +43,11 @@ export interface RequestOptions {
    * the client was in the background or the session had ended, it is asked again by itself.
    */
   readonly isRepeatable?: boolean;
+  /**
+   * What the question has to say instead for everything to stay as it is. Its user may give it up, or its
+   * answer be lost, when the server has done it already: then the server is asked for this.
+   */
+  readonly undo?: RequestFields | undefined;
   /** It is asked now and then until it is answered: one failure in the log is enough. */
   readonly isRetry?: boolean;
   /** The server may say anything with its good status, such as "OK". */
@@ -111,6 +116,8 @@ export class Connection {
   onSilence: () => void = () => undefined;
   /** Sees every exchange of form fields or JSON before its sender does. */
   onExchange: (exchange: HttpExchange) => void = () => undefined;
+  /** Puts right what was done without an answer. */
+  #undoing: Promise<unknown> = Promise.resolve();
   readonly http: HttpClient;
   readonly #texts: Texts;
   readonly #mask: LoadMask;
@@ -161,6 +168,17 @@ export class Connection {
     fields: RequestFields,
     options: RequestOptions = {},
   ): Promise<Answer<Data>> {
+    const answer = await this.#request<Data>(fields, options);
+    // Its user may have left by then.
+    const { undo, signal, ...others } = options;
+    if (undo && !answer.ok && isPassing(answer)) {
+      const quiet = { mask: false, isQuiet: true, isRepeatable: true } as const;
+      this.#undoing = this.#request({ ...fields, ...undo }, { ...others, ...quiet });
+    }
+    return answer;
+  }
+
+  async #request<Data>(fields: RequestFields, options: RequestOptions): Promise<Answer<Data>> {
     if (this.#baseUrl === "") return this.#read(SILENCE);
     const mask = options.mask ?? this.#texts.LOADING;
     const waiting = new AbortController();
@@ -240,9 +258,11 @@ export class Connection {
 
   async #prepare(
     fields: RequestFields,
-    { disallowReconnect, prepare }: RequestOptions,
+    { disallowReconnect, prepare, undo }: RequestOptions,
   ): Promise<Answer<RequestFields>> {
     if (!disallowReconnect) await this.sessionCheck();
+    // Whoever chooses again is not to be overtaken by what puts the last choice right.
+    if (undo) await this.#undoing;
     return prepare ? prepare(fields) : { ok: true, data: fields };
   }
 

@@ -7,7 +7,12 @@ import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
-import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import {
+  type Answer,
+  isPassing,
+  type RequestFields,
+  type RequestOptions,
+} from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
@@ -309,6 +314,10 @@ export class Dashboard implements LayoutHost {
     const answer = await applyUpdate(this, this.#updates, present, update);
     if (answer.ok && update.isKept) {
       this.trail = continueTrail(this, { widgetId: widget?.id, ...update.fields }, steps);
+    }
+    // The server may have kept it without an answer. As long as it says nothing, the widget stays as it is.
+    if (!answer.ok && update.isKept && isPassing(answer)) {
+      void this.refresh({ widgetId: widget?.id }, { mask: false, isQuiet: true });
     }
     this.remember();
     // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.

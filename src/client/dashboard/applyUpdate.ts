@@ -33,7 +33,7 @@ export async function applyUpdate(
   const passing = begin({ parameters: once });
   const asked = updates.ask(
     { widgetId: widget?.id, ...(skipFilters && noSelection(features)), ...fields },
-    { isRepeatable: !update.isKept },
+    { isRepeatable: !update.isKept, undo: update.undo },
     merge,
   );
   passing?.takeBack();

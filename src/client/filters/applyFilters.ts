@@ -15,7 +15,8 @@ export async function applyFilters(
   const locked = await global.follow(dashboard.filters.filter(isOfDashboard), filters);
   if (dashboard.closed.aborted) return false;
   const fields = { ...APPLYING, ...(locked && globalFields(locked)) };
-  const isDone = await dashboard.update(undefined, { filters, fields });
+  const undo = locked && global.set && globalFields(global.set);
+  const isDone = await dashboard.update(undefined, { filters, fields, undo });
   if (isDone && locked) global.set = locked;
   return isDone;
 }

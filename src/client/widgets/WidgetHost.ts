@@ -64,6 +64,8 @@ export interface WidgetUpdate extends ParameterChange {
   readonly fields?: RequestFields;
   /** The server keeps what the fields change. No later request says it again. */
   readonly isKept?: boolean;
+  /** What the fields have to say for the server to keep what it has, if the user gives the change up. */
+  readonly undo?: RequestFields | undefined;
   readonly merge?: MergeOptions;
   /** Parameters that this request carries and no later one. */
   readonly once?: Values;

@@ -110,6 +110,20 @@ test("the unread ones and a search combine, and both stay when the page is opene
   expect(shownIds()).toEqual(["1", "2", "4"]);
 });
 
+test("who gives up waiting for a mark sees what the server has marked by then", async () => {
+  const { app, history, server } = await openHistory();
+  const { unreadCount } = app.alerts;
+  const [unread] = history.notifications.filter(({ isRead }) => !isRead);
+  if (unread) history.toggle(unread);
+  server.delay(MARK_READ, 60_000, 1);
+  const marking = history.markSelected(true);
+  await expect.poll(() => server.requestsFor(MARK_READ)).toHaveLength(1);
+  app.mask.cancel?.();
+  await marking;
+  await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
+  expect(history.notifications.find(({ id }) => id === unread?.id)?.isRead).toBe(true);
+});
+
 test("what the server refuses to mark is as before, and the badge is counted anew", async () => {
   const { app, history, server } = await openHistory();
   const unread = history.notifications.filter(({ isRead }) => !isRead);

@@ -197,6 +197,8 @@ export class NotificationHistory {
     if (!refused) return;
     if (refused.length === 0) this.clearSelection();
     this.#app.alerts.setUnreadCount(this.notifications.filter((each) => !each.isRead).length);
+    // Without an answer, the server may have marked them all the same.
+    if (refused.length > 0) this.#app.alerts.catchUp();
   }
 
   /** The list follows at once, and takes back what the server refuses. */

@@ -76,7 +76,12 @@ export class OwnDashboards {
     const isFavorite = !this.isFavorite(id);
     const answer = await connection.requestData(
       { resource: "dashboard", action: "favorite", id, value: isFavorite },
-      { inAddress: "POST", isStatusEnough: true, isRepeatable: true },
+      {
+        inAddress: "POST",
+        isStatusEnough: true,
+        isRepeatable: true,
+        undo: { value: !isFavorite },
+      },
     );
     if (answer.ok) {
       // On a phone, the star lies in a menu that has closed.
@@ -84,8 +89,8 @@ export class OwnDashboards {
       messages.tell(format(text, texts.FAVORITES));
       return this.#mark(id, isFavorite);
     }
-    const isSilent = answer.reason === "session" || answer.reason === "replaced";
-    if (!isSilent) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
+    // Who has given it up knows.
+    if (answer.message) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
   }
 
   async #mark(id: string, isFavorite: boolean): Promise<void> {

@@ -185,12 +185,12 @@ export class GlobalFilters {
   }
 
   async #save(set: SelectionSet, isGlobal: boolean): Promise<boolean> {
-    const answer = await askFilterSets(this.#app, {
-      filterSetName: "",
-      filterSetId: -1,
-      isGlobal,
-      ...setFields(set, this.#app.features),
-    });
+    const { features } = this.#app;
+    const answer = await askFilterSets(
+      this.#app,
+      { filterSetName: "", filterSetId: -1, isGlobal, ...setFields(set, features) },
+      { undo: this.set && { isGlobal: true, ...setFields(this.set, features) } },
+    );
     if (answer.ok) this.set = set;
     else this.#app.connection.showFailure(answer);
     return answer.ok;

@@ -70,11 +70,11 @@ export class Settings {
 
   async chooseCurrency(id: string): Promise<void> {
     const { connection } = this.#app;
-    const before = this.chosenCurrencyId;
+    const { currencyId: before } = this;
     this.chosenCurrencyId = id;
     const answer = await connection.requestData(
       { resource: "user", action: "updateCurrencySetting", selectedCurrencyTableId: id },
-      { isStatusEnough: true },
+      { isStatusEnough: true, ...(before && { undo: { selectedCurrencyTableId: before } }) },
     );
     if (answer.ok) return;
     this.chosenCurrencyId = before;

@@ -71,6 +71,18 @@ test("columns that were added are there after a reload", async () => {
   expect(grid?.rows.main[0]).toHaveProperty("diff_1");
 });
 
+test("who gives up waiting for other columns sees which ones the server has by then", async () => {
+  const { app, columns, openCard, server } = await openGrid();
+  const card = openCard("this_1");
+  turn(card, "Last Year");
+  server.delay("dashboard/update", 60_000, 1);
+  card.apply();
+  await settle();
+  app.mask.cancel?.();
+  await expect.poll(columns).not.toContain("last_1");
+  expect(app.messages.box).toBeUndefined();
+});
+
 test("measures come and go, but the last one stays", async () => {
   const { app, columns, openCard } = await openGrid();
   const choose = async (...names: string[]) => {

@@ -1,0 +1,103 @@
+import { expect, test } from "vitest";
+import { startClient } from "../../../tests/startClient.ts";
+import { openSample, settle } from "../dashboard/dashboardFixture.ts";
+import { FilterPanel } from "../filters/FilterPanel.ts";
+
+type Started = Awaited<ReturnType<typeof openSample>>;
+
+function openRegion({ interaction }: Started["dashboard"]) {
+  interaction.openFilters();
+  const filters = interaction.cardOf(FilterPanel);
+  const choice = filters?.choices.find(({ title }) => title === "Region");
+  if (!filters?.locks || !choice) throw new Error("There is nothing to lock.");
+  return { choice, locks: filters.locks, panel: filters.panel };
+}
+
+interface Slip {
+  /** What the server hears of it. */
+  readonly operation: string;
+  begin?(given: Started): unknown;
+  act(given: Started): unknown;
+}
+
+const SLIPS: Readonly<Record<string, Slip>> = {
+  "another currency": {
+    operation: "user/updateCurrencySetting",
+    act: ({ app }) => app.home.settings.chooseCurrency("gbp"),
+  },
+  "a star": {
+    operation: "dashboard/favorite",
+    act: ({ app, dashboard }) => app.catalogue.own.toggleFavorite(dashboard.description.id ?? ""),
+  },
+  "a lock": {
+    operation: "filter",
+    act({ dashboard }) {
+      const { choice, locks } = openRegion(dashboard);
+      return locks.toggle(choice.filter);
+    },
+  },
+  "another member in a locked filter": {
+    operation: "dashboard/update",
+    async begin({ dashboard }) {
+      const { choice, locks, panel } = openRegion(dashboard);
+      choice.picker.tap({ hostCode: "R-2", name: "Benelux" });
+      await locks.toggle(choice.filter);
+      await panel.apply();
+    },
+    act({ dashboard }) {
+      const { choice, panel } = openRegion(dashboard);
+      choice.picker.tap({ hostCode: "R-1", name: "Ireland" });
+      return panel.apply();
+    },
+  },
+};
+
+/** What somebody finds at the server who signs in afterwards. */
+async function readKept({ server }: Started) {
+  const { app } = await startClient({ server });
+  await app.filters.global.load();
+  await expect.poll(() => app.catalogue.own.status).toBe("ready");
+  const { catalogue, filters, home } = app;
+  return {
+    currency: home.settings.currencyId,
+    favorites: catalogue.own.favorites.map(({ name }) => name),
+    locked: filters.global.set,
+  };
+}
+
+test.each(
+  Object.entries(SLIPS).flatMap(([name, slip]) => [
+    [name, "is given up", slip] as const,
+    [name, "gets no answer", slip] as const,
+  ]),
+)("%s that %s is not kept by the server either", async (_, end, slip) => {
+  const started = await openSample("Sales Overview");
+  const { app, server } = started;
+  await slip.begin?.(started);
+  await settle();
+  const before = await readKept(started);
+  if (end === "is given up") server.delay(slip.operation, 60_000, 1);
+  else server.fail(slip.operation, { status: 504, isDone: true });
+  const done = slip.act(started);
+  await settle();
+  app.mask.cancel?.();
+  await done;
+  // Its user may go on at once.
+  app.routes.go("home");
+  await settle();
+  expect(await readKept(started)).toEqual(before);
+});
+
+test("who chooses again at once has the last choice, though the one before is still being undone", async () => {
+  const { app, server } = await startClient();
+  const { settings } = app.home;
+  server.delay("user/updateCurrencySetting", 60_000, 1);
+  const slip = settings.chooseCurrency("gbp");
+  await settle();
+  server.delay("user/updateCurrencySetting", 50, 1);
+  app.mask.cancel?.();
+  await slip;
+  await settings.chooseCurrency("usd");
+  const told = server.requestsFor("user/updateCurrencySetting");
+  expect(told.map(({ fields }) => fields.selectedCurrencyTableId)).toEqual(["gbp", "eur", "usd"]);
+});
