@@ -48,6 +48,8 @@ export interface RequestOptions {
    * answer be lost, when the server has done it already: then the server is asked for this.
    */
   readonly undo?: RequestFields | undefined;
+  /** Nobody can undo it. Whoever ends the wait under the mask still hears what has come of it. */
+  readonly isFinal?: boolean;
   /** It is asked now and then until it is answered: one failure in the log is enough. */
   readonly isRetry?: boolean;
   /** The server may say anything with its good status, such as "OK". */
@@ -182,7 +184,8 @@ export class Connection {
     if (this.#baseUrl === "") return this.#read(SILENCE);
     const mask = options.mask ?? this.#texts.LOADING;
     const waiting = new AbortController();
-    const { onCancel = () => waiting.abort() } = options;
+    const endWait = () => (options.isFinal ? release() : waiting.abort());
+    const { onCancel = endWait } = options;
     const release = mask === false ? () => {} : this.#mask.show(mask, onCancel);
     // Whoever has asked may leave while the session is looked after.
     options.signal?.addEventListener("abort", release);

@@ -356,8 +356,12 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Has the server keep the dashboard as it is now: under another name, or for other people. */
-  keep<Data>(fields: RequestFields): Promise<Answer<Data>> {
-    return this.handle.send({ resource: "dashboard", ...fields }, { signal: this.closed });
+  keep<Data>(
+    fields: RequestFields,
+    options: Pick<RequestOptions, "isFinal"> = {},
+  ): Promise<Answer<Data>> {
+    const { closed: signal } = this;
+    return this.handle.send({ resource: "dashboard", ...fields }, { ...options, signal });
   }
 
   /** An answer may still come that knows nothing of what the user does now. */

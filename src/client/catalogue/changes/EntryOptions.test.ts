@@ -177,6 +177,19 @@ test("only the answer Yes deletes, in all lists", async () => {
   expect(treeRequests(started)).toHaveLength(1);
 });
 
+test("who stops waiting for a deletion still sees it done", async () => {
+  const started = await startIn("/Published/");
+  const { mask, messages } = started.app;
+  choose(started, "Returns Desk", "deleteDashboardContainer");
+  started.server.delay("dashboard/tree", 50, 1);
+  messages.closeBox("yes");
+  await expect.poll(() => mask.isBlocking).toBe(true);
+  mask.cancel?.();
+  expect(mask.isBlocking).toBe(false);
+  await expect.poll(() => names(started)).not.toContain("Returns Desk");
+  expect(messages.box).toBeUndefined();
+});
+
 test("the question shows a name as it is written", async () => {
   const started = await startIn("/Unpublished/");
   choose(started, "Margins & Discounts <b>draft", "deleteDashboardContainer");

@@ -24,11 +24,10 @@ interface TreeAnswer {
 /** Changes folders or dashboards at the server. If it refuses, the user is told, and nothing is given. */
 export async function changeTree(app: App, change: TreeChange): Promise<TreeAnswer | undefined> {
   const { connection, dashboards, messages } = app;
-  const answer = await dashboards.ask<TreeAnswer>({
-    resource: "dashboard",
-    action: "tree",
-    ...change,
-  });
+  const answer = await dashboards.ask<TreeAnswer>(
+    { resource: "dashboard", action: "tree", ...change },
+    { isFinal: true },
+  );
   if (!answer.ok) {
     connection.showFailure(answer);
     return undefined;

@@ -316,6 +316,23 @@ test("a name that nobody could save is asked about on the way out", async () => 
   expect(saving.panel.isOpen).toBe(false);
 });
 
+test("who stops waiting while the server saves learns all the same that it is done", async () => {
+  const started = await startSaving();
+  const { app, dashboard, saving, server } = started;
+  saving.setText("My Quarter");
+  server.delay("dashboard/save", 50, 1);
+  const done = saving.save();
+  await settle();
+  app.mask.cancel?.();
+  expect(app.mask.isBlocking).toBe(false);
+  // A second tap is not a second wish.
+  await saving.save();
+  await done;
+  expect(sent(started)).toHaveLength(1);
+  expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
+  expect(app.messages.toastOnShow?.message).toContain("Sales Reports");
+});
+
 test("who goes back while the server saves has to wait for it", async () => {
   const { app, saving, server } = await startSaving();
   server.delay("dashboard/save", 50);

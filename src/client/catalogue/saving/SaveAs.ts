@@ -197,6 +197,7 @@ export class SaveAs implements PanelPage {
 
   /** A name that is taken is only replaced after the user has agreed. */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
+    if (this.isSaving) return;
     const { connection, messages, texts } = this.#app;
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
@@ -218,10 +219,10 @@ export class SaveAs implements PanelPage {
       carryOverKMANData: overwriting?.carryOver ?? false,
     };
     const answer = await this.#waitFor(
-      this.#dashboard.keep<SaveAnswer>({
-        action: "save",
-        saveParams: JSON.stringify(saveParams),
-      }),
+      this.#dashboard.keep<SaveAnswer>(
+        { action: "save", saveParams: JSON.stringify(saveParams) },
+        { isFinal: true },
+      ),
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
@@ -297,6 +298,8 @@ export class SaveAs implements PanelPage {
     const path = `${this.folder.path}${normalPath(name)}/`;
     const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) return false;
+    // Its user may have gone on to another folder.
+    if (!this.folder || !path.startsWith(this.folder.path)) return true;
     const { categoryId } = this.folder;
     const [folder] = readEntries(
       [{ name, path, categoryId, isFolder: true, type: added.updatedNode?.nodeType }],

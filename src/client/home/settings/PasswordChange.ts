@@ -33,14 +33,10 @@ export class PasswordChange {
     const { connection } = this.#app;
     const { oldPassword, newPassword } = this;
     // The server decodes these values once more than the form that carries them.
+    const [before, after] = [oldPassword, newPassword].map(encodeURIComponent);
     const answer = await connection.requestData(
-      {
-        resource: "user",
-        action: "changePassword",
-        password: encodeURIComponent(oldPassword),
-        newPassword: encodeURIComponent(newPassword),
-      },
-      { isStatusEnough: true },
+      { resource: "user", action: "changePassword", password: before, newPassword: after },
+      { isStatusEnough: true, undo: { password: after, newPassword: before } },
     );
     if (!answer.ok) {
       connection.showFailure(answer);
