@@ -11,7 +11,8 @@ import type { Widget } from "../../widgets/Widget.ts";
 /** A fixed layout while its editor changes it. The dashboard itself is not touched by that. */
 export class LayoutDraft {
   readonly #widgets: readonly Widget[];
-  readonly #begun: string;
+  /** As it would be stored without any change. */
+  readonly begun: string;
   /** With all that others keep in it, and this client knows nothing of. */
   stored: StoredLayout;
   title: string;
@@ -25,7 +26,7 @@ export class LayoutDraft {
     this.title = typeof stored.header === "string" ? stored.header.trim() : "";
     this.plan = readLayout(stored);
     this.slots = makeSlots(this.plan, widgets);
-    this.#begun = begun === stored ? this.text : new LayoutDraft(begun, widgets).text;
+    this.begun = begun === stored ? this.text : new LayoutDraft(begun, widgets).text;
     observeFields(this);
   }
 
@@ -55,7 +56,7 @@ export class LayoutDraft {
   }
 
   get isChanged(): boolean {
-    return this.text !== this.#begun;
+    return this.text !== this.begun;
   }
 
   /** Another layout starts with empty slots; the same one keeps them. */

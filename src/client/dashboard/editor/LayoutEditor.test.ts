@@ -226,7 +226,24 @@ test.each([
   expect(app.messages.box?.message).toBe(app.texts[text]);
   expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
   await editor().save();
-  expect(saved()).toHaveLength(2);
+  expect(saved().at(-1)).toEqual(saved()[0]);
+});
+
+test("a layout that is given up while the server saves it is none for others either", async () => {
+  const { app, drafted, editor, fill, open, server, shown } = await start();
+  const before = shown();
+  await editor().edit();
+  await fill(3, []);
+  server.delay("dashboard/saveMobileLayout", 60_000, 1);
+  const saving = editor().save();
+  await settle();
+  app.mask.cancel?.();
+  await saving;
+  expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
+  editor().giveUp();
+  await settle();
+  await open();
+  expect(shown()).toEqual(before);
 });
 
 test("the background stays readable, however often it is saved", async () => {

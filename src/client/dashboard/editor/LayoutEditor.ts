@@ -175,14 +175,12 @@ export class LayoutEditor {
   async save(): Promise<void> {
     const { dashboards, messages, pages, routes, texts } = this.#app;
     const { description, isCopy } = this.#dashboard;
-    const { layout, text } = this.draft;
+    const { begun, layout, text } = this.draft;
     this.#isSaving = true;
-    const answer = await this.#dashboard.keep<SaveAnswer>({
-      action: "saveMobileLayout",
-      id: description.id,
-      layout: text,
-      value: true,
-    });
+    const answer = await this.#dashboard.keep<SaveAnswer>(
+      { action: "saveMobileLayout", id: description.id, layout: text, value: true },
+      { undo: { layout: begun } },
+    );
     this.#isSaving = false;
     if (!answer.ok && answer.reason !== "server") return this.#app.connection.showFailure(answer);
     if (!answer.ok || answer.data?.errorMessage || answer.data?.success === false) {
