@@ -9,6 +9,7 @@ import { FilterPanel } from "../FilterPanel.ts";
 import { CollectionMembers } from "./CollectionMembers.ts";
 import { NewCollection } from "./saving/NewCollection.ts";
 import { SaveCollection } from "./saving/SaveCollection.ts";
+import { deleteNode } from "./tree/changeNodes.ts";
 import type { TreeWalk } from "./tree/TreeWalk.ts";
 
 const PATH = "/Published/Samples/Own+Choices+of+Members";
@@ -577,6 +578,20 @@ test.each([
   await browser.prompt?.submit();
   expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([message, true]);
   expect(paramsOf("renamefolder")).toEqual([]);
+});
+
+test("who stops waiting for the end of a collection still sees it go", async () => {
+  const { app, openPanel, server } = await start();
+  const { browser, filters, goTo } = await openPanel();
+  goTo(...SHELF);
+  server.delay("collections", 50, 1);
+  const deleting = deleteNode(app, filters.collections.tree, find(browser.walk, "Capital Cities"));
+  app.messages.closeBox("yes");
+  await settle();
+  app.mask.cancel?.();
+  expect(app.mask.isBlocking).toBe(false);
+  await deleting;
+  expect(textsIn(browser.walk)).toEqual(["Under Review", "Ports"]);
 });
 
 test("a name that is taken is replaced only if the user wants it", async () => {

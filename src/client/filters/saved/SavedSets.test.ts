@@ -6,7 +6,7 @@ import { settle } from "../../dashboard/dashboardFixture.ts";
 import { startOffline } from "../../offline/offlineFixture.ts";
 import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
-import { toSelectionSet } from "../selectionSet.ts";
+import { EMPTY_SET, toSelectionSet } from "../selectionSet.ts";
 import { loadSet } from "./loadSet.ts";
 import { readSavedSets } from "./readSavedSets.ts";
 
@@ -48,6 +48,8 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
     server.requestsFor(`filter/${operation}`).map(({ fields }) => fields);
   return { ...started, saved, messages, open, openPanel, saveAs, names, requests };
 }
+
+type Started = Awaited<ReturnType<typeof start>>;
 
 test("a set is known by its name without capitals, and asked about before it is replaced", async () => {
   const { app, names, open, openPanel, requests, saveAs, saved, server } = await start();
@@ -145,6 +147,22 @@ test("a set is deleted only if the user is sure", async () => {
     await deleting;
     expect(names()).toEqual(left);
   }
+});
+
+test.each<[string, (given: Started) => unknown, string[]]>([
+  ["saved", ({ saved }) => saved.save("north", EMPTY_SET), ["benelux", "north"]],
+  ["renamed", ({ saved }) => saved.list[0] && saved.rename(saved.list[0], "north"), ["north"]],
+  ["deleted", ({ saved }) => saved.list[0] && saved.delete(saved.list[0]), []],
+])("who stops waiting while a set is %s sees what has come of it", async (_, act, expected) => {
+  const started = await start();
+  const { app, names, open, server } = started;
+  await open();
+  server.delay("filter", 50);
+  const done = act(started);
+  while (!app.mask.isBlocking) await settle();
+  app.mask.cancel?.();
+  await done;
+  expect(names()).toEqual(expected);
 });
 
 test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([

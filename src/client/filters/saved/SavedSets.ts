@@ -65,13 +65,14 @@ export class SavedSets {
   /** Takes the place of the set that has this name already. */
   async save(name: string, selections: SelectionSet): Promise<boolean> {
     const before = this.find(name);
-    const answer = await askFilterSets(this.#app, {
+    const fields = {
       // Without an id, the server knows it by its name alone, to the letter.
       filterSetName: before && before.id === undefined ? before.name : name,
       filterSetId: before?.id ?? -1,
       dashboardId: this.#dashboardId,
       ...setFields(selections, this.#app.features),
-    });
+    };
+    const answer = await askFilterSets(this.#app, fields, { isFinal: true });
     if (!answer.ok) return this.#tell("save", answer);
     this.openedName = name;
     if (!before) this.#change([...this.list, { name, ...readAnsweredId(answer.data) }]);
@@ -104,10 +105,9 @@ export class SavedSets {
   }
 
   async delete(set: SavedSet): Promise<void> {
-    const answer = await askFilterSets(this.#app, {
-      deletedFilterSetName: set.name,
-      ...this.#place({ deletedFilterSetId: set.id ?? -1 }),
-    });
+    const place = this.#place({ deletedFilterSetId: set.id ?? -1 });
+    const fields = { deletedFilterSetName: set.name, ...place };
+    const answer = await askFilterSets(this.#app, fields, { isFinal: true });
     // It may be gone already: deleted on another device, or by a question whose answer was lost. A server
     // in trouble would not find it either.
     const canBeGone = !answer.ok && answer.message !== "" && answer.status < 500;
@@ -130,12 +130,9 @@ export class SavedSets {
   }
 
   #askToRename(set: SavedSet, newFilterSetName: string, more: { isReplace?: true } = {}) {
-    return askFilterSets(this.#app, {
-      filterSetName: set.name,
-      newFilterSetName,
-      ...this.#place({ filterSetId: set.id ?? -1 }),
-      ...more,
-    });
+    const place = this.#place({ filterSetId: set.id ?? -1 });
+    const fields = { filterSetName: set.name, newFilterSetName, ...place, ...more };
+    return askFilterSets(this.#app, fields, { isFinal: true });
   }
 
   #takeName(set: SavedSet, name: string): void {

@@ -27,7 +27,8 @@ export async function renameNode(
     : texts.FOLDER_INVALID_CHARACTERS;
   if (!checkName(name, { forbidden, empty: texts.IDS_ERR_NAME_EMPTY }, messages)) return false;
   const action = node.isCollection ? "renamecollection" : "renamefolder";
-  const answer = await tree.ask(action, { isReplace, ...describeRename(node, name) });
+  const params = { isReplace, ...describeRename(node, name) };
+  const answer = await tree.ask(action, params, {}, { isFinal: true });
   if (!answer.ok) return false;
   const { success, infoMessage = "", alreadyExists, message } = readAnswer(answer.data) ?? {};
   if (success === false) {
@@ -68,7 +69,7 @@ export async function deleteNode(
   const warning = isCollection ? texts.DELETE_COLLECTION_WARNING : texts.DELETE_COL_FOLDER_WARNING;
   if (!(await messages.confirm("", format(warning, escapeMarkup(text))))) return;
   const action = isCollection ? "deletecollection" : "deletefolder";
-  const answer = await tree.ask(action, describeDeletion(node));
+  const answer = await tree.ask(action, describeDeletion(node), {}, { isFinal: true });
   if (!answer.ok) return;
   const { message } = readAnswer(answer.data) ?? {};
   if (message) void messages.alert("", message);
