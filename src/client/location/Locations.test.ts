@@ -77,6 +77,25 @@ test("without a position, the places of before can still be given up", async () 
   expect(app.locations.label).toBe("[S 9/1]");
 });
 
+test("a tap on the switch for places gives up none that are chosen without a question", async () => {
+  const { app } = await startAt(ANTWERP);
+  const { locations, messages } = app;
+  locations.save([{ hostCode: "S-09", name: "Ghent" }]);
+  for (const [answer, expected] of [
+    ["no", { isOn: true, label: "Ghent" }],
+    ["yes", { isOn: false, label: "" }],
+  ] as const) {
+    const turning = locations.turn(false);
+    expect(messages.box?.message).toBe(app.texts.CLEAR_LOCATION_FILTERS_MESSAGE);
+    messages.closeBox(answer);
+    await turning;
+    expect(locations).toMatchObject(expected);
+  }
+  await locations.turn(true);
+  await locations.turn(false);
+  expect([messages.box, locations.isOn]).toEqual([undefined, false]);
+});
+
 test("who applies before the search is answered keeps the places, and the new distance", async () => {
   const { app, open, server } = await startAt(ANTWERP);
   app.locations.save([{ hostCode: "S-09", name: "Ghent" }]);

@@ -148,16 +148,18 @@ export class Locations {
     void this.#app.entrance.store.save();
   }
 
-  async clear(): Promise<void> {
+  /** False if the user wants to keep them. */
+  async clear(): Promise<boolean> {
     const { messages, texts } = this.#app;
-    if (await messages.confirm("", texts.CLEAR_LOCATION_FILTERS_MESSAGE)) this.save([]);
+    const isSure = await messages.confirm("", texts.CLEAR_LOCATION_FILTERS_MESSAGE);
+    if (isSure) this.save([]);
+    return isSure;
   }
 
-  /** Without the service, no places hold either. */
-  turn(isOn: boolean): void {
-    const { user } = this.#app;
-    user.enableLocationService = isOn;
-    if (!isOn) user.selectedLocations = [];
+  /** Without the service, no places hold either, and they don't come back with it. */
+  async turn(isOn: boolean): Promise<void> {
+    if (!isOn && this.applied.length > 0 && !(await this.clear())) return;
+    this.#app.user.enableLocationService = isOn;
     void this.#app.entrance.store.save();
   }
 

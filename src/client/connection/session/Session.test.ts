@@ -85,7 +85,7 @@ test("who signs in after another begins at the start, with nothing of the other"
 test("nobody gets figures that follow from another's choices, and each finds the own ones again", async () => {
   const { app, client, device, server } = await startClient();
   const choose = (hostCode: string) => client.app?.locations.save([{ hostCode }]);
-  app.locations.turn(true);
+  await app.locations.turn(true);
   choose("S-01");
   app.user.useGlobalFilters = false;
   app.session.logout({ isFromUser: true });

@@ -111,7 +111,7 @@ export class LocationPanel implements PanelPage {
   }
 
   turnOn(): void {
-    this.#app.locations.turn(true);
+    void this.#app.locations.turn(true);
     void this.begin();
   }
 
