@@ -10,6 +10,8 @@ import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./
 
 /** Servers write something every half minute at the latest, if only to say that they are there. */
 const SILENT_STREAM_MS = 90_000;
+/** Whoever chooses again waits for it. */
+const UNDO_TIMEOUT_MS = 15_000;
 
 type FieldValue = string | number | boolean | null | undefined;
 /** The form fields of a request. Those that are undefined are not sent. */
@@ -174,8 +176,10 @@ export class Connection {
     // Its user may have left by then.
     const { undo, signal, ...others } = options;
     if (undo && !answer.ok && isPassing(answer)) {
-      const quiet = { mask: false, isQuiet: true, isRepeatable: true } as const;
-      this.#undoing = this.#request({ ...fields, ...undo }, { ...others, ...quiet });
+      this.#undoing = this.#request(
+        { ...fields, ...undo },
+        { ...others, mask: false, isQuiet: true, isRepeatable: true, timeoutMs: UNDO_TIMEOUT_MS },
+      );
     }
     return answer;
   }

@@ -25,14 +25,6 @@ const SLIPS: Readonly<Record<string, Slip>> = {
     operation: "user/updateCurrencySetting",
     act: ({ app }) => app.home.settings.chooseCurrency("gbp"),
   },
-  "another password": {
-    operation: "user/changePassword",
-    act({ app }) {
-      const { password } = app.home.settings;
-      Object.assign(password, { oldPassword: "demo", newPassword: "100 % new" });
-      return password.submit();
-    },
-  },
   "a star": {
     operation: "dashboard/favorite",
     act: ({ app, dashboard }) => app.catalogue.own.toggleFavorite(dashboard.description.id ?? ""),

@@ -4,6 +4,7 @@ import type { App } from "../../app/App.ts";
 /** The fields by which a user changes the password. */
 export class PasswordChange {
   readonly #app: App;
+  #isSending = false;
   oldPassword = "";
   newPassword = "";
   newPasswordRepeated = "";
@@ -30,14 +31,21 @@ export class PasswordChange {
 
   /** Sends the new password and tells whether the server took it; if not, the user learns why. */
   async submit(): Promise<boolean> {
+    if (this.#isSending) return false;
     const { connection } = this.#app;
     const { oldPassword, newPassword } = this;
+    this.#isSending = true;
     // The server decodes these values once more than the form that carries them.
-    const [before, after] = [oldPassword, newPassword].map(encodeURIComponent);
     const answer = await connection.requestData(
-      { resource: "user", action: "changePassword", password: before, newPassword: after },
-      { isStatusEnough: true, undo: { password: after, newPassword: before } },
+      {
+        resource: "user",
+        action: "changePassword",
+        password: encodeURIComponent(oldPassword),
+        newPassword: encodeURIComponent(newPassword),
+      },
+      { isStatusEnough: true, isFinal: true },
     );
+    this.#isSending = false;
     if (!answer.ok) {
       connection.showFailure(answer);
       return false;

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
 
 test.each([
   [["", "new", "new"], "Old Password field cannot be empty"],
@@ -39,6 +40,28 @@ test("a new password is sent, and serves the next sign-in", async () => {
   await client.entrance.guard.check();
   expect(client.entrance.session.isLoggedIn).toBe(true);
   expect(server.requestsFor("authentication/login").at(-1)?.fields.password).toBe(newPassword);
+});
+
+test("who does not wait for a new password learns elsewhere that it holds", async () => {
+  const { app, server } = await startClient();
+  const { settings } = app.home;
+  app.routes.go("settings");
+  Object.assign(settings.password, {
+    oldPassword: "demo",
+    newPassword: "new",
+    newPasswordRepeated: "new",
+  });
+  server.delay("user/changePassword", 50, 1);
+  const saving = settings.save();
+  await settle();
+  app.mask.cancel?.();
+  // The old password holds no more.
+  await settings.save();
+  app.routes.go("dashboards");
+  await expect.poll(() => app.pages.shown).toBe("dashboardList");
+  await saving;
+  expect(app.messages.box?.message).toBe("Settings successfully updated.");
+  expect(app.pages.shown).toBe("dashboardList");
 });
 
 test("the currency goes to the server, and stays as it was when that refuses", async () => {
