@@ -196,7 +196,7 @@ class Typist {
     vi.stubGlobal("RuntimeConfig", { getSID: () => `Seed ${seed}` });
     vi.stubGlobal("GlobalEvents", {
       fireEvent: (name: string, event: JsonObject) => {
-        if (event.msg === "gone") this.#lost += 1;
+        if (String(event.msg).endsWith("gone")) this.#lost += 1;
         if (name !== "processDashboardContext") return;
         for (const widget of toList<JsonObject>(event.widgets)) {
           this.sheets[Number(widget.id) - 1]?.apply(widget);

@@ -36,6 +36,8 @@ export class Entering {
   figures: Figures = { isUnderWay: false };
   /** Where that has led. The grid may be drawn anew meanwhile. */
   marked: Mark | undefined = undefined;
+  /** What was lost since its user has looked at the screen. */
+  #losses: readonly string[] = [];
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -90,11 +92,20 @@ export class Entering {
     if (cell && this.#grid.isResting && !this.#grid.has(cell.place)) this.#take(drop(this.figures));
   }
 
+  /** Pages show one message at a time, and nobody who looks at the paper reads the first one. */
+  tellLoss(message: string): void {
+    this.#losses = [...this.#losses, message];
+    tellPage("error", { msg: this.#losses.join(" ") });
+  }
+
+  /** Its user has pressed something, or a key that was for no figure. */
+  noteLook(): void {
+    this.#losses = [];
+  }
+
   #take({ draft, isUnderWay, passed, saved, lost }: Step): void {
     this.figures = { draft, isUnderWay, passed };
-    if (lost) {
-      tellPage("error", { msg: describeUnsaved(this.#grid, lost.cell?.place, lost.text) });
-    }
+    if (lost) this.tellLoss(describeUnsaved(this.#grid, lost.cell?.place, lost.text));
     if (saved) this.#grid.actions.onEdited(saved.cell.place, saved.value, saved.cell.sid);
   }
 

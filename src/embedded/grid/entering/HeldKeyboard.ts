@@ -78,7 +78,10 @@ export class HeldKeyboard {
     if (isForWord(event)) return;
     const holder = findHolder(this.#scroller);
     this.#noteWriting(holder);
-    if (!this.#isForGrid(event, holder)) return;
+    if (!this.#isForGrid(event, holder)) {
+      this.#entering.noteLook();
+      return;
+    }
     this.#noteTime();
     const field = findField(this.#scroller);
     (field ?? this.#scroller).focus({ preventScroll: true });

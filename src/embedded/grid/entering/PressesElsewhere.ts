@@ -41,6 +41,7 @@ export class PressesElsewhere {
   };
 
   readonly #onMouseDown = (event: MouseEvent): void => {
+    this.#entering.noteLook();
     const cell = findMasked(event, this.#scroller);
     const isElsewhere = cell !== undefined || this.#isElsewhere(event);
     if (this.#entering.isUnderWay && isElsewhere) this.#entering.leave();

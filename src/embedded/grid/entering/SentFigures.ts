@@ -1,5 +1,4 @@
 import { toObject } from "../../../shared/core/json.ts";
-import { tellPage } from "../../host/events.ts";
 import { describeFailure } from "../../host/failures.ts";
 import { getSid } from "../../host/page.ts";
 import { isPassing } from "../../host/request.ts";
@@ -76,7 +75,7 @@ export class SentFigures {
     const text = writeAs(told, value, getDecimalSign());
     const outcome = describeUnsaved(this.#grid, place, text);
     const reason = isPassing(failure) ? "" : describeFailure(failure);
-    tellPage("error", { msg: `${outcome} ${reason}`.trim() });
+    this.#grid.entering.tellLoss(`${outcome} ${reason}`.trim());
   }
 
   /** Rows were taken over that may be older than what is on show. News of the page come again by themselves. */

@@ -170,7 +170,9 @@ test("a figure whose answer was lost shows what the server has of it, and its us
   expect(placeOf(grid, 0).line.row?.own_figure).toBe("70");
   expect(page.fireEvent).toHaveBeenCalledWith("error", { msg: "70 was not saved for Benelux." });
   await grid.sentFigures.save(placeOf(grid, 3), 80);
-  expect(page.fireEvent).toHaveBeenLastCalledWith("error", { msg: "80 was not saved for France." });
+  // Nobody may have read the first one.
+  const msg = "70 was not saved for Benelux. 80 was not saved for France.";
+  expect(page.fireEvent).toHaveBeenLastCalledWith("error", { msg });
   expect(placeOf(grid, 3).line.row?.own_figure).not.toBe("80");
 });
 

@@ -23,15 +23,15 @@ async function sortByMember() {
 test("who types while the rows are being sorted enters nothing for those of before, and goes on in their new order", async () => {
   const { sheet, line, listMembers, bringOrder } = await sortByMember();
   await userEvent.keyboard(`${"{ArrowRight}".repeat(sheet.own)}{ArrowDown}`);
-  await userEvent.keyboard("11{ArrowDown}");
+  await userEvent.keyboard("11{ArrowDown}12{ArrowDown}");
   const dialog = page.getByRole("alertdialog");
-  await expect.element(dialog).toHaveTextContent("11 was not saved");
+  await expect.element(dialog).toHaveTextContent(/11 was not saved .* 12 was not saved/);
   await hand.click(dialog.getByRole("button"));
   await bringOrder();
-  await userEvent.keyboard("12{ArrowDown}");
+  await userEvent.keyboard("13{ArrowDown}");
   await expect.poll(() => line.length).toBe(1);
   line.letThrough(0);
-  await expect.poll(() => line.saved).toEqual({ [String(listMembers()[1])]: 12 });
+  await expect.poll(() => line.saved).toEqual({ [String(listMembers()[2])]: 13 });
 });
 
 test("who presses on a member while the rows are being sorted enters its figure", async () => {
