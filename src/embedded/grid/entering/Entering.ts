@@ -95,7 +95,7 @@ export class Entering {
   /** Pages show one message at a time, and nobody who looks at the paper reads the first one. */
   tellLoss(message: string): void {
     this.#losses = [...this.#losses, message];
-    tellPage("error", { msg: this.#losses.join(" ") });
+    tellPage("error", { msg: this.#losses.join("\n") });
   }
 
   /** Its user has pressed something, or a key that was for no figure. */

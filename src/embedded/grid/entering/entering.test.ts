@@ -171,7 +171,7 @@ test("a figure whose answer was lost shows what the server has of it, and its us
   expect(page.fireEvent).toHaveBeenCalledWith("error", { msg: "70 was not saved for Benelux." });
   await grid.sentFigures.save(placeOf(grid, 3), 80);
   // Nobody may have read the first one.
-  const msg = "70 was not saved for Benelux. 80 was not saved for France.";
+  const msg = "70 was not saved for Benelux.\n80 was not saved for France.";
   expect(page.fireEvent).toHaveBeenLastCalledWith("error", { msg });
   expect(placeOf(grid, 3).line.row?.own_figure).not.toBe("80");
 });
