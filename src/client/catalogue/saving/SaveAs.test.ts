@@ -333,6 +333,24 @@ test("who stops waiting while the server saves learns all the same that it is do
   expect(app.messages.toastOnShow?.message).toContain("Sales Reports");
 });
 
+test("a name that is corrected while the server saves can be saved next", async () => {
+  const { app, dashboard, saving, server } = await startSaving();
+  saving.setText("My Qarter");
+  server.delay("dashboard/save", 50, 1);
+  const done = saving.save();
+  await settle();
+  app.mask.cancel?.();
+  saving.setText("My Quarter");
+  await done;
+  expect([dashboard.title, saving.panel.isOpen, saving.text]).toEqual([
+    "My Qarter",
+    true,
+    "My Quarter",
+  ]);
+  await saving.save();
+  expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
+});
+
 test("who goes back while the server saves has to wait for it", async () => {
   const { app, saving, server } = await startSaving();
   server.delay("dashboard/save", 50);

@@ -192,7 +192,8 @@ export class SaveAs implements PanelPage {
   async saveOffline(): Promise<void> {
     const { folder } = this.place ?? {};
     if (!folder || !this.place) return;
-    if (await this.#waitFor(this.place.save(asMeant(this.text)))) this.#end(folder.folderName);
+    const name = asMeant(this.text);
+    if (await this.#waitFor(this.place.save(name))) this.#end(name, folder.folderName);
   }
 
   /** A name that is taken is only replaced after the user has agreed. */
@@ -229,7 +230,7 @@ export class SaveAs implements PanelPage {
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
-    if (answer.ok) return this.#settle(answer.data ?? {});
+    if (answer.ok) return this.#settle(name, answer.data ?? {});
     if (answer.reason !== "server") return connection.showFailure(answer);
     void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
   }
@@ -254,11 +255,11 @@ export class SaveAs implements PanelPage {
     }
   }
 
-  #settle(answer: SaveAnswer): void {
+  #settle(wanted: string, answer: SaveAnswer): void {
     const { catalogue, messages } = this.#app;
     const { errorMessage, id, isFavorite, name, path } = answer;
     if (errorMessage) return void messages.alert("", errorMessage);
-    this.#end(describePath(parentOf(path ?? this.folder?.path ?? "/")));
+    this.#end(wanted, describePath(parentOf(path ?? this.folder?.path ?? "/")));
     // What the folder is decides who may edit it.
     const { categoryId, type } = this.folder ?? {};
     this.#dashboard.takeSaved({ id, name, path, categoryId, type });
@@ -269,9 +270,11 @@ export class SaveAs implements PanelPage {
   }
 
   /** Says where the dashboard is now. */
-  #end(folderName: string): void {
+  #end(name: string, folderName: string): void {
     const { messages, texts } = this.#app;
     messages.tell(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
+    // Who did not wait may be correcting it.
+    if (asMeant(this.text) !== name) return;
     this.#dropName();
     this.panel.close();
   }
