@@ -351,6 +351,23 @@ test("a name that is corrected while the server saves can be saved next", async 
   expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
 });
 
+test("a name that is corrected before the server finds the first one taken replaces nothing", async () => {
+  const started = await startSaving();
+  const { app, saving, server } = started;
+  server.delay("dashboard/save", 50, 1);
+  const done = saving.save();
+  await settle();
+  app.mask.cancel?.();
+  saving.setText("Sales Q2 2026");
+  const { folder } = saving;
+  saving.goBack();
+  await done;
+  expect([saving.question, saving.folder]).toEqual([undefined, folder]);
+  await saving.save();
+  expect(saving.question?.message).toContain("Sales Q2 2026");
+  expect(sent(started).map(({ isOverwrite }) => isOverwrite)).toEqual([false, false]);
+});
+
 test("who goes back while the server saves has to wait for it", async () => {
   const { app, saving, server } = await startSaving();
   server.delay("dashboard/save", 50);

@@ -140,11 +140,14 @@ export class SaveAs implements PanelPage {
       this.setText(name);
       return;
     }
+    // The answer is about the folder on show.
+    if (this.isSaving) return;
     if (this.folder) this.way = [...this.way, this.folder.path];
     void this.list(path);
   }
 
   goBack(): void {
+    if (this.isSaving) return;
     const before = this.way.at(-1);
     this.way = this.way.slice(0, -1);
     if (before) void this.list(before);
@@ -191,7 +194,7 @@ export class SaveAs implements PanelPage {
   /** Keeps the dashboard on this device, where any name will do. */
   async saveOffline(): Promise<void> {
     const { folder } = this.place ?? {};
-    if (!folder || !this.place) return;
+    if (!folder || !this.place || this.isSaving) return;
     const name = asMeant(this.text);
     if (await this.#waitFor(this.place.save(name))) this.#end(name, folder.folderName);
   }
@@ -227,6 +230,8 @@ export class SaveAs implements PanelPage {
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
+      // Who agrees is to replace what was asked about, and not what the name has become meanwhile.
+      if (asMeant(this.text) !== name) return;
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
