@@ -46,6 +46,7 @@ export class SaveAs implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #listing = new Latest();
+  #saving: Promise<void> = Promise.resolve();
   /** The name that it begins with. */
   readonly #given: string;
   readonly name = "saveasdialog";
@@ -201,8 +202,9 @@ export class SaveAs implements PanelPage {
 
   /** A name that is taken is only replaced after the user has agreed. */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
-    if (this.isSaving) return;
-    const { connection, messages, texts } = this.#app;
+    const { connection, mask, messages, texts } = this.#app;
+    // Whoever has stopped waiting sees that it goes on.
+    if (this.isSaving) return mask.during(() => this.#saving, texts.LOADING);
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
@@ -252,6 +254,7 @@ export class SaveAs implements PanelPage {
   }
 
   async #waitFor<Result>(saving: Promise<Result>): Promise<Result> {
+    this.#saving = saving.then(() => undefined);
     this.isSaving = true;
     try {
       return await saving;

@@ -151,7 +151,7 @@ test("a set is deleted only if the user is sure", async () => {
 
 test.each<[string, (given: Started) => unknown, string[]]>([
   ["saved", ({ saved }) => saved.save("north", EMPTY_SET), ["benelux", "north"]],
-  ["renamed", ({ saved }) => saved.list[0] && saved.rename(saved.list[0], "north"), ["north"]],
+  ["renamed", ({ saved }) => saved.list[0] && saved.rename(saved.list[0], "north"), ["benelux"]],
   ["deleted", ({ saved }) => saved.list[0] && saved.delete(saved.list[0]), []],
 ])("who stops waiting while a set is %s sees what has come of it", async (_, act, expected) => {
   const started = await start();
@@ -163,6 +163,9 @@ test.each<[string, (given: Started) => unknown, string[]]>([
   app.mask.cancel?.();
   await done;
   expect(names()).toEqual(expected);
+  await settle();
+  app.session.leave();
+  expect((await start({ server })).names()).toEqual(expected);
 });
 
 test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([

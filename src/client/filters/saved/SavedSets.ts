@@ -132,7 +132,9 @@ export class SavedSets {
   #askToRename(set: SavedSet, newFilterSetName: string, more: { isReplace?: true } = {}) {
     const place = this.#place({ filterSetId: set.id ?? -1 });
     const fields = { filterSetName: set.name, newFilterSetName, ...place, ...more };
-    return askFilterSets(this.#app, fields, { isFinal: true });
+    const undo = { filterSetName: newFilterSetName, newFilterSetName: set.name };
+    // Nothing brings back the one that was replaced, and its name could be taken for the new one.
+    return askFilterSets(this.#app, fields, more.isReplace ? { isFinal: true } : { undo });
   }
 
   #takeName(set: SavedSet, name: string): void {

@@ -4,7 +4,6 @@ import type { App } from "../../app/App.ts";
 /** The fields by which a user changes the password. */
 export class PasswordChange {
   readonly #app: App;
-  #isSending = false;
   oldPassword = "";
   newPassword = "";
   newPasswordRepeated = "";
@@ -31,10 +30,8 @@ export class PasswordChange {
 
   /** Sends the new password and tells whether the server took it; if not, the user learns why. */
   async submit(): Promise<boolean> {
-    if (this.#isSending) return false;
     const { connection } = this.#app;
     const { oldPassword, newPassword } = this;
-    this.#isSending = true;
     // The server decodes these values once more than the form that carries them.
     const answer = await connection.requestData(
       {
@@ -45,7 +42,6 @@ export class PasswordChange {
       },
       { isStatusEnough: true, isFinal: true },
     );
-    this.#isSending = false;
     if (!answer.ok) {
       connection.showFailure(answer);
       return false;

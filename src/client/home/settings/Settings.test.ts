@@ -55,8 +55,6 @@ test("who does not wait for a new password learns elsewhere that it holds", asyn
   const saving = settings.save();
   await settle();
   app.mask.cancel?.();
-  // The old password holds no more.
-  await settings.save();
   app.routes.go("dashboards");
   await expect.poll(() => app.pages.shown).toBe("dashboardList");
   await saving;
