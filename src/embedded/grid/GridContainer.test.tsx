@@ -312,6 +312,10 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
       scroller?.focus();
     }
   },
+  "its column was made wider": async () => {
+    const edge = document.querySelector("[data-header-id=sales] .resize-handle") as Element;
+    await userEvent.dragAndDrop(edge, page.getByText("m0", { exact: true }));
+  },
   "a mask that takes the keyboard": async () => {
     const mask = document.createElement("page-mask");
     mask.tabIndex = -1;

@@ -83,10 +83,15 @@ export class GridCursor {
     this.#mark();
   }
 
-  /** Somebody points there through a mask. Which row it is may be known only once that has gone. */
-  leadToCell(cell: Element): void {
-    const place = this.#grid.placeOf(cell);
-    if (place && place.column >= 0) this.leadTo(place);
+  /**
+   * Somebody points there through a mask. Which row it is may be known only once that has gone. Tells whether
+   * it is a cell.
+   */
+  leadToCell(target: Element): boolean {
+    const place = this.#grid.placeOf(target);
+    if (!place || place.column < 0) return false;
+    this.leadTo(place);
+    return true;
   }
 
   /** Other rows are to come. Whoever comes back to the grid then is at the first of them. */

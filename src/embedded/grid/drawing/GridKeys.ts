@@ -2,6 +2,7 @@ import type { KeyedGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.
 import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { COLUMN_EDGE } from "./HeaderPointer.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 /** Where the cells of a grid stand for its keys, and what these do. */
@@ -46,6 +47,7 @@ export class GridKeys implements KeyedGrid {
   }
 
   placeOf(target: Element): Place | undefined {
+    if (target.matches(COLUMN_EDGE)) return undefined;
     const header = target.closest<HTMLElement>("[data-header-id]");
     if (header) return { row: 0, column: this.columnIds.indexOf(header.dataset.headerId ?? "") };
     const found = this.#panes.find(target);

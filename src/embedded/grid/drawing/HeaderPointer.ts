@@ -7,6 +7,8 @@ import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
+/** Whoever drags one sees more of what is there, and goes on at the same cell. */
+export const COLUMN_EDGE = ".resize-handle";
 /** Edges are moved by little. */
 const EDGE_TREMBLE_PX = 4;
 
@@ -48,7 +50,7 @@ export class HeaderPointer {
     if (event.target.closest("button")) return;
     // A further finger takes over. What the first one has dragged stays where it is.
     this.#letGo();
-    const isEdge = event.target.classList.contains("resize-handle");
+    const isEdge = event.target.matches(COLUMN_EDGE);
     const { columns } = this.#grid;
     this.#hasMoved = false;
     this.#isOnEdge = isEdge;

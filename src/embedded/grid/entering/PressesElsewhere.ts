@@ -1,5 +1,6 @@
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { hasKeyboardOnScreen } from "../../../shared/ui/floating/seenPart.ts";
+import { COLUMN_EDGE } from "../drawing/HeaderPointer.ts";
 import { findMasked, findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
 import { findField, isKeyboardFree } from "./HeldKeyboard.ts";
@@ -42,24 +43,24 @@ export class PressesElsewhere {
 
   readonly #onMouseDown = (event: MouseEvent): void => {
     this.#entering.noteLook();
-    const cell = findMasked(event, this.#scroller);
-    const isElsewhere = cell !== undefined || this.#isElsewhere(event);
-    if (this.#entering.isUnderWay && isElsewhere) this.#entering.leave();
-    if (!cell) return;
+    const masked = findMasked(event, this.#scroller);
+    const isLed = masked !== undefined && this.#cursor.leadToCell(masked);
+    if (this.#entering.isUnderWay && (isLed || this.#isElsewhere(event))) this.#entering.leave();
+    if (!isLed) return;
     // Each click on a member has the page load for a while, and the next one is meant all the same.
     event.preventDefault();
     this.#scroller.focus({ preventScroll: true });
-    this.#cursor.leadToCell(cell);
   };
 
-  /** Not so where a message is answered, somebody comes back from another window, or only scrolls. */
+  /** Not so where a message is answered, somebody comes back from another window, or only sees more. */
   #isElsewhere(event: MouseEvent): boolean {
     const { target } = event;
     const scroller = this.#scroller;
     const grid = scroller.parentElement ?? scroller;
     const field = findField(scroller);
     if (!(target instanceof Element) || target === field) return false;
-    if (grid.contains(target)) return target !== scroller || !isOnScrollbar(event, target);
+    if (target === scroller) return !isOnScrollbar(event, target);
+    if (grid.contains(target)) return !target.matches(COLUMN_EDGE);
     const isAnswer = !isKeyboardFree(scroller) && document.activeElement?.contains(target);
     return !isAnswer && !this.#isReturning && !isOnCover(event, field ?? scroller, grid);
   }

@@ -19,24 +19,24 @@ function middleOf(element: Element | undefined): readonly [number, number] {
 }
 
 test("who clicks from cell to cell enters each figure there, though a mask lies over the grid", async () => {
-  const { element, findCells, line, sheet } = await openFigures({
-    title: "Regions with a Forecast",
-  });
+  const opened = await openFigures({ title: "Regions with a Forecast" });
+  const { element, findCells, line, sheet } = opened;
   const places = (await findCells()).map(middleOf);
-  await hand.click(places[0] ?? [0, 0]);
-  await userEvent.keyboard("11");
+  const type = async (row: number, keys: string) => {
+    await hand.click(places[row] ?? [0, 0]);
+    await userEvent.keyboard(keys);
+  };
+  await type(0, "11");
   mask(element);
-  await hand.click(places[2] ?? [0, 0]);
-  await userEvent.keyboard("33{Enter}");
-  await hand.click(places[3] ?? [0, 0]);
-  await userEvent.keyboard("44{Enter}");
+  await type(2, "33{Enter}");
+  await type(3, "44{Enter}");
+  const rest = () => {
+    line.letThrough(0);
+    return opened.isResting;
+  };
+  await expect.poll(rest, { timeout: 10_000 }).toBe(true);
   const [first = "", , third = "", fourth = ""] = [0, 1, 2, 3].map(sheet.findMember);
-  await expect
-    .poll(() => {
-      line.letThrough(0);
-      return line.saved;
-    })
-    .toEqual({ [first]: 11, [third]: 33, [fourth]: 44 });
+  expect(line.saved).toEqual({ [first]: 11, [third]: 33, [fourth]: 44 });
 });
 
 test("who clicks through the mask of rows that are about to go enters nothing for these", async () => {
