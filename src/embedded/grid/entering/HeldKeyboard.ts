@@ -1,7 +1,7 @@
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { isReachable } from "../../../shared/ui/focus.ts";
 import { isForWord } from "../../../shared/ui/input/keys.ts";
-import { writeDecimalSign } from "../../controls/fields/writeDecimalSign.ts";
+import { readSign, writeDecimalSign } from "../../controls/fields/writeDecimalSign.ts";
 import type { Entering } from "./Entering.ts";
 import { meaningOf } from "./figureKeys.ts";
 
@@ -122,7 +122,7 @@ export class HeldKeyboard {
       return;
     }
     event.preventDefault();
-    const { key } = event;
+    const key = readSign(event);
     const end = field.selectionEnd ?? 0;
     const start = field.selectionStart ?? end;
     const before = start < end ? start : Math.max(0, start - 1);

@@ -10,8 +10,16 @@ test("whoever types on while a message comes and goes writes the figure in its o
   await userEvent.keyboard("31");
   MessageBox.error("The month is closed.");
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
-  await userEvent.keyboard("6{Escape}");
+  await userEvent.keyboard("6");
+  // A keypad in another country writes another decimal sign.
+  const keypad = { code: "NumpadDecimal", key: ",", bubbles: true, cancelable: true };
+  document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", keypad));
+  await userEvent.keyboard("5{Escape}");
   await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
   await userEvent.keyboard("2");
-  await expect.element(page.getByRole("textbox", { name: "Forecast" })).toHaveValue("3162");
+  const field = page.getByRole("textbox", { name: "Forecast" }).element() as HTMLInputElement;
+  const { value } = field;
+  // An open figure keeps the browser from leaving the page.
+  await userEvent.keyboard("{Escape}");
+  expect(value).toBe("316.52");
 });
