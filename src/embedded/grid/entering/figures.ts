@@ -213,7 +213,7 @@ function leadOn({ at, draft }: Marked, ended: KeyStep, key: FigureKey, sheet: Sh
 /** Whoever goes back may put right what stands there, also on the way on from it. */
 function pass({ at, passed = [] }: Marked, step: KeyStep, key: FigureKey, sheet: Sheet): KeyStep {
   if (!step.isUnderWay || isSame(step.at, at)) return step;
-  if (key.shiftKey || /Up|Left|Home/.test(key.key)) return { ...step, passed: [] };
+  if (key.shiftKey || /Up|Left/.test(key.key)) return { ...step, passed: [] };
   const left = sheet.cellAt(at);
   return left ? { ...step, passed: [...passed, nameOf(left)] } : step;
 }

@@ -269,8 +269,11 @@ export function paste(typist: Typist): Next {
 export const pressElsewhere = (typist: Typist): Next =>
   also(take(typist, leave(typist.figures)), { meant: undefined, done: [] });
 
-export const click = (typist: Typist, at: Place): Next =>
-  also(pressElsewhere(typist), lead(typist, at));
+export const click = (typist: Typist, at: Place, by = markAt): Next =>
+  also(pressElsewhere(typist), lead(typist, at, by));
+
+/** Other rows may be on their way beneath it. */
+export const clickThroughMask = (typist: Typist, at: Place): Next => click(typist, at, leadMark);
 
 export function doubleClick(typist: Typist, at: Place): Next {
   const led = lead(typist, at);
