@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { BarcodePopup } from "./BarcodePopup.tsx";
+import "../../../shared/ui/design.css";
+
+/** As wide as so many of its thinnest bars. */
+const QUIET_ZONE = 7;
+
+test.each(["2040185699871", "2040554149"])(
+  "there is enough white beside the bars for a scanner: %s",
+  async (value) => {
+    await render(<BarcodePopup value={value} onClose={() => undefined} />);
+    const findBars = () =>
+      [...document.querySelectorAll(".popup-modal svg g rect")]
+        .map((bar) => bar.getBoundingClientRect())
+        .filter(({ width }) => width > 0);
+    await expect.poll(() => findBars().length).toBeGreaterThan(20);
+    const bars = findBars();
+    const thinnest = Math.min(...bars.map(({ width }) => width));
+    const card = document.querySelector(".popup-modal")?.getBoundingClientRect();
+    const left = Math.min(...bars.map((bar) => bar.left)) - (card?.left ?? 0);
+    const right = (card?.right ?? 0) - Math.max(...bars.map((bar) => bar.right));
+    expect(Math.min(left, right) / thinnest).toBeGreaterThan(QUIET_ZONE);
+  },
+);
