@@ -98,6 +98,17 @@ test.each([
   if (!isValid) expect(await setup.save()).toBe(false);
 });
 
+test.each([
+  ["173", 173],
+  ["", 0],
+  ["a17", 17],
+])("a period table is typed as %j", (text, periodTableId) => {
+  const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
+  const setup = new SparklineSetup(target, { periodTableId: 17 });
+  setup.changePeriodTable(text);
+  expect(setup.options.periodTableId).toBe(periodTableId);
+});
+
 test("what can't be drawn is refused with the reason, and can be mended", async () => {
   const { dialog, grid } = await openSetup();
   dialog.change({ resolution: RESOLUTION.period, periodTableId: 7 });

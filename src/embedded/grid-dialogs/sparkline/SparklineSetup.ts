@@ -66,6 +66,12 @@ export class SparklineSetup {
     this.change({ valueAxisDomain });
   }
 
+  /** An empty field counts as 0. What is no number leaves it as it is. */
+  changePeriodTable(text: string): void {
+    const periodTableId = text.trim() === "" ? 0 : Number.parseInt(text, 10);
+    if (!Number.isNaN(periodTableId)) this.change({ periodTableId });
+  }
+
   async save(): Promise<boolean> {
     if (!this.isDomainValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;

@@ -164,7 +164,7 @@ const PointFields = observer(function PointFields({ state }: PartProps) {
           // Unlike the browser's own field for numbers, it doesn't follow the mouse wheel.
           inputMode="numeric"
           value={String(periodTableId)}
-          onChange={(text) => state.change({ periodTableId: Number.parseInt(text, 10) || 0 })}
+          onChange={state.changePeriodTable}
         />
       )}
     </>
