@@ -145,12 +145,15 @@ export class Server {
   async choose(index: number): Promise<void> {
     const signal = this.#choosing.next();
     const dataSetName = this.dataSets[index] ?? "";
+    const isSame = index === this.index && dataSetName === this.#store.user.dataSetName;
+    this.hasOwnSettings &&= isSame;
     this.#goTo({ serverIndex: index, dataSetName });
     const answer = await this.#connection.requestData(
       { resource: "authentication", action: "styleSettings", serverIndex: index },
       { ...SETTINGS_REQUEST, signal },
     );
-    if (signal.aborted) return;
+    // Asked once more, a server that starts anew may say nothing: then what it has told still holds.
+    if (signal.aborted || (!answer.ok && this.hasOwnSettings)) return;
     this.hasOwnSettings = answer.ok;
     // A data set that names no way to sign in means the password. One that can't be asked may mean any.
     const settings = answer.ok

@@ -144,7 +144,7 @@ test("themes follow the data set, and a configuration file stands in for its set
   await entrance.server.choose(DATA_SET.standard);
   expect(entrance.server.theme.css).toBe("");
   server.fail("authentication/styleSettings");
-  await entrance.server.choose(DATA_SET.standard);
+  await entrance.server.choose(DATA_SET.expiredPassword);
   expect(entrance.server.theme.css).toContain("#2f5597");
 });
 

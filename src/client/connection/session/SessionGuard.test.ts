@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
-import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
+import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -151,6 +151,19 @@ test("two tabs that learn of it one after the other keep the password and the pl
   const { entrance } = (await openClient({ device: device.openTab(), server })).client;
   expect(entrance.session.isLoggedIn).toBe(true);
   expect(entrance.user.selectedLocations).toEqual(selectedLocations);
+});
+
+test("a new session brings no right that the settings of the data set take away, though they can't be had", async () => {
+  const server = new SampleServer();
+  server.changeDataSet(0, { styleSettings: { features: { deleteDashboards: false } } });
+  const { app } = await startClient({ server });
+  server.expireSessions();
+  server.fail("authentication/styleSettings", { status: 503 });
+  await app.entrance.guard.check();
+  expect([app.session.isLoggedIn, app.features.hasFeature("deleteDashboards")]).toEqual([
+    true,
+    false,
+  ]);
 });
 
 test("an open client signs in to no other data set in the place of its own", async () => {
