@@ -358,7 +358,7 @@ export class Dashboard implements LayoutHost {
   /** Has the server keep the dashboard as it is now: under another name, or for other people. */
   keep<Data>(
     fields: RequestFields,
-    options: Pick<RequestOptions, "isFinal" | "undo"> = {},
+    options: Pick<RequestOptions, "isFinal"> = {},
   ): Promise<Answer<Data>> {
     const { closed: signal } = this;
     return this.handle.send({ resource: "dashboard", ...fields }, { ...options, signal });

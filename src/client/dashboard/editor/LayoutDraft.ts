@@ -11,8 +11,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 /** A fixed layout while its editor changes it. The dashboard itself is not touched by that. */
 export class LayoutDraft {
   readonly #widgets: readonly Widget[];
-  /** As it would be stored without any change. */
-  readonly begun: string;
+  readonly #begun: string;
   /** With all that others keep in it, and this client knows nothing of. */
   stored: StoredLayout;
   title: string;
@@ -26,7 +25,7 @@ export class LayoutDraft {
     this.title = typeof stored.header === "string" ? stored.header.trim() : "";
     this.plan = readLayout(stored);
     this.slots = makeSlots(this.plan, widgets);
-    this.begun = begun === stored ? this.text : new LayoutDraft(begun, widgets).text;
+    this.#begun = begun === stored ? this.text : new LayoutDraft(begun, widgets).text;
     observeFields(this);
   }
 
@@ -56,7 +55,7 @@ export class LayoutDraft {
   }
 
   get isChanged(): boolean {
-    return this.text !== this.begun;
+    return this.text !== this.#begun;
   }
 
   /** Another layout starts with empty slots; the same one keeps them. */

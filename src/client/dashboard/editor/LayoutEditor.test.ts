@@ -225,25 +225,27 @@ test.each([
   await editor().save();
   expect(app.messages.box?.message).toBe(app.texts[text]);
   expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
+  // Nothing but that was sent: by now, somebody else may have saved another one.
   await editor().save();
-  expect(saved().at(-1)).toEqual(saved()[0]);
+  expect(saved()).toHaveLength(2);
 });
 
-test("a layout that is given up while the server saves it is none for others either", async () => {
-  const { app, drafted, editor, fill, open, server, shown } = await start();
-  const before = shown();
+test("who stops waiting while the server saves a layout learns that it has it, and loses nothing newer", async () => {
+  const { app, editor, fill, saved, server } = await start();
   await editor().edit();
   await fill(3, []);
-  server.delay("dashboard/saveMobileLayout", 60_000, 1);
+  server.delay("dashboard/saveMobileLayout", 50, 1);
   const saving = editor().save();
   await settle();
   app.mask.cancel?.();
+  expect(app.mask.isBlocking).toBe(false);
+  editor().setTitle("Newer");
   await saving;
-  expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
-  editor().giveUp();
+  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
+  expect([editor().state, editor().draft.title]).toEqual(["layout", "Newer"]);
+  await editor().save();
   await settle();
-  await open();
-  expect(shown()).toEqual(before);
+  expect([editor().state, saved().length]).toEqual(["view", 2]);
 });
 
 test("the background stays readable, however often it is saved", async () => {

@@ -175,11 +175,12 @@ export class LayoutEditor {
   async save(): Promise<void> {
     const { dashboards, messages, pages, routes, texts } = this.#app;
     const { description, isCopy } = this.#dashboard;
-    const { begun, layout, text } = this.draft;
+    const { layout, text } = this.draft;
+    if (this.#isSaving) return;
     this.#isSaving = true;
     const answer = await this.#dashboard.keep<SaveAnswer>(
       { action: "saveMobileLayout", id: description.id, layout: text, value: true },
-      { undo: { layout: begun } },
+      { isFinal: true },
     );
     this.#isSaving = false;
     if (!answer.ok && answer.reason !== "server") return this.#app.connection.showFailure(answer);
@@ -188,6 +189,8 @@ export class LayoutEditor {
     }
     if (description.id) dashboards.markChanged(description.id);
     const tell = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
+    // Who did not wait for the answer may have gone on with the draft.
+    if (this.draft.text !== text) return tell();
     if (!this.#isLazy && !this.#isPreviewPage && !isCopy) {
       this.#end({ ...description, layout });
       return tell();
