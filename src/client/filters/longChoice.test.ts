@@ -4,7 +4,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { ServerState } from "../../../sample-server/ServerState.ts";
 import { ChartContent } from "../chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { settle, widgetOf } from "../dashboard/dashboardFixture.ts";
+import { openSample, settle, widgetOf } from "../dashboard/dashboardFixture.ts";
 import { startOffline } from "../offline/offlineFixture.ts";
 import { Filter } from "../widgets/Filter.ts";
 import { FilterPanel } from "./FilterPanel.ts";
@@ -133,6 +133,17 @@ test.each([
   const listed = new Filter({ ...about, members: members.slice(0, 10), isExclude });
   keepWhole([listed], [before], true);
   expect(listed.chosen).toHaveLength(isExclude ? 10 : members.length);
+});
+
+test("nobody has to wait for the members of a long choice", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview");
+  const about = { type: "filterWidget", group: "workspace", keyId: 1, dimId: -1 };
+  server.delay("*", 60_000);
+  const asked = dashboard.findWhole([new Filter({ ...about, members: [{ value: LEFT_OUT }] })]);
+  await settle();
+  app.mask.cancel?.();
+  expect(await asked).toBeUndefined();
+  expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
 });
 
 test("a long choice that a dashboard was saved with outlives the handle, and a copy of it", async () => {

@@ -25,11 +25,10 @@ export async function findWhole(
   widget?: Widget,
 ): Promise<readonly WholeFilter[] | undefined> {
   if (filters.every(isWhole)) return filters;
-  const release = app.mask.show(app.texts.LOADING);
-  const found = await ask(app, dashboard, filters, widget);
-  release();
-  if (found.ok) return found.filters;
-  if (found.message) void app.messages.alert("", found.message);
+  const work = () => ask(app, dashboard, filters, widget);
+  const found = await app.mask.during(work, app.texts.LOADING);
+  if (found?.ok) return found.filters;
+  if (found?.message) void app.messages.alert("", found.message);
   return undefined;
 }
 

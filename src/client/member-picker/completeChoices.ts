@@ -12,9 +12,7 @@ export async function completeChoices(
   const findPartial = () => pickers.filter(({ selection }) => selection.isPartial);
   const partial = findPartial();
   if (partial.length === 0) return true;
-  const release = mask.show(texts.LOADING);
-  await Promise.all(partial.map(({ load }) => load()));
-  release();
+  await mask.during(() => Promise.all(partial.map(({ load }) => load())), texts.LOADING);
   const [failed] = findPartial();
   if (failed?.list.failure) void messages.alert("", failed.list.failure);
   return failed === undefined;
