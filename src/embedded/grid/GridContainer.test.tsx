@@ -750,7 +750,9 @@ test("whoever leaves a figure that can't be understood is told, and enters the n
   await userEvent.keyboard("50{Enter}");
   // Both would make one figure.
   await userEvent.keyboard("7,{ArrowDown}234{Enter}");
-  expect(fireEvent.mock.lastCall).toEqual(["error", { msg: "7, was not saved for Store 6." }]);
+  // The first message came with the click, and may not have been read.
+  const msg = "1,2 was not saved for Store 4.\n7, was not saved for Store 6.";
+  expect(fireEvent.mock.lastCall).toEqual(["error", { msg }]);
   expect(listEntered(onEdited)).toEqual([
     ["r6", 50],
     ["r7", 234],
