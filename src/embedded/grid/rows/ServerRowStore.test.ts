@@ -42,6 +42,15 @@ test("a line stays that of its member, though another one comes into its place",
   expect(first?.row?.member).toBe(member);
 });
 
+test("several rows of one member are known each by itself", async () => {
+  const { rows } = (await startEndless()).grid;
+  const [first = {}] = rows.lines.map(({ row }) => row);
+  const records = ["sales", "units"].map((rowId) => ({ ...first, rowId }));
+  rows.start({ first: 0, rows: records, count: 2 });
+  rows.change(new Set([rows.lines[1]?.key ?? ""]), { this_1: "7" });
+  expect(rows.lines.map(({ row }) => row?.this_1)).toEqual([first.this_1, "7"]);
+});
+
 test("a block that fails is told, comes when asked for again, and holds up no other", async () => {
   const { grid, sent, server } = await startEndless();
   const { rows } = grid;

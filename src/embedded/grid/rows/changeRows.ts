@@ -1,8 +1,8 @@
 import { type JsonObject, toList } from "../../../shared/core/json.ts";
 
-/** By which a row is known, wherever it stands: its path, or its id where it has none. */
-export function keyOf(row: JsonObject): string {
-  return String(row.path ?? row.rowId ?? "");
+/** By which a row is known, wherever it stands. Several rows of one member may have its path. */
+export function keyOf({ path, rowId }: JsonObject): string {
+  return `${rowId ?? ""}${path ?? ""}`;
 }
 
 /** Leaves known rows in the order in which they stood before, also below others. New ones come last. */
