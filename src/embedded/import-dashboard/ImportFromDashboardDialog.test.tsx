@@ -10,6 +10,23 @@ const texts = await loadEmbeddedTexts("english");
 
 afterEach(() => vi.unstubAllGlobals());
 
+/** With what the server tells of the other dashboard. */
+function open(details: object) {
+  vi.stubGlobal("fetch", async () => Response.json(details));
+  return render(
+    <EmbeddedTextsProvider texts={texts}>
+      <ImportStateProvider dashboardId={4}>
+        <ImportFromDashboardDialog handlerPromise={new Promise(() => {})} />
+      </ImportStateProvider>
+    </EmbeddedTextsProvider>,
+  );
+}
+
+test("a widget without a title is called by its type", async () => {
+  await open({ widgets: [{ id: 1, title: null, widgetType: "image" }] });
+  await expect.element(page.getByRole("button", { name: "image" })).toBeVisible();
+});
+
 test("filters about the same dimension can be told apart, however they come", async () => {
   const members = [{ value: "R1", name: "North" }, { value: "R2" }];
   const filterItems = [
@@ -19,14 +36,7 @@ test("filters about the same dimension can be told apart, however they come", as
     { name: "Region", displayText: "Region: East", members: [] },
     { name: "Region", displayText: "Region: ", members: [] },
   ];
-  vi.stubGlobal("fetch", async () => Response.json({ filterItems }));
-  const { container } = await render(
-    <EmbeddedTextsProvider texts={texts}>
-      <ImportStateProvider dashboardId={4}>
-        <ImportFromDashboardDialog handlerPromise={new Promise(() => {})} />
-      </ImportStateProvider>
-    </EmbeddedTextsProvider>,
-  );
+  const { container } = await open({ filterItems });
   await expect.poll(() => page.getByRole("checkbox", { name: "Region" }).elements().length).toBe(5);
   const rows = [...container.querySelectorAll(".filter-item")].map((row) => row.textContent);
   expect(rows).toEqual([

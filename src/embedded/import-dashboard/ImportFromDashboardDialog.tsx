@@ -139,20 +139,22 @@ function Section({ className, title, isChecked, onToggle, children }: SectionPro
 }
 
 function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () => void }) {
-  const { title = "", widgetType = "", selected = false } = widget;
+  const { title, widgetType = "", selected = false } = widget;
   const icon = findWidgetIcon(widgetType);
+  // Images and texts often do without a title.
+  const name = title || widgetType;
   return (
     <button
       type="button"
       className={classNames("import-widget", selected && "selected")}
       aria-pressed={selected}
-      title={title}
+      title={name}
       onClick={ignoreSecondHalf(onToggle)}
     >
       <svg className={`icon widget-${widgetType}`} aria-hidden="true">
         {icon && <use href={icon} />}
       </svg>
-      <span className="import-widget-name">{title}</span>
+      <span className="import-widget-name">{name}</span>
     </button>
   );
 }
