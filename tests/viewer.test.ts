@@ -4,6 +4,7 @@ import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
 
 const LARGE = { viewport: { width: 1440, height: 900 } };
+const TABLET = { viewport: { width: 1024, height: 768 }, hasTouch: true, isMobile: true };
 let built: BuiltClient;
 
 beforeAll(async () => {
@@ -14,8 +15,8 @@ afterAll(() => built?.close());
 /** The strict data set has a page to match: it tells its views as little, and later. */
 const CHARACTERS = ["Brindle & Rowe", "Brindle & Rowe, strict server"];
 
-async function openViewer(dataSet = ""): Promise<Page> {
-  const page = await built.newPage(LARGE);
+async function openViewer(dataSet = "", device = LARGE): Promise<Page> {
+  const page = await built.newPage(device);
   await page.goto(`${built.address}server/viewer/`);
   if (dataSet) await page.getByLabel("Data set").selectOption(dataSet);
   await handOn(page).click(page.getByRole("button", { name: "Sign in" }));
@@ -50,6 +51,19 @@ test.each(CHARACTERS)(
     expect(errors).toEqual([]);
   },
 );
+
+test("on a tablet, what a finger has added at the end of a grid can be removed again", async () => {
+  const page = await openViewer("", TABLET);
+  const hand = handOn(page);
+  await hand.tap(page.getByRole("button", { name: "Edit", exact: true }));
+  const menuOf = (column: string) => page.locator(`[data-header-id=${column}] .group-menu-icon`);
+  await hand.tap(menuOf("this_5").first());
+  await hand.tap(page.getByRole("menuitem", { name: "2nd By Sparkline" }));
+  await menuOf("trend_this_5").scrollIntoViewIfNeeded();
+  await hand.tap(menuOf("trend_this_5"));
+  await hand.tap(page.getByRole("menuitem", { name: "Remove" }));
+  await expect.poll(() => menuOf("trend_this_5").count()).toBe(0);
+});
 
 test("who blocks cookies reads why there is no way in", async () => {
   const page = await built.newPage(LARGE);
