@@ -50,7 +50,7 @@ export interface RequestOptions {
    * answer be lost, when the server has done it already: then the server is asked for this.
    */
   readonly undo?: RequestFields | undefined;
-  /** Nobody can undo it. Whoever ends the wait under the mask still hears what has come of it. */
+  /** Nobody can undo it once it is sent. Whoever ends the wait then still hears what has come of it. */
   readonly isFinal?: boolean;
   /** It is asked now and then until it is answered: one failure in the log is enough. */
   readonly isRetry?: boolean;
@@ -188,7 +188,10 @@ export class Connection {
     if (this.#baseUrl === "") return this.#read(SILENCE);
     const mask = options.mask ?? this.#texts.LOADING;
     const waiting = new AbortController();
-    const endWait = () => (options.isFinal ? release() : waiting.abort());
+    const endWait = () => {
+      waiting.abort();
+      release();
+    };
     const { onCancel = endWait } = options;
     const release = mask === false ? () => {} : this.#mask.show(mask, onCancel);
     // Whoever has asked may leave while the session is looked after.
@@ -244,16 +247,18 @@ export class Connection {
   ): Promise<Answer<Data>> {
     const ready = await Promise.race([this.#prepare(fields, options), ended(waiting)]);
     if (ready && !ready.ok) return ready;
+    if (waiting.aborted) return failure("network", SILENCE, "");
     const { instanceId } = this;
     const told = this.#complete(ready?.data ?? fields, options);
-    const answer = await this.#send(told, options, [options.signal, left, waiting]);
+    const givenUp = options.isFinal ? undefined : waiting;
+    const answer = await this.#send(told, options, [options.signal, left, givenUp]);
     const isLost =
       answer.status === 403 &&
-      (await Promise.race([this.#hasLostSession(options, instanceId), ended(waiting)]));
+      (await Promise.race([this.#hasLostSession(options, instanceId), ended(givenUp)]));
     if (options.signal?.aborted) return failure("replaced", answer, "");
     if (left.aborted) return failure("session", answer, "");
     // The server may have got the question all the same. The user knows that no answer came.
-    if (waiting.aborted) return failure("network", answer, "");
+    if (givenUp?.aborted) return failure("network", answer, "");
     if (isLost) return failure("session", answer, "");
     if (answer.status === 0 || isPage(answer.text)) this.onSilence();
     const read = this.#read<Data>(answer, options);
@@ -332,9 +337,9 @@ function kindOf(
   return apiPath?.split("/", 2).join("/") ?? `${resource}/${action ?? infoType ?? ""}`;
 }
 
-function ended(signal: AbortSignal): Promise<void> {
+function ended(signal: AbortSignal | undefined): Promise<void> {
   return new Promise((resolve) =>
-    signal.addEventListener("abort", () => resolve(), { once: true }),
+    signal?.addEventListener("abort", () => resolve(), { once: true }),
   );
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 
 type Started = Awaited<ReturnType<typeof startFilled>>;
@@ -188,6 +189,24 @@ test("who stops waiting for a deletion still sees it done", async () => {
   expect(mask.isBlocking).toBe(false);
   await expect.poll(() => names(started)).not.toContain("Returns Desk");
   expect(messages.box).toBeUndefined();
+});
+
+test("who stops waiting before a deletion is sent has deleted nothing", async () => {
+  const started = await startIn("/Published/");
+  const { app, server } = started;
+  server.expireSessions();
+  server.delay("authentication/login", 500, 1);
+  const renewed = app.entrance.guard.check();
+  await settle();
+  choose(started, "Returns Desk", "deleteDashboardContainer");
+  app.messages.closeBox("yes");
+  await settle();
+  expect(app.mask.isBlocking).toBe(true);
+  app.mask.cancel?.();
+  await renewed;
+  await settle();
+  expect(treeRequests(started)).toEqual([]);
+  expect([names(started).includes("Returns Desk"), app.messages.box]).toEqual([true, undefined]);
 });
 
 test("the question shows a name as it is written", async () => {

@@ -234,7 +234,7 @@ test("who stops waiting while the server saves a layout learns that it has it, a
   const { app, editor, fill, saved, server } = await start();
   await editor().edit();
   await fill(3, []);
-  server.delay("dashboard/saveMobileLayout", 50, 1);
+  server.delay("dashboard/saveMobileLayout", 500, 1);
   const saving = editor().save();
   await settle();
   app.mask.cancel?.();

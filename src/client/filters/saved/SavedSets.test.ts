@@ -159,7 +159,7 @@ test.each<[string, (given: Started) => unknown, string[]]>([
   await open();
   server.delay("filter", 50);
   const done = act(started);
-  while (!app.mask.isBlocking) await settle();
+  await settle();
   app.mask.cancel?.();
   await done;
   expect(names()).toEqual(expected);
