@@ -1,4 +1,5 @@
 import { withoutNulls } from "../../shared/core/json.ts";
+import { writePlain } from "../../shared/core/numbers.ts";
 import { languageTags } from "../../shared/text/texts.ts";
 import { type EmbeddedTexts, loadEmbeddedTexts } from "./embeddedTexts.ts";
 
@@ -47,4 +48,9 @@ export function getResourceText(key: string): string {
 /** What parts whole numbers from their decimals on this page. */
 export function getDecimalSign(): string {
   return getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
+}
+
+/** A number that nobody has written yet. With another sign, 1.234 would be more than a thousand. */
+export function writeNumber(value: number): string {
+  return writePlain(value).replace(".", getDecimalSign());
 }

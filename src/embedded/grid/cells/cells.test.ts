@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
 import { isClear, readEdit, startEdit } from "../entering/numericEdit.ts";
 import { GridLine } from "../rows/GridLine.ts";
@@ -140,6 +140,18 @@ test.each(["null", '""'])(
     expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
   },
 );
+
+test.each([
+  [".", "1.234"],
+  [",", "1,234"],
+])("where %s parts the decimals, it does so in figures that come as numbers, too", (sign, text) => {
+  vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: sign });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  expect(describe({ sales: 1.234 })?.text).toBe(text);
+  expect(writePoint({ name: "Jan", value: 1.234 }, {})).toBe(`Jan: ${text}`);
+  const labelOptions = { labelFormatter: "{value} kg" };
+  expect(writePoint({ name: "Jan", value: 1.234 }, { labelOptions })).toBe(`${text} kg`);
+});
 
 test("a small chart is drawn in another way as soon as that is set, though its figures are the same", () => {
   const row = { sales: '[["Jan",1],["Feb",2]]' };

@@ -1,4 +1,5 @@
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
+import { writeNumber } from "../../text/pageTexts.ts";
 import { isEditable, isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
 import { readName } from "../columns/rowHeaders.ts";
@@ -70,7 +71,8 @@ function describeValue(
   const value = readName(row, def);
   const isBarcode = def.kind === "barcode" && Boolean(value);
   const style = cellInlineStyle(row, def.colId, def, headers);
-  return { text: String(value ?? ""), className: "", style, ...(isBarcode && { isBarcode }) };
+  const text = typeof value === "number" ? writeNumber(value) : String(value ?? "");
+  return { text, className: "", style, ...(isBarcode && { isBarcode }) };
 }
 
 type Styled = Pick<GridColumn["def"], "color" | "header">;

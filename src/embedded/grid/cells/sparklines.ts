@@ -1,6 +1,7 @@
 import { log } from "../../../shared/core/log.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
+import { writeNumber } from "../../text/pageTexts.ts";
 import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
 
@@ -137,8 +138,9 @@ export function findPoint({ points, width, options }: Sparkline, x: number, y: n
 /** In the words of whoever has set the column up, else the name and the value. */
 export function writePoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
   const wanted = labelOptions?.labelFormatter;
-  if (!wanted) return name ? `${name}: ${value}` : String(value);
-  return wanted.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : String(value)));
+  const figure = writeNumber(value);
+  if (!wanted) return name ? `${name}: ${figure}` : figure;
+  return wanted.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : figure));
 }
 
 /** Its colours come from the server, and may load nothing. */
