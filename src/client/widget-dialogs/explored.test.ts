@@ -89,6 +89,9 @@ test("what the settings show of the dashboard's prices becomes the widget's own 
   await pick(again.equivs, "None");
   await again.panel.apply();
   expect(open().equivs.selection?.text).toBe("None");
+  // A colleague may have chosen the same in another language.
+  widget.context = { ...widget.context, equivLabel: "Keine(s)" };
+  expect(open().equivs.selection?.text).toBe("None");
 });
 
 test("another type of widget costs no measure", async () => {

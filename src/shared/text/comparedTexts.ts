@@ -39,6 +39,8 @@ const comparedTexts = {
     "未找到用户。",
     "Utilisateur introuvable.",
   ],
+  AVERAGE_ABREV: ["Avg", "Durchschn.", "Prom.", "Méd.", "平均", "平均", "Moy."],
+  WIDGET_TYPE_DATA: ["Data", "Daten", "Datos", "Dados", "データ", "数据", "Données"],
 } satisfies Readonly<Record<string, OneForEach<typeof languageOptions>>>;
 
 export type ComparedKey = keyof typeof comparedTexts;
@@ -46,6 +48,11 @@ export type ComparedKey = keyof typeof comparedTexts;
 /** Whether a value from the server is this text in any of the languages. */
 export function isTextOf(key: ComparedKey, value: unknown): boolean {
   return comparedTexts[key].some((text) => text === value);
+}
+
+/** Whether this text in any of the languages is a part of one of the server. */
+export function containsTextOf(key: ComparedKey, text: string): boolean {
+  return comparedTexts[key].some((part) => text.includes(part));
 }
 
 /** Whether a text of the server begins with this one in any of the languages. */

@@ -19,7 +19,13 @@ test.each(["German", "", "constructor"])("an unknown language (%j) gives English
 
 describe("texts compared with the server's", () => {
   // The others are never shown.
-  const keys = ["MORE_MEMBERS", "NO_DATA_AVAILABLE", "IDS_MOD_EQUIV_NONE", "EXCLUDED"] as const;
+  const keys = [
+    "MORE_MEMBERS",
+    "NO_DATA_AVAILABLE",
+    "IDS_MOD_EQUIV_NONE",
+    "EXCLUDED",
+    "WIDGET_TYPE_DATA",
+  ] as const;
 
   test.each(languages)("are recognised in %s", async (language) => {
     const texts = await loadTexts(language);

@@ -9,6 +9,7 @@ import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { MemberSearch } from "./MemberSearch.ts";
+import { searchFilter } from "./purposes.ts";
 
 const AT = { x: 0, y: 0 };
 /** Of the sample dashboard: members of a region in a chart, and products in a grid. */
@@ -204,6 +205,17 @@ test("other members can be chosen for a filter in the path", async () => {
   });
   expect(describeBreadcrumb(widget, dashboard)[0]?.text).toBe("France");
 });
+
+test.each(["Avg", "Durchschn.", "平均"])(
+  "a filter knows the average of all members, which its server calls %s",
+  async (hostCode) => {
+    const { dashboard } = await open(REGIONS);
+    const { downLevel } = searchFilter({}, dashboard, false).choose([{ hostCode, name: "" }]);
+    expect(downLevel).toMatchObject({
+      filterItem: { members: [{ value: "*****AVERAGE ALL*****" }] },
+    });
+  },
+);
 
 test("who searches before all members are listed adds to those that a filter has", async () => {
   const { app, dashboard, editFilter, server, widget } = await open(REGIONS, DATA_SET.strict);

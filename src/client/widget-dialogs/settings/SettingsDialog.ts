@@ -1,5 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readObject, readText } from "../../../shared/core/readers.ts";
+import { isTextOf } from "../../../shared/text/comparedTexts.ts";
 import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -118,8 +119,10 @@ export class SettingsDialog implements WidgetDialog {
     const isOffered = Boolean(this.#config?.toolkitSubsectionConfigs?.equiv);
     const data = isOffered ? this.#listEquivs() : [];
     const label = this.widget.context?.equivLabel;
-    // The word for none is in the user's language or, as the option's own text, in English.
-    const present = data.find(({ text, value }) => value === label || text === label);
+    const [none] = data;
+    const present = isTextOf("IDS_MOD_EQUIV_NONE", label)
+      ? none
+      : data.find(({ text, value }) => value === label || text === label);
     return new ListPicker(this.panel, {
       name: "equivListPicker",
       label: this.#app.texts.EQUIVALENT,

@@ -19,6 +19,15 @@ const CONFIGS = [
   config("text", "Content"),
 ];
 
+test.each(["Data", "Daten", "データ"])(
+  "what has no category becomes what stands in that of figures, which its server calls %s",
+  (category) => {
+    const configs = [config("comparative", category), config("text", "Content")];
+    const types = getAnalysisSectionWidgetTypes(configs, "geowidget", texts);
+    expect(types.map(({ displayName }) => displayName)).toEqual(["COMPARATIVE", "Geo"]);
+  },
+);
+
 test.each([
   ["sharetrend", ["COMPARATIVE", "SHARETREND"]],
   ["day", ["WEEK", "DAY"]],

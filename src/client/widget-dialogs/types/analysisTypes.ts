@@ -1,3 +1,4 @@
+import { isTextOf } from "../../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { AddWidgetConfig } from "../../connection/session/LoginResponse.ts";
 
@@ -28,10 +29,10 @@ export function getAnalysisSectionWidgetTypes(
   texts: Texts,
 ): readonly AnalysisType[] {
   const own = configs.find(({ widgetType }) => widgetType.toLowerCase() === kind);
-  // The name of the category may not be translated as the client is.
-  const categories = own ? [own.category] : [texts.WIDGET_TYPE_DATA, "Data"];
   const types = configs
-    .filter(({ category }) => categories.includes(category))
+    .filter(({ category }) =>
+      own ? category === own.category : isTextOf("WIDGET_TYPE_DATA", category),
+    )
     .filter(({ subcategory }) => (subcategory || "") === (own?.subcategory || ""))
     .filter(({ analysisToolkit }) => analysisToolkit)
     .map(describeType);
