@@ -44,6 +44,14 @@ test("a measure gets a column with its trend, which opens with the same options 
   expect(members.map(([name]) => name)).toContain("Benelux");
 });
 
+test("a line is as wide as somebody wants it who writes a comma before decimals", async () => {
+  const { grid, dialog } = await openSetup();
+  dialog.change({ strokeWidth: "1,5" });
+  await dialog.save();
+  const { sparkLineOptions } = grid.widget.swapGrid.columns.headerMap[TREND] ?? {};
+  expect(sparkLineOptions).toMatchObject({ strokeWidth: "1.5" });
+});
+
 test("each kind of trend begins with what is usual for it", () => {
   const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
   const setup = new SparklineSetup(target, { labelOptions: { color: "#112233" }, strokeWidth: 2 });

@@ -76,6 +76,9 @@ export class SparklineSetup {
     if (!this.isDomainValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;
     const address = extras.sparkline(dashboardSid, widgetId, dataIndex);
-    return this.exchange.save(() => changeWidget(address, this.options, dashboardSid));
+    // Styles know the point alone, in whatever country somebody has written "1,5".
+    const strokeWidth = this.options.strokeWidth.replace(",", ".");
+    const body = { ...this.options, strokeWidth };
+    return this.exchange.save(() => changeWidget(address, body, dashboardSid));
   }
 }
