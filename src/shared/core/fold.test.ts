@@ -9,6 +9,11 @@ test.each([
   ["パン", "ﾊﾟﾝ"],
   ["strasse 1/2", "Hauptstraße ½"],
   ["كتاب", "كِتَاب"],
+  ["lodz", "Łódź"],
+  ["tromso", "Tromsø"],
+  // Turkish keyboards write so without capitals.
+  ["ısparta", "Isparta"],
+  ["izmir", "İzmir"],
 ])("a search for %j finds %j", (typed, text) => {
   expect(searchFor(typed)(text)).toBe(true);
 });

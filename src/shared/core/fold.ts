@@ -4,6 +4,17 @@ const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff]/g;
 const ACCENTS =
   /(?=\p{M})(?![\u3099\u309a])[\p{Script=Inherited}\p{Script=Arabic}\p{Script=Hebrew}]/gu;
 
+/** Letters that are no others with an accent, as keyboards without them have them. */
+const FOREIGN_LETTERS: Readonly<Record<string, string>> = {
+  ß: "ss",
+  æ: "ae",
+  œ: "oe",
+  ø: "o",
+  ł: "l",
+  đ: "d",
+  ı: "i",
+};
+
 export function withoutUnseen(text: string): string {
   return text.replace(UNSEEN, "");
 }
@@ -28,11 +39,12 @@ export function asSearched(typed: string): string {
 
 /**
  * A text as lists compare it with what is typed, whatever the capitals, accents and quotes of both, and the
- * width of their letters. "½" is "1/2", and "ß" is "ss", as keyboards without them have it.
+ * width of their letters. "½" is "1/2", and "ß" is "ss".
  */
 export function fold(text: string): string {
   const letters = asMeant(text).normalize("NFKD").replace(ACCENTS, "").normalize("NFC");
-  return letters.replace(/[‘’]/g, "'").replaceAll("⁄", "/").toLowerCase().replaceAll("ß", "ss");
+  const plain = letters.replace(/[‘’]/g, "'").replaceAll("⁄", "/").toLowerCase();
+  return plain.replace(/[ßæœøłđı]/g, (letter) => FOREIGN_LETTERS[letter] ?? letter);
 }
 
 /** Tells which texts have what was searched for in them. */
