@@ -242,6 +242,7 @@ export const chinese: Record<TextKey, string> = {
   IDS_ST_DATA_TYPE_D: "数据类型",
   IDS_ST_DATE: "日期",
   IDS_ST_ADM_DATE_RANGE: "日期范围",
+  AVERAGE_ABREV: "平均",
   FILTER_EXCLUDING: "(排除)",
   FILTERS_INACTIVE: "筛选器未启用",
   DATE_SELECTOR_INACTIVE: "日期选择器未启用",

@@ -50,11 +50,6 @@ export function isTextOf(key: ComparedKey, value: unknown): boolean {
   return comparedTexts[key].some((text) => text === value);
 }
 
-/** Whether this text in any of the languages is a part of one of the server. */
-export function containsTextOf(key: ComparedKey, text: string): boolean {
-  return comparedTexts[key].some((part) => text.includes(part));
-}
-
 /** Whether a text of the server begins with this one in any of the languages. */
 export function beginsWithTextOf(key: ComparedKey, text: string): boolean {
   return comparedTexts[key].some((part) => text.startsWith(part));

@@ -250,6 +250,7 @@ export const english = {
   IDS_ST_DATA_TYPE_D: "Data Type",
   IDS_ST_DATE: "Date",
   IDS_ST_ADM_DATE_RANGE: "Date Range",
+  AVERAGE_ABREV: "Avg",
   FILTER_EXCLUDING: "(Excluding)",
   FILTERS_INACTIVE: "Filters Inactive",
   DATE_SELECTOR_INACTIVE: "Date Selector Inactive",

@@ -253,6 +253,7 @@ export const french: Record<TextKey, string> = {
   IDS_ST_DATA_TYPE_D: "Type de données",
   IDS_ST_DATE: "Date",
   IDS_ST_ADM_DATE_RANGE: "Plage de dates",
+  AVERAGE_ABREV: "Moy.",
   FILTER_EXCLUDING: "(Exclusion)",
   FILTERS_INACTIVE: "Filtres inactifs",
   DATE_SELECTOR_INACTIVE: "Sélecteur de dates inactif",

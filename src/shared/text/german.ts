@@ -255,6 +255,7 @@ export const german: Record<TextKey, string> = {
   IDS_ST_DATA_TYPE_D: "Datentyp",
   IDS_ST_DATE: "Datum",
   IDS_ST_ADM_DATE_RANGE: "Datumsbereich",
+  AVERAGE_ABREV: "Durchschn.",
   FILTER_EXCLUDING: "(Ausschließend)",
   FILTERS_INACTIVE: "Filter inaktiv",
   DATE_SELECTOR_INACTIVE: "Datumsauswahl inaktiv",

@@ -251,6 +251,7 @@ export const japanese: Record<TextKey, string> = {
   IDS_ST_DATA_TYPE_D: "データ型",
   IDS_ST_DATE: "日付",
   IDS_ST_ADM_DATE_RANGE: "日付範囲",
+  AVERAGE_ABREV: "平均",
   FILTER_EXCLUDING: "(除外)",
   FILTERS_INACTIVE: "フィルターは無効です",
   DATE_SELECTOR_INACTIVE: "日付セレクターは無効です",

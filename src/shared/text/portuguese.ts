@@ -249,6 +249,7 @@ export const portuguese: Record<TextKey, string> = {
   IDS_ST_DATA_TYPE_D: "Tipo de dados",
   IDS_ST_DATE: "Data",
   IDS_ST_ADM_DATE_RANGE: "Intervalo de datas",
+  AVERAGE_ABREV: "Méd.",
   FILTER_EXCLUDING: "(Excluindo)",
   FILTERS_INACTIVE: "Filtros inativos",
   DATE_SELECTOR_INACTIVE: "Seletor de datas inativo",

@@ -252,6 +252,7 @@ export const spanish: Record<TextKey, string> = {
   IDS_ST_DATA_TYPE_D: "Tipo de datos",
   IDS_ST_DATE: "Fecha",
   IDS_ST_ADM_DATE_RANGE: "Intervalo de fechas",
+  AVERAGE_ABREV: "Prom.",
   FILTER_EXCLUDING: "(Excluyendo)",
   FILTERS_INACTIVE: "Filtros inactivos",
   DATE_SELECTOR_INACTIVE: "Selector de fechas inactivo",

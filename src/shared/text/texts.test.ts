@@ -25,6 +25,7 @@ describe("texts compared with the server's", () => {
     "IDS_MOD_EQUIV_NONE",
     "EXCLUDED",
     "WIDGET_TYPE_DATA",
+    "AVERAGE_ABREV",
   ] as const;
 
   test.each(languages)("are recognised in %s", async (language) => {

@@ -58,7 +58,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
       ...purpose,
       ask: (question, signal) => this.#ask(question, signal),
       canClear: true,
-      standsAlone: isAverage,
+      standsAlone: (member) => isAverage(member, app.texts),
       onGoTo: purpose.canGoTo ? (member) => void this.goToSelectedHostCode(member) : undefined,
     });
     observeFields(this, { panel: false });

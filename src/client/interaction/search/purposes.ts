@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
-import { containsTextOf } from "../../../shared/text/comparedTexts.ts";
-import { format } from "../../../shared/text/texts.ts";
+import { isTextOf } from "../../../shared/text/comparedTexts.ts";
+import { format, type Texts } from "../../../shared/text/texts.ts";
 import type { Member } from "../../member-picker/MemberList.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
@@ -86,7 +86,7 @@ export function searchFilter(
     isReadOnly,
     choose: (chosen) => {
       const members = chosen.map((member) => ({
-        value: isAverage(member) ? AVERAGE : member.hostCode,
+        value: isAverage(member, texts) ? AVERAGE : member.hostCode,
         name: member.name,
       }));
       const memberHostCodes = chosen.map(({ hostCode }) => hostCode);
@@ -101,8 +101,9 @@ export function searchFilter(
 }
 
 /** The server calls a row so that it adds to a list of members. */
-export function isAverage({ hostCode }: Member): boolean {
-  return containsTextOf("AVERAGE_ABREV", hostCode);
+export function isAverage({ hostCode }: Member, texts: Texts): boolean {
+  // A part of it in another language may be the code of a member.
+  return hostCode.includes(texts.AVERAGE_ABREV) || isTextOf("AVERAGE_ABREV", hostCode);
 }
 
 function titleOf({ displayText }: KeyDimension): string {
