@@ -1,3 +1,4 @@
+import { compareNames } from "../../shared/core/fold.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import { format, type Texts } from "../../shared/text/texts.ts";
@@ -117,7 +118,7 @@ export class FilterChoice implements PanelPage {
   get members(): readonly Member[] {
     const { isChanged, members } = this.picker.selection;
     return isChanged
-      ? members.toSorted((one, other) => byName.compare(one.name, other.name))
+      ? members.toSorted((one, other) => compareNames(one.name, other.name))
       : members;
   }
 
@@ -246,8 +247,6 @@ export class FilterChoice implements PanelPage {
     this.turn(true);
   }
 }
-
-const byName = new Intl.Collator(undefined, { numeric: true });
 
 function readChosen({ chosen, isOfMembers, isOfPrices, isOld }: Filter, texts: Texts) {
   const members = toMembers(chosen);

@@ -163,6 +163,14 @@ test.each([
   expect(list.sorted.map(({ hostCode }) => hostCode)).toEqual(codes);
 });
 
+test("places whose names begin with letters of other languages stand where people look for them", () => {
+  const list = new PlaceList([], { field: "Store", isDescending: false });
+  const names = ["Zürich", "Évora 10", "Évora 9", "Oslo", "Łódź"];
+  list.fill(names.map((value) => ({ hostCode: value, fields: [{ name: "Store", value }] })));
+  const sorted = list.sorted.map(({ hostCode }) => hostCode);
+  expect(sorted).toEqual(["Évora 9", "Évora 10", "Łódź", "Oslo", "Zürich"]);
+});
+
 test("a slow search does not take the place of a later one", async () => {
   const { names, open, server } = await startAt(ANTWERP);
   const { chooseDistance } = await open();

@@ -47,6 +47,9 @@ export function fold(text: string): string {
   return plain.replace(/[ßæœøłđı]/g, (letter) => FOREIGN_LETTERS[letter] ?? letter);
 }
 
+/** The order in which people look for names: "É" stands near "E", and 9 before 10. */
+export const { compare: compareNames } = new Intl.Collator(undefined, { numeric: true });
+
 /** Tells which texts have what was searched for in them. */
 export function searchFor(typed: string): (text: string) => boolean {
   const wanted = fold(typed);

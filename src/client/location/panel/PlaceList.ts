@@ -1,4 +1,4 @@
-import { asMeant, fold } from "../../../shared/core/fold.ts";
+import { asMeant, compareNames, fold } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
@@ -164,5 +164,6 @@ const KINDS = ["number", "string", "undefined"];
 function compare(one: Value, other: Value, sign: number): number {
   const kinds = KINDS.indexOf(typeof one) - KINDS.indexOf(typeof other);
   if (kinds !== 0 || one === undefined || other === undefined || one === other) return kinds;
-  return one > other ? sign : -sign;
+  if (typeof one === "string") return sign * compareNames(one, String(other));
+  return sign * (one - Number(other));
 }
