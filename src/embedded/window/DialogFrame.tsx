@@ -129,12 +129,15 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     void onRetry?.();
   };
   const missedAt = useRef(Number.NEGATIVE_INFINITY);
-  /** What is typed while it waits goes nowhere. An Enter right after that was for it, and confirms nothing. */
+  /**
+   * What is typed while it waits goes nowhere. An Enter right after that was for it, and confirms nothing,
+   * also where the last letters have still come to a field.
+   */
   const isMissed = ({ key, timeStamp }: KeyboardEvent) => {
-    const goesOn = timeStamp - missedAt.current < LOOK_UP_MS && (isLoading || key === "Enter");
-    const isLost = goesOn || (isLoading && key.length === 1);
-    missedAt.current = isLost ? timeStamp : Number.NEGATIVE_INFINITY;
-    return isLost;
+    const goesOn = timeStamp - missedAt.current < LOOK_UP_MS;
+    const isForNothing = goesOn || (isLoading && key.length === 1);
+    if (isForNothing) missedAt.current = timeStamp;
+    return isForNothing;
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const isForNothing = isMissed(event);

@@ -55,7 +55,10 @@ test("what can't be read can't be saved, until another attempt brings it", async
   expect(write).toHaveBeenCalledOnce();
 });
 
-test("Enter confirms nothing after a choice that was typed before the dialog could take it", async () => {
+test.each([
+  ["before the dialog could take it", ""],
+  ["while the dialog began to take it", "nce"],
+])("Enter confirms nothing after a choice that was typed %s", async (_, taken) => {
   let answer = () => {};
   const reading = new Promise<void>((resolve) => {
     answer = resolve;
@@ -68,7 +71,7 @@ test("Enter confirms nothing after a choice that was typed before the dialog cou
   for (const key of "fra") press(key);
   answer();
   await vi.waitFor(() => expect(document.activeElement).toBeInstanceOf(HTMLInputElement), 1000);
-  for (const key of ["Enter", "Enter"]) press(key);
+  for (const key of [...taken, "Enter", "Enter"]) press(key);
   expect(write).not.toHaveBeenCalled();
   // By now, its user has seen what is chosen.
   await new Promise((resolve) => setTimeout(resolve, 700));
