@@ -54,9 +54,14 @@ export class Entering {
     return this.figures.isUnderWay;
   }
 
+  /** The next key may be a figure. */
+  get isPossible(): boolean {
+    return this.isUnderWay || this.#grid.isForEntering;
+  }
+
   /** Tells who has a use for the key beyond that. */
   press(key: FigureKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyStep["isFor"] {
-    if (!this.isUnderWay && !this.#grid.isForEntering) return "page";
+    if (!this.isPossible) return "page";
     const { place: at } = cursor;
     const step = press({ ...this.figures, at }, key, this.#sheetOf(cursor), isCaretAtEnd);
     this.#take(step);

@@ -43,7 +43,7 @@ export class PressesElsewhere {
 
   readonly #onMouseDown = (event: MouseEvent): void => {
     this.#entering.noteLook();
-    const masked = findMasked(event, this.#scroller);
+    const masked = this.#entering.isPossible ? findMasked(event, this.#scroller) : undefined;
     const isLed = masked !== undefined && this.#cursor.leadToCell(masked);
     if (this.#entering.isUnderWay && (isLed || this.#isElsewhere(event))) this.#entering.leave();
     if (!isLed) return;

@@ -18,6 +18,14 @@ function middleOf(element: Element | undefined): readonly [number, number] {
   return [left + width / 2, top + height / 2];
 }
 
+test("what lies over a grid without figures to enter keeps its clicks, such as to select its words", async () => {
+  const { element, scroller } = await openFigures({ title: "Products and What Scanners Read" });
+  const place = middleOf(element.querySelector("[data-header-id=member]") ?? undefined);
+  mask(element);
+  await hand.click(place);
+  expect(scroller).not.toHaveFocus();
+});
+
 test("who clicks from cell to cell enters each figure there, though a mask lies over the grid", async () => {
   const opened = await openFigures({ title: "Regions with a Forecast" });
   const { element, findCells, line, sheet } = opened;
