@@ -5,8 +5,8 @@ export function scaleOf(element: Element): number {
 }
 
 /**
- * How much larger than the places that an element tells those of a pointer are: Chromium before 128 leaves
- * out there what a page has enlarged by `zoom`.
+ * How much larger than the places that an element tells those of a pointer are: Safari, and Chromium before
+ * 128, leave out there what a page has enlarged by `zoom`.
  */
 export function untoldZoomOf(element: Element): number {
   if (Reflect.has(element, "currentCSSZoom")) return 1;

@@ -1,4 +1,5 @@
 import { STOPS } from "../../../shared/ui/focus.ts";
+import { untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
 
 /** Whether a press was on a message or a mask that lies over this part of the grid. */
 export function isOnCover({ clientX, clientY }: MouseEvent, part: Element, grid: Element): boolean {
@@ -9,8 +10,15 @@ export function isOnCover({ clientX, clientY }: MouseEvent, part: Element, grid:
 
 /** What is to be seen in the middle of an element. */
 export function findTop(element: Element): Element | null {
-  const { left, top, width, height } = element.getBoundingClientRect();
+  const { left, top, width, height } = boxOf(element);
   return document.elementFromPoint(left + width / 2, top + height / 2);
+}
+
+/** Among the places of the pointer. */
+function boxOf(element: Element): DOMRect {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const zoom = untoldZoomOf(element);
+  return new DOMRect(left * zoom, top * zoom, width * zoom, height * zoom);
 }
 
 export function isOnScrollbar(
@@ -34,12 +42,12 @@ export function findMasked({ clientX, clientY }: MouseEvent, grid: Element): Ele
 function isMaskOf(mask: Element, grid: Element): boolean {
   const page = new DOMRect(0, 0, innerWidth, innerHeight);
   const hasUse = mask.matches(STOPS) || mask.querySelector(STOPS) !== null;
-  return !hasUse && covers(mask, grid.getBoundingClientRect()) && !covers(mask, page);
+  return !hasUse && covers(mask, boxOf(grid)) && !covers(mask, page);
 }
 
 /** Boxes may end between two pixels. */
 function covers(element: Element, { left, top, right, bottom }: DOMRect): boolean {
-  const box = element.getBoundingClientRect();
+  const box = boxOf(element);
   const isWide = box.left < left + 1 && box.right > right - 1;
   return isWide && box.top < top + 1 && box.bottom > bottom - 1;
 }

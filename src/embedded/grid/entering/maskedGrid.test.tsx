@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
+import { leaveOutZoom } from "../../../shared/ui/zoomFixture.ts";
+import { findMasked, isOnCover } from "./covers.ts";
 import { openFigures } from "./figurePageFixture.ts";
 
 /** As pages do while a widget loads. */
@@ -24,6 +26,27 @@ test("what lies over a grid without figures to enter keeps its clicks, such as t
   mask(element);
   await hand.click(place);
   expect(scroller).not.toHaveFocus();
+});
+
+test("on a page that is zoomed in Safari, no other widget and no message is taken for the mask of a grid", () => {
+  const add = (style: string) => {
+    const element = document.createElement("div");
+    element.style.cssText = `position:fixed;${style}`;
+    document.body.append(element);
+    onTestFinished(() => element.remove());
+    return element;
+  };
+  document.body.style.zoom = "0.5";
+  onTestFinished(() => void document.body.style.removeProperty("zoom"));
+  leaveOutZoom();
+  const grid = add("left:0;top:0;width:100px;height:100px");
+  add("left:0;top:100px;width:200px;height:200px");
+  const press = (clientX: number, clientY: number) =>
+    new MouseEvent("mousedown", { clientX, clientY });
+  expect(isOnCover(press(50, 100), grid, grid)).toBe(false);
+  document.body.style.zoom = "2";
+  add("inset:0");
+  expect(findMasked(press(50, 50), grid)).toBeUndefined();
 });
 
 test("who clicks from cell to cell enters each figure there, though a mask lies over the grid", async () => {
