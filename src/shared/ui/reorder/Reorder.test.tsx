@@ -111,6 +111,10 @@ test("a row that is let go far from the list lies where it was", async () => {
   const finger = await drag("A", LIST_PX + 150);
   const row = () => list().querySelector<HTMLElement>("[data-drag='row']");
   await expect.poll(() => row()?.style.translate).toBe("0px");
+  const { scrollTop } = list();
+  // By then, it would have scrolled on.
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(list().scrollTop).toBe(scrollTop);
   await finger.lift();
   await expect.element(page.getByRole("status")).toHaveTextContent(/^ABC/);
   await (await drag("B", ROW_PX * 1.5)).lift();

@@ -164,7 +164,7 @@ export class RowDrag {
     const list = scroller.getBoundingClientRect();
     // The target stands over the upper end of the list.
     const upper = target?.getBoundingClientRect().bottom ?? list.top;
-    if (this.#landing === "target") return;
+    if (this.#landing === "target" || this.#isFar()) return;
     if (this.#y >= list.bottom - MARGIN_PX) scroller.scrollTop += SCROLL_STEP_PX;
     else if (this.#y <= upper + MARGIN_PX) scroller.scrollTop -= SCROLL_STEP_PX;
     else return;
