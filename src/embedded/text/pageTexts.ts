@@ -51,6 +51,6 @@ export function getDecimalSign(): string {
 }
 
 /** A number that nobody has written yet. With another sign, 1.234 would be more than a thousand. */
-export function writeNumber(value: number): string {
-  return writePlain(value).replace(".", getDecimalSign());
+export function writeNumber(value: number, decimalSign = getDecimalSign()): string {
+  return writePlain(value).replace(".", decimalSign);
 }

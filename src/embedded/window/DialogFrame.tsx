@@ -12,6 +12,7 @@ import {
 } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { isFocusLost, passFocus } from "../../shared/ui/focus.ts";
+import { LOOK_UP_MS } from "../../shared/ui/input/keys.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
 import { useHeldFocus } from "../../shared/ui/useHeldFocus.ts";
 import { useUnloadQuestion } from "../../shared/ui/useUnloadQuestion.ts";
@@ -53,9 +54,6 @@ type Props = {
   draft?: unknown;
   children: ReactNode;
 };
-
-/** Who types on more quickly has not looked at the screen in between. */
-const LOOK_UP_MS = 600;
 
 const DialogContext = createContext({
   leave: () => {},

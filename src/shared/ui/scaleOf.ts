@@ -4,6 +4,15 @@ export function scaleOf(element: Element): number {
   return (element instanceof HTMLElement && width / element.offsetWidth) || 1;
 }
 
+/** Where a pointer is among the places that an element tells. */
+export function findPointer(
+  { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">,
+  element: Element,
+): readonly [x: number, y: number] {
+  const zoom = untoldZoomOf(element);
+  return [clientX / zoom, clientY / zoom];
+}
+
 /**
  * How much larger than the places that an element tells those of a pointer are: Safari, and Chromium before
  * 128, leave out there what a page has enlarged by `zoom`.

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
+import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 
@@ -29,6 +30,12 @@ async function start() {
         selectedCurrencyTableId: "usd",
       }),
   };
+}
+
+/** Somebody taps on a button of the open message. */
+async function choose(messages: Messages, button: string): Promise<void> {
+  messages.closeBox(button);
+  await vi.advanceTimersByTimeAsync(0);
 }
 
 test("the session is kept alive every half minute, but not in the background", async () => {
@@ -197,8 +204,7 @@ test.each([
   server.changeDataSet(0, { styleSettings: { loginFederationSupport: "federatedonly" } });
   await vi.advanceTimersByTimeAsync(30_000);
   server.goLight();
-  entrance.messages.closeBox("login");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(entrance.messages, "login");
   const { offersPassword, offersSingleSignOn, refusal } = client.login;
   expect([offersPassword, offersSingleSignOn, refusal]).toEqual([false, true, ""]);
 });
@@ -224,8 +230,7 @@ test("a dark server is asked four times, then the user; with its return all goes
   expect(entrance.session.isLoggedIn).toBe(false);
 
   server.goLight();
-  entrance.messages.closeBox("reconnect");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(entrance.messages, "reconnect");
   expect(entrance.session.isLoggedIn).toBe(true);
   expect(entrance.viewport.active).toBe("home");
   expect(count("authentication/login")).toBe(0);
@@ -267,11 +272,9 @@ test("who would go offline but keeps unfinished work is asked again until there 
   server.fail("authentication/login", { status: 401, body: { error: "x" } });
   await editor?.save();
   await vi.advanceTimersByTimeAsync(0);
-  messages.closeBox("offline");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(messages, "offline");
   expect(messages.box?.message).toBe(texts.DISCARD_CHANGES);
-  messages.closeBox("keep");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(messages, "keep");
   expect([messages.box?.title, viewport.isOfflineMode]).toEqual([texts.LOST_CONNECTION, false]);
 
   messages.closeBox("login");
@@ -473,8 +476,7 @@ test("a refused renewal leaves the user a way back", async () => {
   server.fail("authentication/login", { status: 500 });
   await vi.advanceTimersByTimeAsync(30_000);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
-  entrance.messages.closeBox("reconnect");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(entrance.messages, "reconnect");
   expect(entrance.session.isLoggedIn).toBe(true);
   expect(entrance.mask.isBlocking).toBe(false);
 });
@@ -491,13 +493,10 @@ test.each([200, 401, 403])(
     await app.catalogue.own.load();
     await vi.advanceTimersByTimeAsync(5000);
     expect(messages.box?.title).toBe(texts.LOST_CONNECTION);
-    messages.closeBox("reconnect");
-    await vi.advanceTimersByTimeAsync(0);
-    messages.closeBox("login");
-    await vi.advanceTimersByTimeAsync(0);
+    await choose(messages, "reconnect");
+    await choose(messages, "login");
     expect(messages.box?.message).toBe(texts.HOST_SIGN_IN_NEEDED);
-    messages.closeBox("yes");
-    await vi.advanceTimersByTimeAsync(0);
+    await choose(messages, "yes");
     expect(device.passGate).toHaveBeenCalledOnce();
 
     gate.mockRestore();
@@ -517,11 +516,9 @@ test("who has started with what is on the device is led to a sign-in of the host
   await vi.advanceTimersByTimeAsync(0);
   await reconnected;
   await vi.advanceTimersByTimeAsync(0);
-  messages.closeBox("login");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(messages, "login");
   expect(messages.box?.message).toBe(texts.HOST_SIGN_IN_NEEDED);
-  messages.closeBox("no");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(messages, "no");
   expect(messages.box).toBeUndefined();
 });
 
@@ -538,11 +535,9 @@ test("what is unfinished is given up for a sign-in of the host's own only by its
   ] as const) {
     viewport.show("login");
     await vi.advanceTimersByTimeAsync(0);
-    messages.closeBox("yes");
-    await vi.advanceTimersByTimeAsync(0);
+    await choose(messages, "yes");
     expect(messages.box?.message).toBe(texts.DISCARD_CHANGES);
-    messages.closeBox(answer);
-    await vi.advanceTimersByTimeAsync(0);
+    await choose(messages, answer);
     expect(device.passGate).toHaveBeenCalledTimes(times);
   }
 });
@@ -584,8 +579,7 @@ test("after a loss without stored credentials, a sign-in by hand is kept alive a
   server.expireSessions();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
-  entrance.messages.closeBox("login");
-  await vi.advanceTimersByTimeAsync(0);
+  await choose(entrance.messages, "login");
   expect(entrance.viewport.active).toBe("login");
   Object.assign(client.login, { userName: "demo", password: "demo" });
   await client.login.loginButtonTapped();

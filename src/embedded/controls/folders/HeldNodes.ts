@@ -1,5 +1,5 @@
 import type { Held } from "../../../shared/ui/input/trackPointer.ts";
-import { scaleOf, untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
+import { findPointer, scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 
 const SCROLL_EVERY_MS = 30;
@@ -37,16 +37,15 @@ export class HeldNodes implements Held {
     return this.#end.signal;
   }
 
-  follow({ clientX, clientY }: MouseEvent): void {
+  follow(event: MouseEvent): void {
     const { list } = this.#parts;
     list.after(this.#label);
     const { left = 0, top = 0 } = this.#label.offsetParent?.getBoundingClientRect() ?? {};
     const scale = scaleOf(list);
-    const zoom = untoldZoomOf(list);
-    const [x, y] = [clientX / zoom, clientY / zoom];
+    const [x, y] = findPointer(event, list);
     this.#label.style.translate = `${(x - left) / scale}px ${(y - top) / scale}px`;
     this.#y = y;
-    this.#mark(this.#findTarget(clientX, clientY));
+    this.#mark(this.#findTarget(event.clientX, event.clientY));
   }
 
   release(): void {

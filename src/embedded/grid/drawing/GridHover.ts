@@ -1,4 +1,4 @@
-import { scaleOf, untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
+import { findPointer, scaleOf } from "../../../shared/ui/scaleOf.ts";
 import { findPoint, writePoint } from "../cells/sparklines.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
@@ -28,18 +28,14 @@ export class GridHover {
     if (cell) cell.title = cell.textContent ?? "";
   };
 
-  readonly move = ({
-    target,
-    clientX,
-    clientY,
-  }: Pick<PointerEvent, "target" | "clientX" | "clientY">): void => {
+  readonly move = (event: Pick<PointerEvent, "target" | "clientX" | "clientY">): void => {
+    const { target } = event;
     const cell = target instanceof Element ? target.closest(".is-sparkline") : undefined;
     const chart = cell?.querySelector("svg");
     const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
     const { left = 0, top = 0 } = chart?.getBoundingClientRect() ?? {};
     const scale = cell ? scaleOf(cell) : 1;
-    const zoom = cell ? untoldZoomOf(cell) : 1;
-    const [x, y] = [clientX / zoom, clientY / zoom];
+    const [x, y] = cell ? findPointer(event, cell) : [0, 0];
     const found = sparkline && findPoint(sparkline, (x - left) / scale, (y - top) / scale);
     if (!found || !chart) {
       this.#hidePoint();

@@ -1,12 +1,10 @@
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { isReachable } from "../../../shared/ui/focus.ts";
-import { isForWord } from "../../../shared/ui/input/keys.ts";
+import { isForWord, LOOK_UP_MS } from "../../../shared/ui/input/keys.ts";
 import { readSign, writeDecimalSign } from "../../controls/fields/writeDecimalSign.ts";
 import type { Entering } from "./Entering.ts";
 import { meaningOf } from "./figureKeys.ts";
 
-/** Whoever ends a figure sooner has not seen yet what has taken the keyboard. */
-const SEEN_MS = 600;
 /** Messages and masks take the keyboard by themselves, and have no use for figures. */
 const MESSAGES = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
   :is(button, [tabindex="-1"]):not([role], select)):not(:read-write)`;
@@ -108,9 +106,9 @@ export class HeldKeyboard {
     if (!this.#entering.isUnderWay) return findFocused() === this.#scroller;
     if (holder === "other" || this.#elsewhere) return false;
     if (holder !== "message") return true;
-    // These two would answer it. Whoever has seen it means that.
+    // These two would answer it. Whoever has seen by now what has taken the keyboard means that.
     const isAnswer = event.key === "Enter" || event.key === "Tab";
-    if (isAnswer) return performance.now() - this.#heldAt < SEEN_MS;
+    if (isAnswer) return performance.now() - this.#heldAt < LOOK_UP_MS;
     const { between } = meaningOf(event);
     return between === "writes" || between === "leads";
   }

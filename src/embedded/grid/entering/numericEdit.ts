@@ -1,4 +1,5 @@
 import { readWritten, type WrittenNumber, writePlain } from "../../../shared/core/numbers.ts";
+import { writeNumber } from "../../text/pageTexts.ts";
 
 /** How a cell came to be edited: the key, or a double click. */
 export interface EditStart {
@@ -29,7 +30,7 @@ export function startEdit(
 /** A figure in the way in which its cell shows another one. */
 export function writeAs(shown: unknown, value: number, decimalSign: string): string {
   const { unit = "" } = readShown(shown, decimalSign) ?? {};
-  return writePlain(value).replace(".", decimalSign) + unit;
+  return writeNumber(value, decimalSign) + unit;
 }
 
 /** Whether it can be told what is meant. Nothing at all leaves the figure as it was. */

@@ -4,6 +4,8 @@ const PRESSING: Readonly<Record<string, string>> = {
   " ": ":not([role$=grid])",
   Escape: ":not(*)",
 };
+/** Whoever presses on sooner has not looked at the screen in between. */
+export const LOOK_UP_MS = 600;
 /** Browsers give this code to a key that the keyboard has used itself. */
 const USED_CODE = 229;
 
