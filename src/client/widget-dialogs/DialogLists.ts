@@ -17,6 +17,7 @@ export interface TreeNode<Node> {
 }
 
 interface Options<Node> {
+  readonly content: "Measures" | "GroupBys";
   readonly title: string;
   readonly texts: Texts;
   /** Whether things can be added, and so searched for. */
@@ -69,6 +70,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
 
   get title(): string {
     return this.#options.title;
+  }
+
+  get content(): string {
+    return this.#options.content;
   }
 
   get hasTabs(): boolean {

@@ -23,6 +23,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
   props: Props<Node>,
 ) {
   const { lists, onBack, children } = props;
+  const { content } = lists;
   const texts = useTexts();
   return (
     <>
@@ -42,8 +43,8 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
             isWide
             label={lists.title}
             segments={[
-              { value: "available", text: texts.AVAILABLE },
-              { value: "selected", text: texts.SELECTED },
+              { value: "available", text: texts.AVAILABLE, itemId: `available${content}Btn` },
+              { value: "selected", text: texts.SELECTED, itemId: `selected${content}Btn` },
             ]}
             value={lists.tab}
             onChange={lists.show}

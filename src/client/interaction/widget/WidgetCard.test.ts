@@ -255,7 +255,7 @@ test("servers with date setups have no form for two ranges", async () => {
   const { dashboard } = await openOverview();
   const card = openCard(dashboard);
   const changeable = card.lines.filter((line) => card.editorOf(line)).map(({ name }) => name);
-  expect(changeable).toEqual(["groupBy", "viewerMeasures", "filters"]);
+  expect(changeable).toEqual(["groupByBtn", "measuresField", "filtersBtn"]);
 });
 
 test.each([
@@ -270,7 +270,7 @@ test.each([
   const widgets = [chart(1, { properties: { showFiltersIcon: true }, tooltipData, filters })];
   const current = await open(sample({ widgets, preferences, ...rights }));
   const card = openCard(current);
-  const line = card.lines.find(({ name }) => name === "filters");
+  const line = card.lines.find(({ name }) => name === "filtersBtn");
   const edit = line && card.editorOf(line);
   edit?.();
   await settle();

@@ -91,9 +91,9 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
   editorOf({ name }: Line): (() => void) | undefined {
-    if (name === "filters") return this.#canChangeFilters ? this.openFilters : undefined;
-    if (name === "groupBy") return this.#canChangeGroups ? this.openGroups : undefined;
-    if (name === "viewerMeasures") return this.#canChangeMeasures ? this.openMeasures : undefined;
+    if (name === "filtersBtn") return this.#canChangeFilters ? this.openFilters : undefined;
+    if (name === "groupByBtn") return this.#canChangeGroups ? this.openGroups : undefined;
+    if (name === "measuresField") return this.#canChangeMeasures ? this.openMeasures : undefined;
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));

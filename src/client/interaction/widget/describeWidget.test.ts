@@ -10,20 +10,24 @@ const describe = (given: object) =>
   );
 const withData = (tooltipData: object) => describe({ tooltipData });
 const measures = (...parameterResponses: object[]) =>
-  describe({ context: { parameters: { parameterResponses } } }).viewerMeasures;
+  describe({ context: { parameters: { parameterResponses } } }).measuresField;
 
 test("a widget of which the server tells nothing has no lines", () => {
   expect(describe({})).toEqual({});
-  expect(withData({})).toEqual({ filters: "None" });
+  expect(withData({})).toEqual({ filtersBtn: "None" });
 });
 
 test.each<[string, object, object]>([
   [
     "groups side by side",
     { groupBys: [{ displayText: "Region" }, { displayText: "Store" }], groupBy: {} },
-    { groupBy: "Region / Store" },
+    { groupByBtn: "Region / Store" },
   ],
-  ["the one group without others", { groupBy: { displayText: "Region" } }, { groupBy: "Region" }],
+  [
+    "the one group without others",
+    { groupBy: { displayText: "Region" } },
+    { groupByBtn: "Region" },
+  ],
   [
     "modifiers below each other",
     { dateSelectorInactive: true, filtersInactive: true, conversionTables: ["VAT", "Plan"] },
@@ -42,11 +46,11 @@ test.each<[string, object, object]>([
   ],
   ["nothing of what is no text", { sortInfo: 7, groupBys: null, dateRanges: "x" }, {}],
 ])("the card shows %s", (_, data, expected) => {
-  expect(withData(data)).toEqual({ ...expected, filters: "None" });
+  expect(withData(data)).toEqual({ ...expected, filtersBtn: "None" });
 });
 
 test("a cross tab without groups still has a line that leads to them", () => {
-  expect(describe({ selectedBys: [{ drillOrder: -1 }], tooltipData: {} }).groupBy).toBe("None");
+  expect(describe({ selectedBys: [{ drillOrder: -1 }], tooltipData: {} }).groupByBtn).toBe("None");
 });
 
 test("filters are told as a message, whatever the names of their members", () => {
@@ -60,7 +64,7 @@ test("filters are told as a message, whatever the names of their members", () =>
     },
     { keyDim: { keyDescription: "Product" }, filters: [{ dynamicFilter: "<b>Sales</b> &gt; 5" }] },
   ];
-  expect(withData({ filters }).filters).toBe(
+  expect(withData({ filters }).filtersBtn).toBe(
     "Store.Region: (Excluding) &lt;b>North&lt;/b>, S\nTop : Ghent\nProduct: <b>Sales</b> &gt; 5",
   );
 });

@@ -11,8 +11,8 @@ import {
 } from "./tooltipData.ts";
 
 type LineName =
-  | "groupBy"
-  | "viewerMeasures"
+  | "groupByBtn"
+  | "measuresField"
   | "sortInfo"
   | "dateSetups"
   | "startDate"
@@ -20,7 +20,7 @@ type LineName =
   | "startDate2"
   | "endDate2"
   | "modifiers"
-  | "filters";
+  | "filtersBtn";
 
 /** One line of a widget's card. Its value may have several lines itself. */
 export interface Line {
@@ -42,8 +42,8 @@ export function describeWidget(
   const [first = "", second = "", third = "", fourth = ""] = ranges.map(writeRange);
   const setups = hasDateSetups ? listDateSetups(widget).map(({ label }) => label) : [];
   return hideUnusedFields<Line>([
-    { name: "groupBy", label: texts.IDS_BTN_BY, value: writeGroupBys(widget, texts, data) },
-    { name: "viewerMeasures", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
+    { name: "groupByBtn", label: texts.IDS_BTN_BY, value: writeGroupBys(widget, texts, data) },
+    { name: "measuresField", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
     { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "", isMessage: true },
     { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups.join("\n") },
     { name: "startDate", label: texts.IDS_ST_DATE_RANGE, value: first },
@@ -57,7 +57,7 @@ export function describeWidget(
       isMessage: true,
     },
     {
-      name: "filters",
+      name: "filtersBtn",
       label: texts.IDS_BTN_DIM_FILTERS,
       value: data ? writeFilters(data, texts) : "",
       isMessage: true,

@@ -66,6 +66,7 @@ export class GroupsDialog implements WidgetDialog {
     };
     this.state = this.opened;
     this.lists = new DialogLists<AvailableBy>({
+      content: "GroupBys",
       title: app.texts.GROUP_BY,
       texts: app.texts,
       canAdd: allowAdvancedModeControls(dashboard, GROUPS_FEATURE),

@@ -39,6 +39,7 @@ export class MeasuresDialog implements WidgetDialog {
     this.#opened = readEntries(widget.context?.parameters) ?? [];
     this.entries = this.#opened;
     this.lists = new DialogLists<AvailableMeasure>({
+      content: "Measures",
       title: app.texts.MEASURES,
       texts: app.texts,
       canAdd: allowAdvancedModeControls(dashboard, FEATURE),
