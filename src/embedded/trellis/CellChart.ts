@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { ChartView, ChartViewSettings } from "../host/hostPage.ts";
 import { createChartView } from "../host/widgets.ts";
 import type { Turns } from "./Turns.ts";
@@ -54,9 +54,8 @@ export class CellChart {
     this.#isSettled ||= isNew && this.#view !== undefined;
     this.#height = height;
     this.#drawn = config;
-    // The page may change what it draws, but not the record of the widget.
-    if (!isKept) this.#build(structuredClone(config));
-    else if (isNew) this.#view?.drawChart(structuredClone(config));
+    if (!isKept) this.#build(withHeight(config, height));
+    else if (isNew) this.#view?.drawChart(withHeight(config, height));
     else this.#view?.updateLayout();
   }
 
@@ -71,4 +70,13 @@ export class CellChart {
     });
     this.#view?.drawChart(config);
   }
+}
+
+/**
+ * A copy, as the page may change what it draws, but not the record of the widget. The server may have
+ * told the height of a chart that stands by itself.
+ */
+function withHeight(config: JsonObject, height: number): JsonObject {
+  const copy = structuredClone(config);
+  return { ...copy, chart: { ...toObject(copy.chart), height } };
 }

@@ -14,6 +14,8 @@ afterEach(() => {
 
 const chart = (name: string) => ({
   name,
+  // As high as it was by itself.
+  chart: { height: 400 },
   yAxis: [{ title: { text: "Sales" } }, { title: { text: "Units" } }],
   xAxis: [{ scrollbar: { enabled: true } }],
 });
@@ -96,14 +98,17 @@ test("charts stand apart where each has a legend of its own", () => {
   expect(settings).toMatchObject({ spacing: 7, hasOwnLegends: true, hasSharedLegend: false });
 });
 
-test("new data always show, in the same chart from their second change on, if its height stays", () => {
+test("new data always show, as high as the cell, in the same chart from their second change on", () => {
   vi.useFakeTimers();
   const log: string[] = [];
   let height = 100;
   const createChartView = (_: string, { chartData }: { chartData: object }): ChartView => ({
     chartData,
     chartConfig: chartData,
-    drawChart: (data) => log.push(`draw ${Reflect.get(data, "name")}`),
+    drawChart: (data) => {
+      const { name, chart: frame } = data as ReturnType<typeof chart>;
+      log.push(`draw ${name} ${frame.height}`);
+    },
     updateLayout: () => log.push("fit"),
     destroy: () => log.push("destroy"),
   });
@@ -116,14 +121,14 @@ test("new data always show, in the same chart from their second change on, if it
     vi.runAllTimers();
     return [...log];
   };
-  expect(after(() => cell.show(chart("a")))).toEqual(["draw a"]);
-  expect(after(() => cell.show(chart("b")))).toEqual(["destroy", "draw b"]);
-  expect(after(() => cell.show(chart("c")))).toEqual(["draw c"]);
+  expect(after(() => cell.show(chart("a")))).toEqual(["draw a 100"]);
+  expect(after(() => cell.show(chart("b")))).toEqual(["destroy", "draw b 100"]);
+  expect(after(() => cell.show(chart("c")))).toEqual(["draw c 100"]);
   expect(after(() => cell.fit())).toEqual(["fit"]);
   height = 0;
   expect(after(() => cell.show(chart("d")))).toEqual([]);
   height = 80;
-  expect(after(() => cell.fit())).toEqual(["destroy", "draw d"]);
+  expect(after(() => cell.fit())).toEqual(["destroy", "draw d 80"]);
   const leave = () => {
     cell.show(chart("e"));
     cell.destroy();
