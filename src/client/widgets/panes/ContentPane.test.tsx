@@ -35,6 +35,17 @@ test("a page that is longer than its place does not scroll while the dashboard i
   await expect.poll(() => heard.at(-1)).toBe("visible");
 });
 
+test.each([
+  ["a chart", `<div id="part" style="height: 100%"></div>`],
+  ["another page", `<iframe id="part" style="height: 100%; border: 0"></iframe>`],
+])("%s in a page can be as high as its place, and nothing scrolls", async (_, markup) => {
+  const { heard } = await show(`${markup}<script>addEventListener("load", () => {
+    const { scrollHeight } = document.documentElement;
+    parent.postMessage([part.offsetHeight - innerHeight, scrollHeight - innerHeight], "*");
+  })</script>`);
+  await expect.poll(() => heard).toContainEqual([0, 0]);
+});
+
 test("a link to a part of the page scrolls there, and others lead to the server", async () => {
   const content = `<a href="#b">jump</a><a href="viewer">page</a><p style="margin: 3000px 0" id="b">b</p>
   <script>

@@ -7,10 +7,16 @@ import "./panes.css";
  * Stands before the server's own markup, which so has the last word. Links open beside the client,
  * where they can't take its place, even if they ask for it; those to another part of the page scroll
  * it. Browsers follow none to a script here, so the page runs it.
+ *
+ * In a page without a document type, the body fills its frame, and charts rely on that to be as high.
+ * Not so in a `srcdoc`: there the styles do it, and take away the room that lines keep below their letters.
  */
 const PREAMBLE = `<base target="_blank"><style>
 :root { color-scheme: only light; }
-body { margin: 0; font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
+html { display: grid; grid-template-columns: minmax(0, 1fr); min-height: 100%; }
+body { margin: 0; box-sizing: border-box; width: -moz-available; width: -webkit-fill-available; }
+body { font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
+body > :is(canvas, iframe), body > :only-child { vertical-align: bottom; }
 img { max-width: 100%; }
 .orvane-panned { --chart-pointers: none; }
 .orvane-held, .orvane-held > body { overflow: hidden !important; }
