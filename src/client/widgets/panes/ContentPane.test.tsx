@@ -46,6 +46,15 @@ test.each([
   await expect.poll(() => heard).toContainEqual([0, 0]);
 });
 
+test.each([
+  ["at the top of its place", "", 0],
+  ["where its page wants it", "<style>h2 { margin: 8px 0 }</style>", 8],
+])("a heading stands %s", async (_, style, expected) => {
+  const say = "<script>parent.postMessage([part.offsetTop], '*')</script>";
+  const { heard } = await show(`${style}<h2 id="part">North</h2>${say}`);
+  await expect.poll(() => heard).toContainEqual([expected]);
+});
+
 test("a link to a part of the page scrolls there, and others lead to the server", async () => {
   const content = `<a href="#b">jump</a><a href="viewer">page</a><p style="margin: 3000px 0" id="b">b</p>
   <script>

@@ -8,14 +8,18 @@ import "./panes.css";
  * where they can't take its place, even if they ask for it; those to another part of the page scroll
  * it. Browsers follow none to a script here, so the page runs it.
  *
- * In a page without a document type, the body fills its frame, and charts rely on that to be as high.
- * Not so in a `srcdoc`: there the styles do it, and take away the room that lines keep below their letters.
+ * Browsers have habits of their own for pages without a document type, and low places rely on them: the
+ * body fills its frame, so that charts can be as high, and a text begins at its top. Not so in a `srcdoc`:
+ * there the styles do it.
  */
 const PREAMBLE = `<base target="_blank"><style>
 :root { color-scheme: only light; }
 html { display: grid; grid-template-columns: minmax(0, 1fr); min-height: 100%; }
 body { margin: 0; box-sizing: border-box; width: -moz-available; width: -webkit-fill-available; }
 body { font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
+:where(:is(body, td, th) > :is(blockquote, dl, h1, h2, h3, h4, h5, h6, ol, p, pre, ul):first-child) {
+  margin-top: 0;
+}
 body > :is(canvas, iframe), body > :only-child { vertical-align: bottom; }
 img { max-width: 100%; }
 .orvane-panned { --chart-pointers: none; }
