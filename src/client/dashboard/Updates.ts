@@ -121,7 +121,11 @@ export class Updates {
   }
 
   #outdate(isOver: (widget: Widget) => boolean): void {
-    for (const widget of this.#dashboard.widgets.filter(isOver)) this.#loads.outdate(widget);
+    const { interaction, widgets } = this.#dashboard;
+    for (const widget of widgets.filter(isOver)) {
+      this.#loads.outdate(widget);
+      interaction.outdate(widget);
+    }
   }
 
   /** Answers that are still to come don't bring the refused filters back. */

@@ -174,6 +174,12 @@ export class Interaction {
     this.card = card;
   }
 
+  /** The widget's figures are over, and with them what was opened to tell more of one of them. */
+  outdate(widget: Widget): void {
+    if (this.cardOf(MemberCard)?.widget === widget) this.card?.panel.leave();
+    if (this.spawning.spawned?.source === widget) this.spawning.close();
+  }
+
   /** The widget is no longer part of the dashboard, and its card says nothing true any more. */
   forget(widget: Widget): void {
     if (this.rows?.widget === widget) this.rows = undefined;

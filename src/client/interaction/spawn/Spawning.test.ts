@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
@@ -8,7 +8,7 @@ import { MemberCard } from "../member/MemberCard.ts";
 const AT = { x: 0, y: 0 };
 
 async function openWidget(name: string, title: string, dataSet: number = DATA_SET.standard) {
-  const { app, server, dashboard } = await openSample(name, { dataSet });
+  const { app, device, server, dashboard } = await openSample(name, { dataSet });
   const widget = dashboard.widgets.find((each) => each.title === title);
   if (!widget) throw new Error("The dashboard has no such widget.");
   await dashboard.load(widget);
@@ -24,7 +24,7 @@ async function openWidget(name: string, title: string, dataSet: number = DATA_SE
       .flatMap(({ fields: { pageSize, spawnParams } }) =>
         spawnParams ? { pageSize, ...JSON.parse(spawnParams) } : [],
       );
-  return { app, server, dashboard, interaction, widget, gridOf, asked };
+  return { app, device, server, dashboard, interaction, widget, gridOf, asked };
 }
 
 test.each(["standard", "strict"] as const)(
@@ -120,5 +120,36 @@ test.each([
   server.fail("dashboard/update", { status: 200, body });
   await interaction.spawning.openArea(widget, { xMin: 0, xMax: 1, yMin: 0, yMax: 1 });
   expect(app.messages.box).toMatchObject({ message: expected });
+  expect(interaction.page).toBe("dashboardView");
+});
+
+test("what was opened from yesterday's figures does not stand before those of today", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T12:00:00") });
+  onTestFinished(() => void vi.useRealTimers());
+  const opened = await openWidget("Sales Overview", "Stores that Reach Their Plan");
+  const { dashboard, device, interaction, widget } = opened;
+  const sleep = async (hours: number) => {
+    device.life.fireEvent("pause");
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    device.life.fireEvent("resume");
+    await expect.poll(() => dashboard.isOfAnotherDay).toBe(false);
+    await settle();
+  };
+  const openCard = () => {
+    const { tap } = dashboard.contentOf(widget, ChartContent);
+    tap({ kind: "point", series: 0, index: 1, ...AT }, AT);
+    return interaction.cardOf(MemberCard)?.figures.flatMap(({ figures }) => figures) ?? [];
+  };
+  openCard();
+  await sleep(1);
+  expect(interaction.cardOf(MemberCard)).toBeDefined();
+  await sleep(24);
+  expect(interaction.cardOf(MemberCard)).toBeUndefined();
+
+  const passed = openCard().find(({ label }) => label === "Passed");
+  passed?.open?.();
+  await settle();
+  expect(interaction.page).toBe("spawnedWidgetView");
+  await sleep(24);
   expect(interaction.page).toBe("dashboardView");
 });

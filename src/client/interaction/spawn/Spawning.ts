@@ -21,6 +21,8 @@ interface SpawnQuestion {
 
 /** A grid that is no part of the dashboard: the members behind a figure, or in a box of a chart. */
 interface SpawnedWidget {
+  /** The one whose figure it explains. */
+  readonly source: Widget;
   readonly widget: Widget;
   readonly host: WidgetHost;
   readonly subtitle: string;
@@ -79,7 +81,8 @@ export class Spawning {
       parameters ? false : this.#addRows(question, widget),
     );
     runInAction(() => {
-      this.spawned = { widget, host, subtitle: describeSpawned(answer) };
+      const { source } = question;
+      this.spawned = { source, widget, host, subtitle: describeSpawned(answer) };
     });
     return true;
   }
