@@ -4,6 +4,9 @@ import type { Dashboard } from "./Dashboard.ts";
 import type { Updates } from "./Updates.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
+/** By this hour, servers have taken in the figures of the day before. */
+const MORNING = 6;
+
 /** Brings an open dashboard what it has missed without a line or a session, or over night. */
 export class CatchUp {
   readonly #app: App;
@@ -19,8 +22,17 @@ export class CatchUp {
   }
 
   begin(): void {
-    this.#app.device.life.on("resume", () => void this.#comeBack(), this.#dashboard.closed);
+    const { device, entrance } = this.#app;
+    const { closed } = this.#dashboard;
+    device.life.on("resume", () => void this.#comeBack(), closed);
+    // Nobody comes back to a tablet that stands on a counter and never sleeps.
+    entrance.guard.events.on("alive", this.#followDay, closed);
   }
+
+  readonly #followDay = (): void => {
+    const isMorning = new Date().getHours() >= MORNING;
+    if (isMorning && this.#updates.isOfAnotherDay) void this.catchUp();
+  };
 
   /** Who left the client open over night takes what it shows for the figures of the new day. */
   async #comeBack(): Promise<void> {

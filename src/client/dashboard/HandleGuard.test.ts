@@ -394,6 +394,23 @@ test("after a night on show, the first tap brings the figures of the new day to 
   await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
 });
 
+test("a dashboard that is never put away shows the figures of each new day by the morning", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T23:50:00") });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app, dashboard } = await openSample("Linked Widgets");
+  const isAnewAt = async (time: string) => {
+    const { chart } = widgetOf(dashboard, 2);
+    vi.setSystemTime(new Date(time));
+    await app.entrance.guard.check();
+    await settle();
+    return widgetOf(dashboard, 2).chart !== chart;
+  };
+  // Servers work through the night.
+  expect(await isAnewAt("2027-01-01T00:10:00")).toBe(false);
+  expect(await isAnewAt("2027-01-01T07:00:00")).toBe(true);
+  expect(await isAnewAt("2027-01-01T23:00:00")).toBe(false);
+});
+
 test("a focus that ends after a restart ends in all widgets that followed it", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Linked Widgets", options);

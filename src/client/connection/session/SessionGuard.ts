@@ -55,8 +55,12 @@ export class SessionGuard {
   #isSuspended = false;
   /** Whoever comes back to the client has the session looked after. */
   #waking: Promise<void> | undefined;
-  /** Fires now and then, for whoever waits until a server that has failed is back. */
-  readonly events = new Events<{ retry: [] }>();
+  readonly events = new Events<{
+    /** Fires now and then, for whoever waits until a server that has failed is back. */
+    retry: [];
+    /** The server has just known the session. While the client is before its user, it is often asked. */
+    alive: [];
+  }>();
 
   constructor(parts: GuardParts) {
     this.#parts = parts;
@@ -184,6 +188,7 @@ export class SessionGuard {
     const { session } = this.#parts;
     if (before === "silent" || !session.isLoggedIn) session.resume();
     this.#closeBox();
+    this.events.fireEvent("alive");
   }
 
   #closeBox(): void {
