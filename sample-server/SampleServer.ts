@@ -130,6 +130,11 @@ export class SampleServer {
     this.#state.alerts.deleteJob(jobName);
   }
 
+  /** Has figures up to this day from now on, such as "2027-01-01". */
+  startDay(today: string): void {
+    this.#state.today = today;
+  }
+
   forgetRequests(): void {
     this.#requests = [];
   }

@@ -49,6 +49,8 @@ export class ServerState {
   readonly opened = new Map<string, Opened>();
   /** By the key that a link carries. */
   readonly shares = new Map<string, OpenedDashboard & Kept>();
+  /** The last day with figures; undefined for the usual one. */
+  today: string | undefined;
   /** What users have made of the layouts, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
   /** Those that are open on large screens, by `sid`. */
@@ -76,8 +78,9 @@ export class ServerState {
   }
 
   get company(): Company {
-    sharedCompany ??= makeCompany();
-    return sharedCompany;
+    const company = companies.get(this.today) ?? makeCompany({ today: this.today });
+    companies.set(this.today, company);
+    return company;
   }
 
   get catalogue(): Catalogue {
@@ -96,5 +99,5 @@ export class ServerState {
   }
 }
 
-/** Four years of figures take a while to make, and nobody can change them. */
-let sharedCompany: Company | undefined;
+/** By their last day. Four years of figures take a while to make, and nobody can change them. */
+const companies = new Map<string | undefined, Company>();

@@ -17,6 +17,7 @@ const handles: Readonly<Record<string, (server: SampleServer, settings: Settings
   "DELETE requests": (server) => server.forgetRequests(),
   "POST expireSessions": (server) => server.expireSessions(),
   "POST restart": (server) => server.restart(),
+  "POST startDay": (server, { today }) => server.startDay(String(today)),
   "POST goDark": (server) => server.goDark(),
   "POST goLight": (server) => server.goLight(),
   "POST delay": (server, { match, ms }) => server.delay(String(match), Number(ms)),

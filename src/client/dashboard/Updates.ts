@@ -1,4 +1,5 @@
 import { runInAction } from "mobx";
+import { today } from "../../shared/core/days.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
@@ -252,11 +253,6 @@ export class Updates {
     this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
     layout.replace(widget, successor);
   }
-}
-
-/** As the device counts days. */
-function today(): string {
-  return new Date().toDateString();
 }
 
 /** An answer that says nothing but what is wrong is a failure. */

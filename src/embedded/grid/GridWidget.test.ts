@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
 import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
@@ -80,6 +80,46 @@ test("endless rows of which the server tells no number are those that have come"
   grid.showHeld();
   expect(namesIn(grid)).toHaveLength(length);
   expect(namesIn(grid)).not.toContain(undefined);
+});
+
+test.each([
+  ["Grids on Large Screens", "Customers without End"],
+  ["Grids", "Departments, Categories, Products (Expandable)"],
+])(
+  "rows that come after a night bring the figures of the new day to all others (%s, %s)",
+  async (dashboard, title) => {
+    vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
+    onTestFinished(() => void vi.useRealTimers());
+    const { grid, server } = await startGrid(dashboard, title);
+    const { lines } = grid.rows;
+    const figures = () =>
+      [grid.rows.lines[0]?.row, grid.listTotals("")[0]].map((row) => row?.this_1);
+    const before = figures();
+    vi.setSystemTime(new Date("2027-01-04T08:00:00"));
+    server.startDay("2027-01-04");
+    grid.rows.see(0, 60);
+    if (lines[1]) void grid.openRows.open(lines[1]);
+    await vi.waitFor(() => expect(grid.rows.lines.length).toBeGreaterThan(lines.length));
+    await vi.waitFor(() => expect(grid.isResting).toBe(true));
+    expect(figures().filter((figure, at) => !figure || figure === before[at])).toEqual([]);
+    expect(grid.rows.lines.filter(({ isOpen }) => isOpen)).toHaveLength(1);
+  },
+);
+
+test("a page that takes no news of its grid is not asked for them without end", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
+  onTestFinished(() => void vi.useRealTimers());
+  const { grid, sent } = await startGrid("Grids on Large Screens", "Customers without End");
+  vi.spyOn(grid.host, "updateWidget").mockReturnValue(undefined);
+  const { getDataHandlerData } = grid.host;
+  vi.spyOn(grid.host, "getDataHandlerData").mockImplementation(async (request) =>
+    sent.length < 20 ? getDataHandlerData(request) : undefined,
+  );
+  vi.setSystemTime(new Date("2027-01-04T08:00:00"));
+  grid.rows.see(0, 60);
+  await vi.waitFor(() => expect(grid.rows.lines[59]?.row).toBeDefined());
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  expect(sent.length).toBeLessThan(6);
 });
 
 test("whoever collapses all means members too whose rows are on their way", async () => {

@@ -189,6 +189,11 @@ export class GridWidget {
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
+  /** Some rows have just come. After a night, those beside them and all sums are yesterday's. */
+  followDay(): void {
+    if (this.rows.isOfAnotherDay) void this.sentFigures.catchUp();
+  }
+
   /** The server has settled what becomes of some rows. More may have come with that. */
   takeRows(keys: ReadonlySet<string>, fields: JsonObject, more: JsonObject = {}): void {
     const { heldRows } = this.state;

@@ -12,6 +12,12 @@ export function toDay(year: number | string, month: number | string, day: number
   return `${pad(year, 4)}-${pad(month)}-${pad(day)}`;
 }
 
+/** As the device counts days. */
+export function today(): Day {
+  const now = new Date();
+  return toDay(now.getFullYear(), now.getMonth() + 1, now.getDate());
+}
+
 /** The day that a server has written, whatever time and zone follow it. Empty if there is none. */
 export function readDay(text: unknown): Day {
   const [, year, month, day] = /^(\d+)\D(\d+)\D(\d+)/.exec(String(text)) ?? [];

@@ -111,6 +111,7 @@ export class OpenRows {
         this.#grid.state.addColumns(needed);
         this.#grid.takeRows(keys, { expanded: true, children: readRecords(children) });
         this.openByDefault(this.#grid.findLine(key)?.children ?? []);
+        this.#grid.followDay();
       },
       // Those of before may hold no more: it is shown closed.
       refuse: () => {

@@ -81,6 +81,7 @@ export class RowSource {
         if (records) this.#grid.state.take({ records, paging });
         rows.take(first, records ? this.held : undefined);
         this.#handOn(others);
+        this.#grid.followDay();
       },
       refuse: () => first !== undefined && rows.take(first, undefined),
     };

@@ -1,3 +1,4 @@
+import { today } from "../../../shared/core/days.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
@@ -25,6 +26,8 @@ export class ServerRowStore {
   #top: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
   #seen = { first: 0, end: 0 };
+  /** On which it began, or was known to be old. */
+  #day = today();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
   #failed: ReadonlySet<number> = new Set();
@@ -48,6 +51,7 @@ export class ServerRowStore {
     { first, rows, count }: RowBlock,
     { blockSize = Number.POSITIVE_INFINITY, isInOrder = false } = {},
   ): void {
+    this.#day = today();
     const before = this.#top;
     const isSame = isInOrder && count === before.length;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
@@ -69,6 +73,11 @@ export class ServerRowStore {
     this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
 
+  /** What comes now was worked out for other dates than what is there. */
+  get isOfAnotherDay(): boolean {
+    return this.#day !== today();
+  }
+
   /** Tells which lines can be seen now. */
   see(first: number, end: number): void {
     this.#seen = { first, end };
@@ -87,6 +96,7 @@ export class ServerRowStore {
 
   /** Where rows come in blocks, all are asked for again as they are looked at. */
   outdate(): void {
+    this.#day = today();
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
     for (const line of this.#top) line.isOutdated = true;
     this.update();
