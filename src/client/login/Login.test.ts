@@ -325,6 +325,20 @@ test("a stored password stands for the name that it belongs to, and for no other
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
 });
 
+test("a stored password stands for no other server, not even for one that gives no answer", async () => {
+  const { client, server } = await startClient();
+  const { login } = client;
+  client.entrance.session.logout({ isFromUser: true });
+  await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
+  server.fail("authentication/servers", { status: 503 });
+  login.address = "https://elsewhere.test/server";
+  await login.serverUrlEntered();
+  await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
+  login.address = SERVER;
+  await login.serverUrlEntered();
+  await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
+});
+
 test("who does not want to wait for the sign-in any longer can go on", async () => {
   const { client, entrance, login, server, signIn } = await openLogin();
   server.delay("authentication/login", 600);

@@ -57,6 +57,8 @@ export class Login {
     entrance.server.events.on("left", ({ isOtherServer }) => {
       // What was typed for one server is no business of another.
       if (isOtherServer) this.password = "";
+      // It may not answer, and then nothing else would tell that no password is kept for it.
+      void this.#readStored();
     });
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.viewport.events.on("login", this.#tryAgain);
