@@ -158,6 +158,23 @@ test("Escape asks before the text is lost, and whoever stays can go on with the 
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });
 
+test("others see a pasted picture, too, where the browser keeps it for this page", async () => {
+  const dialog = await open("<p>One</p>");
+  const text = page.getByRole("textbox", { name: "Text" });
+  await userEvent.click(text);
+  const canvas = new OffscreenCanvas(3, 2);
+  canvas.getContext("2d")?.fillRect(0, 0, 3, 2);
+  const address = URL.createObjectURL(await canvas.convertToBlob());
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/html", `<img src="${address}">`);
+  const paste = { clipboardData, bubbles: true, cancelable: true };
+  text.element().dispatchEvent(new ClipboardEvent("paste", paste));
+  const picture = () => text.element().querySelector<HTMLImageElement>("img[src]");
+  await expect.poll(() => picture()?.src).toMatch(/^data:image/);
+  expect(await dialog.confirm()).not.toContain("blob:");
+  expect([picture()?.naturalWidth, picture()?.naturalHeight]).toEqual([3, 2]);
+});
+
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";
 
 test.each([

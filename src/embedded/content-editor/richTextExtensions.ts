@@ -5,6 +5,7 @@ import { TextStyleKit } from "@tiptap/extension-text-style";
 import { Plugin } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import StarterKit from "@tiptap/starter-kit";
+import { OwnedPictures } from "./OwnedPictures.ts";
 
 /** The lines of a table, as its markup has them. */
 const TableLines = Extension.create({
@@ -58,6 +59,7 @@ export const richTextExtensions = [
   StarterKit.configure({ trailingNode: false, link: { openOnClick: false } }),
   TextStyleKit,
   Image.configure({ inline: true, allowBase64: true }),
+  OwnedPictures,
   TableKit,
   TableLines,
   Alignment,

@@ -1,0 +1,56 @@
+import { type Editor, Extension } from "@tiptap/core";
+
+/**
+ * Safari gives what is pasted or dropped an address that means something to this page alone, and only
+ * until it is left. Everybody else would miss the picture, so the text gets it whole.
+ */
+export const OwnedPictures = Extension.create<object, { readonly taken: Set<string> }>({
+  name: "ownedPictures",
+  addStorage: () => ({ taken: new Set() }),
+  onUpdate({ editor }) {
+    const { taken } = this.storage;
+    for (const address of listOwned(editor)) {
+      if (taken.has(address)) continue;
+      taken.add(address);
+      // One that can't be drawn is on nobody's screen. The others may come back with a redo.
+      takeWhole(editor, address).then(
+        () => taken.delete(address),
+        () => undefined,
+      );
+    }
+  },
+});
+
+function listOwned({ state }: Editor): ReadonlySet<string> {
+  const found = new Set<string>();
+  state.doc.descendants(({ attrs: { src } }) => {
+    if (typeof src === "string" && src.startsWith("blob:")) found.add(src);
+  });
+  return found;
+}
+
+async function takeWhole(editor: Editor, address: string): Promise<void> {
+  const whole = await drawPicture(address);
+  if (editor.isDestroyed) return;
+  const { doc, tr } = editor.state;
+  doc.descendants(({ attrs }, place) => {
+    if (attrs.src === address) tr.setNodeAttribute(place, "src", whole);
+  });
+  // Undo takes the picture away, and not back to where it came from.
+  editor.view.dispatch(tr.setMeta("addToHistory", false));
+}
+
+/**
+ * As a picture that every browser knows, which what other programs hand over may not be. The policy of a
+ * page may also keep scripts from reading such an address, but not from drawing it.
+ */
+async function drawPicture(address: string): Promise<string> {
+  const picture = new Image();
+  picture.src = address;
+  await picture.decode();
+  const canvas = document.createElement("canvas");
+  canvas.width = picture.naturalWidth;
+  canvas.height = picture.naturalHeight;
+  canvas.getContext("2d")?.drawImage(picture, 0, 0);
+  return canvas.toDataURL();
+}
