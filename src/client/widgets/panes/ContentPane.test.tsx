@@ -67,6 +67,19 @@ test("a link to a part of the page scrolls there, and others lead to the server"
   expect(heard).toContain("https://server.test/server/viewer");
 });
 
+test("a picture that is too wide for its place keeps its form, however its size was given", async () => {
+  const picture =
+    "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='30'/>";
+  const sizes = ['width="3000" height="1500"', 'style="width: 3000px; height: 1500px"'];
+  const content = `${sizes.map((size) => `<img src="${picture}" ${size}>`).join("")}
+  <img src="${picture}" width="40" height="10"><script>
+    const read = () => Array.from(document.images, ({ width, height }) => (width / height).toFixed(1));
+    setInterval(() => parent.postMessage(read().join(), "*"), 20);
+  </script>`;
+  const { heard } = await show(content);
+  await expect.poll(() => heard.at(-1)).toBe("2.0,2.0,4.0");
+});
+
 test("a link that runs a script of the page does so there", async () => {
   const content = `<a href="javascript:say('5%25,%205%')">Say</a><script>
     const say = (text) => parent.postMessage(text, "*");

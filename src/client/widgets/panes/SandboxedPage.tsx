@@ -6,7 +6,8 @@ import "./panes.css";
 /**
  * Stands before the server's own markup, which so has the last word. Links open beside the client,
  * where they can't take its place, even if they ask for it; those to another part of the page scroll
- * it. Browsers follow none to a script here, so the page runs it.
+ * it. Browsers follow none to a script here, so the page runs it. Pictures that are wider than the page get
+ * less height, too, or they would be squeezed.
  *
  * Browsers have habits of their own for pages without a document type, and low places rely on them: the
  * body fills its frame, so that charts can be as high, and a text begins at its top. Not so in a `srcdoc`:
@@ -51,7 +52,24 @@ addEventListener("click", (event) => {
     document.head.append(script);
     script.remove();
   }
-});</script>`;
+});
+{
+  const keepForm = ({ target: picture }) => {
+    const { style, width: room, height: before, naturalWidth, naturalHeight } = picture;
+    // To measure takes time, and most pictures are in form.
+    if (room * naturalHeight >= before * naturalWidth) return;
+    const { maxWidth } = style;
+    style.maxWidth = "none";
+    const { width, height } = picture;
+    style.maxWidth = maxWidth;
+    if (width > room) Object.assign(style, { height: "auto", aspectRatio: width + "/" + height });
+  };
+  // Whatever changes its size at once would be an error of the page.
+  const later = (changes) => requestAnimationFrame(() => changes.forEach(keepForm));
+  const sizes = new ResizeObserver(later);
+  const watch = ({ target }) => target.localName === "img" && sizes.observe(target);
+  document.addEventListener("load", watch, true);
+}</script>`;
 
 /** A page without our origin may not load our font, so it is handed in. */
 async function lendFont(frame: HTMLIFrameElement): Promise<void> {
