@@ -52,6 +52,9 @@ worker.addEventListener("fetch", (event) => {
     event.respondWith(answer(request, url));
 });
 
+// Each page says so soon after its start.
+worker.addEventListener("message", (event) => event.waitUntil(keepAgain()));
+
 worker.addEventListener("notificationclick", (event) => {
   const { notification } = event;
   notification.close();
@@ -110,6 +113,12 @@ async function fetchVersion(): Promise<void> {
   }
 }
 
+/** No browser installs a worker anew because the files are gone. Without them, nothing opens without a line. */
+async function keepAgain(): Promise<void> {
+  // Later pages ask again.
+  if (!(await findKept(page))) await fetchVersion().catch(() => undefined);
+}
+
 /** A newer one may be arriving, and is not this worker's to judge. */
 async function dropOlderVersions(): Promise<void> {
   const versions = await listVersions();
@@ -123,19 +132,24 @@ async function listVersions(): Promise<string[]> {
   return (await caches.keys()).filter((name) => name.startsWith(CACHES));
 }
 
+async function answer(request: Request, address: string): Promise<Response> {
+  const kept = await findKept(address);
+  if (!kept) return fetch(request);
+  // A page asks so for what it could not use.
+  const isBroken = request.cache === "reload" && address !== page;
+  return (isBroken && (await renew(kept.cacheName, address))) || kept.response;
+}
+
 /**
  * From the newest complete version that has it, though an older worker may still be in charge. The
  * names of files tell their version, so a page never meets one of another.
  */
-async function answer(request: Request, address: string): Promise<Response> {
+async function findKept(address: string) {
   for (const cacheName of (await listVersions()).reverse()) {
-    const found = await caches.match(address, { cacheName, ignoreVary: true });
-    if (!found) continue;
-    // A page asks so for what it could not use.
-    const isBroken = request.cache === "reload" && address !== page;
-    return (isBroken && (await renew(cacheName, address))) || found;
+    const response = await caches.match(address, { cacheName, ignoreVary: true });
+    if (response) return { cacheName, response };
   }
-  return fetch(request);
+  return undefined;
 }
 
 /** Whoever has signed in there is led back to the page that is kept. */

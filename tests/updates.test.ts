@@ -313,3 +313,20 @@ test("after updates that come while the client is open and closed, it still open
   await beside.goto(address);
   await beside.getByRole("textbox", { name: "Username" }).waitFor();
 });
+
+test("a client whose files the browser has thrown away keeps them again from the next visit", async () => {
+  const address = await host.install("/apps/orvane/");
+  const page = await openPage(address);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await page.evaluate(async () => {
+    for (const name of await caches.keys()) await caches.delete(name);
+  });
+  await page.reload();
+  const isKept = () => page.evaluate(async () => Boolean(await caches.match(location.href)));
+  await expect.poll(isKept).toBe(true);
+  host.close();
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Network.clearBrowserCache");
+  await page.goto(address);
+  await page.getByRole("textbox", { name: "Username" }).waitFor();
+});
