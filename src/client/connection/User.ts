@@ -173,8 +173,11 @@ export class UserStore {
     user.choices = { ...user.choices, [this.#owner]: own };
   }
 
-  /** Writes the record; the server's address also to where it outlives cleared texts. */
-  async save(): Promise<void> {
+  /**
+   * Writes the record; the server's address also to where it outlives cleared texts. False where the
+   * device does not keep it.
+   */
+  async save(): Promise<boolean> {
     const { serverURL, serverIndex } = this.user;
     this.#keepChoices();
     this.#tellChanges();
@@ -189,8 +192,10 @@ export class UserStore {
       this.#shelf.write({ recordId, toSaved: () => changed });
       this.#known = now;
       await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
+      return true;
     } catch (error) {
       log.warn("The user record could not be saved", error);
+      return false;
     }
   }
 

@@ -175,6 +175,16 @@ test("who logs out in one tab is signed out in the other, for good", async () =>
   }
 });
 
+test("a logout also holds on a device that has no room to note it", async () => {
+  const { client, device, server } = await startClient();
+  device.texts.setItem = () => {
+    throw new DOMException("", "QuotaExceededError");
+  };
+  client.entrance.session.logout({ isFromUser: true });
+  const { client: later } = await openClient({ device, server });
+  expect(later.entrance.session.isLoggedIn).toBe(false);
+});
+
 test("who logs out of one data set stays so, also when kept logged in at another", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
   client.entrance.session.logout({ isFromUser: true });

@@ -183,10 +183,11 @@ export class Session {
   }
 
   #forbidAutomaticSignIn(): void {
-    const { device, server, store } = this.#parts;
+    const { credentials, device, server, store } = this.#parts;
     store.user.rememberMe = false;
     server.remember({ isLeft: true });
-    void store.save();
+    // Where that can't be kept, the next start would sign the user in again.
+    void store.save().then((isKept) => (isKept ? undefined : credentials.forget()));
     if (!this.visit) return;
     try {
       // The time makes it a new text, which others hear of.
