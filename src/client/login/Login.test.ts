@@ -795,6 +795,16 @@ test("the prescribed language starts the page anew, once", async () => {
   expect(device.page.reloads).toBe(1);
 });
 
+test("who chooses a language that the device can't keep reads so", async () => {
+  const { device, entrance, login } = await openSettings();
+  device.texts.setItem = () => {
+    throw new DOMException("", "QuotaExceededError");
+  };
+  login.onLanguageChanged("german");
+  expect(entrance.messages.box?.message).toBe(entrance.texts.OFFLINE_STORAGE_FAILURE);
+  expect(device.page.reloads).toBe(0);
+});
+
 test.each([
   { policy: "required", failure: "notEnrolled", isRefused: true },
   { policy: "required", failure: "noHardware", isRefused: true },

@@ -255,8 +255,10 @@ export class Login {
 
   /** Everything is drawn anew in the chosen language. */
   onLanguageChanged(language: string): void {
+    const { device, messages, texts } = this.#entrance;
     if (language === this.#entrance.language) return;
-    if (this.#write("appLanguage", language)) this.#entrance.device.page.reload();
+    if (this.#write("appLanguage", language)) device.page.reload();
+    else void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
   }
 
   async clearLocalCache(): Promise<void> {
