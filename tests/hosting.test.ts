@@ -118,3 +118,18 @@ test("custom views draw at a strict host", async () => {
   await page.frameLocator('iframe[title="When Customers Come"]').locator("#week svg").waitFor();
   expect(refused).toEqual([]);
 });
+
+test("support gets a long log, too, from people of a strict host", async () => {
+  const host = await startStrictHost(POLICY);
+  const page = await openPage(await host.install("/"));
+  const contact = page.getByRole("button", { name: "Contact Support" });
+  await contact.waitFor();
+  await page.evaluate(() => {
+    globalThis.DEBUG_MODE = true;
+    reportError("Long ago, in a shop far away. ".repeat(10_000));
+  });
+  const download = page.waitForEvent("download");
+  await handOn(page).tap(contact);
+  expect((await download).suggestedFilename()).toMatch(/\.zip$/);
+  expect(refused).toEqual([]);
+});

@@ -1,4 +1,4 @@
-import { strToU8, zip } from "fflate";
+import { strToU8, zipSync } from "fflate";
 import { formatDate } from "../../shared/text/dateFormats.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import { versionsOf } from "../connection/versions.ts";
@@ -12,9 +12,9 @@ export async function sendLog(
   const { device, texts } = entrance;
   const name = fileName(new Date());
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
-  const file = new File([await pack(`${name}.log`, lines.join(""))], `${name}.zip`, {
-    type: "application/zip",
-  });
+  // Not in a worker, which hosts with a strict policy refuse without a word.
+  const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) });
+  const file = new File([packed], `${name}.zip`, { type: "application/zip" });
   const letter = {
     to: device.app.supportAddress,
     subject: texts.ERROR_LOG_EMAIL_SUBJECT,
@@ -50,10 +50,4 @@ function toLine({ timestamp, source, entry }: LogEntry): string {
 /** Such as `orvane-mob-logs-12.19.2026.14.37.06`, whatever the user's language. */
 function fileName(now: Date): string {
   return `orvane-mob-logs-${formatDate(now, "n.j.Y.H.i.s")}`;
-}
-
-function pack(name: string, text: string): Promise<Uint8Array<ArrayBuffer>> {
-  return new Promise((resolve, reject) => {
-    zip({ [name]: strToU8(text) }, (error, bytes) => (error ? reject(error) : resolve(bytes)));
-  });
 }
