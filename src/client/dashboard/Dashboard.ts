@@ -48,6 +48,7 @@ import {
   type WidgetAnswer,
   type WidgetState,
 } from "./DashboardResponse.ts";
+import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HandleGuard } from "./HandleGuard.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
@@ -181,6 +182,10 @@ export class Dashboard implements LayoutHost {
 
   get isReadOnly(): boolean {
     return this.isOffline || this.editor.state === "preview";
+  }
+
+  get canEditLayout(): boolean {
+    return canSaveLayout(this.#app, this);
   }
 
   get isHeld(): boolean {

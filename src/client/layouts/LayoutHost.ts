@@ -4,4 +4,6 @@ import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 /** What the page around the widgets uses of their dashboard. */
 export interface LayoutHost extends FrameHost {
   readonly interaction: Interaction;
+  /** Its user may say which widgets stand where. */
+  readonly canEditLayout: boolean;
 }

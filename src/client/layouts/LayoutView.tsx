@@ -20,9 +20,11 @@ export const LayoutView = observer(function LayoutView({ layout, host, views }: 
     page.current?.firstElementChild?.scrollTo(0, 0);
   }, [host]);
   if (layout.widgets.length === 0) {
+    const { ADD_WIDGETS_TO_LAYOUT_SUGGESTION, NO_WIDGETS_AVAILABLE } = host.texts;
+    const text = host.canEditLayout ? ADD_WIDGETS_TO_LAYOUT_SUGGESTION : NO_WIDGETS_AVAILABLE;
     return (
       <div className="layout-empty">
-        <EmptyState icon="dashboardsb.svg" text={host.texts.ADD_WIDGETS_TO_LAYOUT_SUGGESTION} />
+        <EmptyState icon="dashboardsb.svg" text={text} />
       </div>
     );
   }

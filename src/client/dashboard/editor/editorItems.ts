@@ -1,11 +1,10 @@
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { ToolbarItem } from "../toolbar/toolbarItems.ts";
-import { canSaveLayout } from "./canSaveLayout.ts";
 
 /** Leads into the editor, for those who may save what they do there. */
 export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
-  if (!canSaveLayout(app, dashboard)) return undefined;
+  if (!dashboard.canEditLayout) return undefined;
   const { edit } = dashboard.editor;
   return {
     itemId: "editButton",

@@ -116,6 +116,19 @@ test("what was never seen is not drawn; a slot without widgets keeps its space",
   expect(getComputedStyle(itemOf("slot3")).visibility).toBe("hidden");
 });
 
+const EMPTY_LAYOUT = { layoutType: "l1", layoutStructure: { contains: [{ widgetIds: [] }] } };
+const notForPhones = chart(1, { properties: { hideForPhone: true } });
+
+test.each([
+  ["their own", { type: "private", layout: EMPTY_LAYOUT }, /Edit the layout/],
+  ["what others edit", { type: "published", layout: EMPTY_LAYOUT }, "No widgets available"],
+  ["what is not for phones", freeGrid({ widgets: [notForPhones] }), "No widgets available"],
+])("people who find no widget in %s are told to edit only what they may", async (...row) => {
+  const [, response, text] = row;
+  await show({ isPhone: true }, dashboard(response));
+  await expect.element(page.getByText(text)).toBeVisible();
+});
+
 test("on a phone the list of widgets opens under the thumb", async () => {
   await show({ isPhone: true });
   const { height } = page.getByTestId("content-1").element().getBoundingClientRect();
