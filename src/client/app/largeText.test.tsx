@@ -138,3 +138,26 @@ test("on a phone held sideways, all of a widget lies on the screen, and above th
   await expect.poll(() => boxOf(".ribbon-panel")?.bottom).toBeLessThanOrEqual(390);
   expect(boxOf(".dashboard-links")?.bottom).toBeLessThanOrEqual(boxOf(".ribbon-panel")?.top ?? 0);
 });
+
+test("where the page is enlarged four times, lists keep rows to choose from", async () => {
+  const app = await show(320, 230, "100%");
+  await open(app, routeTo({ path: "/Published/Sales+Overview" }));
+  const { current } = app.dashboards;
+  if (!current) throw new Error("There is no open dashboard.");
+  /** All of it, once it is scrolled to. */
+  const isSeen = (selector: string) => {
+    app.home.help.closeTopic();
+    const row = document.querySelector(`dialog:modal ${selector}`);
+    row?.scrollIntoView({ block: "nearest" });
+    const { left = 0, top = 0, bottom = 0 } = row?.getBoundingClientRect() ?? {};
+    const isHit = (y: number) => row?.contains(document.elementFromPoint(left + 20, y));
+    return [top + 4, bottom - 4].every(isHit);
+  };
+  app.catalogue.saveAs(current);
+  await expect.poll(() => isSeen(".entry > button")).toBe(true);
+  app.layers.closeAll();
+  current.interaction.openFilters();
+  await expect.poll(() => isSeen(".filter-row-target")).toBe(true);
+  document.querySelector<HTMLElement>(".filter-row-target")?.click();
+  await expect.poll(() => isSeen(".long-list-row")).toBe(true);
+});
