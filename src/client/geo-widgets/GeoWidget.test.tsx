@@ -143,3 +143,21 @@ test("on a page that scrolls, one finger moves the page and two move the map", a
   await fingers.lift();
   await expect.poll(tiles).not.toBe(tilesBefore);
 });
+
+test("on a page that scrolls, a wheel moves the page, and zooms the map with Ctrl or two fingers", async () => {
+  const { container, pane } = await draw();
+  container.style.cssText = "block-size: 400px; overflow-y: auto; --chart-touch: pan-y pinch-zoom";
+  const roll = (ctrlKey: boolean) => {
+    const event = new WheelEvent("wheel", {
+      deltaY: 100,
+      ctrlKey,
+      bubbles: true,
+      cancelable: true,
+    });
+    // The browser scrolls unless somebody has used it.
+    return pane.dispatchEvent(event) ? "page" : "map";
+  };
+  expect([roll(false), roll(true)]).toEqual(["page", "map"]);
+  container.style.overflowY = "visible";
+  expect([roll(false), roll(true)]).toEqual(["map", "map"]);
+});

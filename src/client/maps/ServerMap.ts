@@ -44,10 +44,12 @@ export class ServerMap {
     texts: Texts,
     options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">,
   ) {
-    const spare = (event: TouchEvent) => {
+    const spare = (event: TouchEvent | WheelEvent) => {
       if (isForPage(event, element)) event.stopPropagation();
     };
-    element.addEventListener("touchstart", spare, { capture: true, passive: true });
+    for (const type of ["touchstart", "wheel"] as const) {
+      element.addEventListener(type, spare, { capture: true, passive: true });
+    }
     this.engine = L.map(element, {
       crs: L.CRS.EPSG4326,
       worldCopyJump: true,
@@ -141,12 +143,14 @@ export class ServerMap {
 
 /**
  * On a page that was zoomed into, a map can be all there is to see: fingers then move the page, or there
- * would be no way back. On one that scrolls, a single finger does, and two move the map.
+ * would be no way back. On one that scrolls, a single finger does, and two move the map. A wheel counts as
+ * one finger, unless it zooms: that is also what a trackpad makes of two that do.
  */
-function isForPage({ touches }: TouchEvent, map: HTMLElement): boolean {
+function isForPage(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
   const { touchAction } = getComputedStyle(map);
   if (touchAction === "manipulation") return true;
-  return touchAction !== "none" && touches.length === 1 && liesInLongPage(map);
+  const isSingle = "touches" in event ? event.touches.length === 1 : !event.ctrlKey;
+  return touchAction !== "none" && isSingle && liesInLongPage(map);
 }
 
 /** Where all fits on the screen, a finger that is left to the page would do nothing. */
