@@ -48,3 +48,13 @@ test("arrow keys pass by rows that exclude each other without choosing them", as
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("status")).toHaveTextContent("Ghent");
 });
+
+test("Alt or Cmd with an arrow stays the browser's way to the page before", async () => {
+  await render(<Members />);
+  await userEvent.keyboard("{Tab}");
+  const isLeft = (keys: KeyboardEventInit) =>
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent("keydown", { key: "ArrowLeft", bubbles: true, cancelable: true, ...keys }),
+    );
+  expect([{ altKey: true }, { metaKey: true }, {}].map(isLeft)).toEqual([true, true, false]);
+});

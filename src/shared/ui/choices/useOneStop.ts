@@ -84,6 +84,8 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
     },
     onKeyDown: (event: KeyboardEvent) => {
       if (!(event.key in STEPS) && !event.key.startsWith("Arrow")) return;
+      // With these keys, arrows are the browser's, such as for the page before.
+      if (event.altKey || event.metaKey) return;
       // Left to itself, the browser would choose the next of several radio buttons at once.
       event.preventDefault();
       follow(event);
