@@ -142,6 +142,16 @@ test.each(["null", '""'])(
 );
 
 test.each([
+  ["the only one", [5], 1],
+  ["without one beside it", [5, Number.NaN, 3, 4], 2],
+])("a line of small charts shows a value that is %s", (_, values, strokes) => {
+  const points = values.map((value) => ({ name: "", value }));
+  const pieces = drawSparkline({ points, width: 66, options: {} }).split("M").filter(Boolean);
+  // To move somewhere draws nothing.
+  expect(pieces.filter((piece) => /[a-z]/i.test(piece))).toHaveLength(strokes);
+});
+
+test.each([
   [".", "1.234"],
   [",", "1,234"],
 ])("where %s parts the decimals, it does so in figures that come as numbers, too", (sign, text) => {

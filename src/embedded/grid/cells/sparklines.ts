@@ -9,6 +9,8 @@ import type { Sparkline } from "./WidgetCellLook.ts";
 const SPARKLINE_HEIGHT = 18;
 const MARGIN = 3;
 const LABEL_PX = 7;
+/** What a line shows of a value without another one beside it. */
+const LONE_PX = 3;
 const COLOR = "#5179d6";
 
 export interface Point {
@@ -87,7 +89,10 @@ export function drawSparkline({ points, width, options }: Sparkline): string {
   const pieces = points.map(({ value }, index) => {
     if (!isThere(index)) return "";
     const [x, y] = [along(index), across(value)];
-    if (isLine(type)) return `${isThere(index - 1) ? "L" : "M"}${write(x, y)}`;
+    if (isLine(type)) {
+      if (isThere(index - 1)) return `L${write(x, y)}`;
+      return isThere(index + 1) ? `M${write(x, y)}` : `M${write(x - LONE_PX / 2, y)}h${LONE_PX}`;
+    }
     // Each stretch of an area stands on zero by itself.
     const start = isThere(index - 1) ? "" : `M${write(x, zero)}`;
     return `${start}L${write(x, y)}${isThere(index + 1) ? "" : `V${write(zero)}z`}`;
