@@ -348,6 +348,24 @@ describe("stacks", () => {
     expect(endsOf(scene)).toEqual([100, 75]);
     expect(scene.layout.values[0]).toMatchObject({ min: 0, max: 100 });
   });
+
+  test.each([
+    ["normal", [10, 30, 20]],
+    ["percent", [25, 75, 100]],
+  ])("hold no lines, which nobody sees standing on others: %s", (stacking, expected) => {
+    const types = ["line", "line", "column"];
+    const series = types.map((type, index) => ({
+      type,
+      stacking,
+      data: [[10, 30, 20][index] ?? 0],
+    }));
+    const { layout, series: placed } = draw({ series });
+    const [axis] = layout.values;
+    const { top, height } = layout.plot;
+    const valueAt = (y = 0) => ((top + height - y) / height) * (axis?.max ?? 0);
+    const ends = placed.toSorted((one, other) => one.series.index - other.series.index);
+    expect(ends.map(({ across }) => Math.round(valueAt(across[0])))).toEqual(expected);
+  });
 });
 
 test("a waterfall's steps start where the one before ended, and its sum at zero", () => {

@@ -17,8 +17,11 @@ export interface PlotType {
   readonly hasColumns: boolean;
   /** Whether its points reach from zero to their values. What does so "always" would else be gone. */
   readonly standsOnZero: "always" | "usually" | "never";
-  /** "piled": on series of the same type, if they are stacked. "steps": each point on the one before. */
-  readonly stacking: "piled" | "steps" | "none";
+  /**
+   * "piled": on series of the same type, if they are stacked. "shares": only in percent of these. "steps":
+   * each point on the one before.
+   */
+  readonly stacking: "piled" | "shares" | "steps" | "none";
   /** Whether its points stand on two measures. They are then coloured by what a colour axis says. */
   readonly comparesMeasures: boolean;
   /** Labels stand at the ends of their points, or wherever there is room beside them. */

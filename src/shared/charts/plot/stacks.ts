@@ -17,6 +17,7 @@ export function steps({ ys, data }: Pick<Series, "ys" | "data">): Stretches {
 }
 
 function isStacked({ options, type }: Series): boolean {
+  if (type.stacking === "shares") return options.stacking === "percent";
   const isWanted = options.stacking === "normal" || options.stacking === "percent";
   return isWanted && type.stacking === "piled";
 }
@@ -37,28 +38,38 @@ function totals(members: readonly Series[]): Map<number, number> {
   return sums;
 }
 
-function pile(members: readonly Series[]): Map<Series, Stretches> {
+/** The values of a series in percent of those sums. */
+function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number[] {
+  return xs.map((x, index) => ((ys[index] ?? Number.NaN) / (sums.get(x) || 1)) * 100);
+}
+
+/** Each from zero: nobody would see that a line stands on another. */
+function shareOut(members: readonly Series[]): Series[] {
+  const sums = totals(members);
+  return members.map((series) => ({ ...series, ys: sharesOf(series, sums) }));
+}
+
+function pile(members: readonly Series[]): Series[] {
   const sums = members[0]?.options.stacking === "percent" ? totals(members) : undefined;
   // Columns below zero hang from it, while areas flow into each other.
   const above = new Map<number, number>();
   const below = new Map<number, number>();
-  const piled = members.map((series) => {
+  return members.map((series) => {
     const { hasColumns } = series.type;
+    const heights = sums ? sharesOf(series, sums) : series.ys;
     const from: number[] = [];
     const to: number[] = [];
     series.xs.forEach((x, index) => {
-      const value = series.ys[index] ?? Number.NaN;
-      const height = sums ? (value / (sums.get(x) || 1)) * 100 : value;
-      const pile = hasColumns && value < 0 ? below : above;
+      const height = heights[index] ?? Number.NaN;
+      const pile = hasColumns && height < 0 ? below : above;
       const start = pile.get(x) ?? 0;
       const end = start + (height || 0);
       pile.set(x, end);
       from.push(start);
       to.push(hasColumns && Number.isNaN(height) ? Number.NaN : end);
     });
-    return [series, { from, to }] as const;
+    return { ...series, stack: { from, to } };
   });
-  return new Map(piled);
 }
 
 /** The order in which series stand beside and upon each other. */
@@ -76,14 +87,12 @@ export function stackSeries(all: readonly Series[], options: ChartOptions): read
     const key = stackKey(series);
     groups.set(key, [...(groups.get(key) ?? []), series]);
   }
-  const stacks = new Map<Series, Stretches>();
+  const stacked = new Map<number, Series>();
   for (const members of groups.values()) {
     const axis = options.yAxis?.[members[0]?.yAxis ?? 0];
     const ordered = axis?.reversedStacks === false ? members : members.toReversed();
-    for (const [series, stack] of pile(ordered)) stacks.set(series, stack);
+    const place = members[0]?.type.stacking === "shares" ? shareOut : pile;
+    for (const series of place(ordered)) stacked.set(series.index, series);
   }
-  return all.map((series) => {
-    const stack = stacks.get(series);
-    return stack ? { ...series, stack } : series;
-  });
+  return all.map((series) => stacked.get(series.index) ?? series);
 }

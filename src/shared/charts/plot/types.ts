@@ -16,7 +16,7 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
     reach: markerReach,
     hasColumns: false,
     standsOnZero: "never",
-    stacking: "piled",
+    stacking: "shares",
     comparesMeasures: false,
     labels: "at ends",
   },
