@@ -69,6 +69,14 @@ describe("columns on a fixed axis", () => {
     ["lying", chart([{ yAxis: 0, dataLabels, data: [130] }], true)],
     ["without labels", chart([{ yAxis: 0, data: [130] }])],
     ["without an axis of their own", chart([{ dataLabels, data: [130] }])],
+    ["in percent", chart([{ yAxis: 0, dataLabels, stacking: "percent", data: [130] }])],
+    [
+      "in percent, as all series are,",
+      {
+        ...chart([{ yAxis: 0, dataLabels, data: [130] }]),
+        plotOptions: { series: { stacking: "percent" } },
+      },
+    ],
   ])("%s keep their values", (_, given) => {
     expect(valuesOf(prepare("comparative", given))).toEqual([130]);
   });
