@@ -203,6 +203,46 @@ test("where a server leaves out members without a value, taps still mean the rig
   expect(look(alone).taps[0]).toMatchObject({ dataFields: [{ fieldValue: "3 €" }] });
 });
 
+test.each<[string, Kind, object, readonly (readonly (number | null)[])[]]>([
+  ["line over members", "comparative", { type: "line" }, [[10, null, 30]]],
+  ["area over members", "comparative", { type: "area" }, [[null, 20, 30]]],
+  [
+    "stack of areas over members",
+    "comparative",
+    { type: "area", stacking: "normal" },
+    [
+      [10, 20, 30],
+      [5, null, 5],
+    ],
+  ],
+  [
+    "stack of areas over dates",
+    "shares over time",
+    { stacking: "normal" },
+    [
+      [null, 10, 20, 30],
+      [5, 5, null, 5],
+    ],
+  ],
+])("a %s says the same where a server leaves out points without a value", (_, kind, more, rows) => {
+  const { chart, ...widget } = chartWidgets[kind];
+  const [first] = chart.series as { data: object[] }[];
+  const point = (y: number | null, x: number) =>
+    y === null
+      ? { x, ...first?.data[x], y, description: "", dataLabelString: "" }
+      : { x, ...first?.data[x], y };
+  const draw = (isTold: boolean) => {
+    const series = rows.map((values, number) => ({
+      ...first,
+      ...more,
+      name: `Series ${number}`,
+      data: values.map(point).filter(({ y }) => isTold || y !== null),
+    }));
+    return look({ ...widget, chart: { ...chart, series } });
+  };
+  expect(draw(false)).toEqual(draw(true));
+});
+
 test.each([
   [{ enableChartNameLabels: true }, "North"],
   [{ enableChartDataLabels: true }, "10"],

@@ -7,6 +7,7 @@ import type {
   WidgetSeries,
   WidgetValueAxis,
 } from "../WidgetChart.ts";
+import { fillMembers } from "./fillPlaces.ts";
 
 const LABEL_CAP = 0.6;
 /** Room for the labels of columns that reach the end of a fixed axis. */
@@ -94,7 +95,8 @@ function getDataLabelCropping(chart: WidgetChart): WidgetChart {
   };
 }
 
-export function prepareComparative(chart: WidgetChart): WidgetChart {
+export function prepareComparative(given: WidgetChart): WidgetChart {
+  const chart = fillMembers(given);
   const [xAxis, ...others] = chart.xAxis ?? [];
   if (!chart.chart || !xAxis) return chart;
   if (!chart.chart.inverted)

@@ -2,6 +2,7 @@ import { defaultColors, solid } from "../../../shared/charts/colors.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 import type { ChartSettings } from "./ChartKind.ts";
 import { changeColorOpacity } from "./colors.ts";
+import { fillDates } from "./fillPlaces.ts";
 import { withSeries } from "./withSeries.ts";
 
 const FILL_OPACITY = 0.3;
@@ -22,7 +23,7 @@ export function fillLightly(
 }
 
 export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): WidgetChart {
-  const colored = fillLightly(given, settings);
+  const colored = fillLightly(fillDates(given), settings);
   // Shares are compared with the whole, so their axis keeps zero.
   const chart = settings.properties.showPercent
     ? { ...colored, canUseDynamicScaling: false }

@@ -1,0 +1,39 @@
+import { xOf } from "../dateSelection.ts";
+import { recordOf } from "../memberInfo.ts";
+import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
+import { withSeries } from "./withSeries.ts";
+
+/** What stands along the axis where a series has no point. */
+type Places = ReadonlyMap<number, WidgetPoint>;
+
+function fill(series: WidgetSeries, places: Places): WidgetSeries {
+  const { data = [] } = series;
+  if (data.length >= places.size) return series;
+  const points = new Map(data.map((point, index) => [xOf(point, index), point]));
+  const isKnown = [...points.keys()].every((x) => places.has(x));
+  if (!isKnown) return series;
+  return { ...series, data: Array.from(places, ([x, empty]) => points.get(x) ?? empty) };
+}
+
+/**
+ * Gives all members a place in each series, also where they have no value (strict: `leaveOutEmptyPoints`).
+ * Lines and areas would else pass over them at the height of their neighbours.
+ */
+export function fillMembers(chart: WidgetChart): WidgetChart {
+  const { categories = [] } = chart.xAxis?.[0] ?? {};
+  const places = new Map(categories.map((_, index) => [index, null]));
+  return withSeries(chart, (series) => fill(series, places));
+}
+
+/** Gives stacked series all dates that one of them has. They would else lie over each other in between. */
+export function fillDates(chart: WidgetChart): WidgetChart {
+  const dates = new Map<number, WidgetPoint>();
+  for (const { stacking, data = [] } of chart.series ?? []) {
+    for (const point of stacking ? data : []) {
+      const { x, dateString = "" } = recordOf(point);
+      if (typeof x === "number" && !dates.has(x)) dates.set(x, { x, y: null, dateString });
+    }
+  }
+  const places = new Map([...dates].toSorted(([one], [other]) => one - other));
+  return withSeries(chart, (series) => (series.stacking ? fill(series, places) : series));
+}
