@@ -1,3 +1,4 @@
+import type { Measure } from "../company/measures.ts";
 import { addRows, ask, type Row } from "../company/query.ts";
 import type { Column, Columns } from "./grids/columns.ts";
 import { toList } from "./json.ts";
@@ -11,7 +12,7 @@ export function writeValues(columns: readonly Column[], row: Row): GridRecord {
 
 /** A cell as it is shown; good and bad news get an arrow in their colour. */
 export function writeValue(name: string, column: Column, row: Row): GridRecord {
-  const { read, format, decimals, rate, write } = column;
+  const { measure, read, format, decimals, rate, write } = column;
   if (write) return { [name]: write(row) };
   const value = read(row);
   const color = rate?.(value);
@@ -19,9 +20,14 @@ export function writeValue(name: string, column: Column, row: Row): GridRecord {
   return {
     [name]: format(value, decimals),
     [`${name}_color`]: color,
-    [`${name}_style`]: value > 0 ? "highstyle-arrow" : "highstyle-arrow-swapped",
+    [`${name}_style`]: `highstyle-${arrowFor(measure)}`,
     [`${name}_styleWidth`]: 15,
   };
+}
+
+/** One for all values of a measure: in red it points down, or up where less is better. */
+export function arrowFor({ isBurden }: Measure): string {
+  return isBurden ? "arrow-swapped" : "arrow";
 }
 
 /** The rows at the end: all members together, and what one of them has on average. */

@@ -2,6 +2,7 @@ import { formatBriefly, formatValue } from "../../company/measures.ts";
 import { valueIn } from "../../company/query.ts";
 import { nameBefore, nameDates } from "../dates/nameDates.ts";
 import { change, formatChange, rateChange } from "../grids/columns.ts";
+import { arrowFor } from "../records.ts";
 import { askForAll, type WidgetView } from "../view.ts";
 import { roundValue } from "./chartParts.ts";
 import { isInverted } from "./memberCharts.ts";
@@ -49,7 +50,7 @@ export function drawGauge(view: WidgetView) {
             lastValue: textBefore,
             changeValue: `vs. ${nameBefore(view)}`,
             firstValue: changeText,
-            firstHighlightClass: "tabstyle-arrow",
+            firstHighlightClass: `tabstyle-${arrowFor(measure)}`,
             ...(changeColor && { firstHighlightColor: changeColor }),
             secondValue: textBefore,
           },

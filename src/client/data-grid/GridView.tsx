@@ -13,6 +13,7 @@ import { ROW_HEIGHT, SIZE_PROPERTIES } from "./sizes.ts";
 import "../../shared/grid-cells/cells.css";
 import "./cells/highlights.css";
 import "./cells/member-rows.css";
+import "./cells/signs.css";
 import "./grid.css";
 
 type Props = { grid: GridModel };

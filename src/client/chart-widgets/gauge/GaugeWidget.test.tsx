@@ -64,6 +64,19 @@ test.each(["(€12,345,678.90)", "€123,456,789.00", "-1.234.567,89 €"])(
   },
 );
 
+test("a fall in red has another sign than a rise", async () => {
+  const marks = { firstHighlightClass: "tabstyle-arrow", firstHighlightColor: "red" };
+  const rise = { firstHighlightClass: "tabstyle-arrow-swapped", firstHighlightColor: "red" };
+  const signs = [];
+  for (const marked of [marks, rise, { firstHighlightColor: "red" }]) {
+    const { screen } = await show(true, "", [{ ...point, firstValue: "4%", ...marked }]);
+    const [sign] = screen.container.querySelectorAll(".change > .fa");
+    signs.push(sign && getComputedStyle(sign).clipPath);
+    await screen.unmount();
+  }
+  expect(new Set(signs).size).toBe(3);
+});
+
 test.each([
   ["Nothing to show", "Nothing to show", [point]],
   ["", "No Data Available", []],

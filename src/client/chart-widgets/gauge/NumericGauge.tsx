@@ -3,6 +3,7 @@ import type { CSSProperties } from "react";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContent } from "../ChartContent.ts";
 import { type NumericBlock, readNumericGauge } from "./readNumericGauge.ts";
+import "../../data-grid/cells/signs.css";
 import "./numeric-gauge.css";
 
 function Sign() {

@@ -11,6 +11,7 @@ import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { MarkedDates } from "./MarkedDates.ts";
 import { messageIn, NAMES, readRangeGrid } from "./readRangeGrid.ts";
 import "../../data-grid/cells/highlights.css";
+import "../../data-grid/cells/signs.css";
 import "./compared-dates.css";
 
 /** The page of all compared widgets: what each of them showed, and its figures for the marked dates. */

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import "./highlights.css";
+import "./signs.css";
+
+/** Where the tip of an arrow or a triangle lies: in percent from the top, halfway across. */
+function tipOf(shape: string): number {
+  const corners = shape.matchAll(/([\d.]+)(?:%|px)? ([\d.]+)(?:%|px)?/g);
+  const [tip] = Array.from(corners, ([, x, y]) => [Number(x), Number(y)]).filter(([x]) => x === 50);
+  return tip?.[1] ?? Number.NaN;
+}
+
+test.each([
+  ["arrow", "green", "up"],
+  ["arrow", "red", "down"],
+  ["arrow-swapped", "green", "down"],
+  ["arrow-swapped", "red", "up"],
+  ["triangle", "green", "up"],
+  ["triangle", "red", "down"],
+  ["triangle-swapped", "green", "down"],
+  ["triangle-swapped", "red", "up"],
+])("the %s of a value in %s points %s", async (style, color, way) => {
+  const { container } = await render(
+    <>
+      <div className={`grid-cell has-signs ${color} highstyle-${style}`}>5</div>
+      <div className={`range-cell has-signs ${color} tabstyle-${style}`}>5</div>
+    </>,
+  );
+  const cells = Array.from(container.querySelectorAll(".has-signs"));
+  const tips = cells.map((cell) => tipOf(getComputedStyle(cell, "::after").clipPath));
+  expect(tips.map((tip) => (tip < 50 ? "up" : "down"))).toEqual([way, way]);
+});
