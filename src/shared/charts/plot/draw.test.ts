@@ -268,15 +268,18 @@ describe("members", () => {
     expect(endings).toEqual(main.labels.map(({ value }) => `${1000 + value}`));
   });
 
-  test("in groups share the names of their groups", () => {
-    const groups = ["North", "South"].map((name) => ({ name, categories: ["Old", "New"] }));
-    const scene = draw({
-      xAxis: [{ groupedCategories: { categories: groups } }],
-      series: [{ type: "column", data: [1, 2, 3, 4] }],
-    });
-    const texts = textsOf(scene).map(({ text }) => text);
-    expect(texts).toEqual(expect.arrayContaining(["Old", "New", "Old", "New", "North", "South"]));
-  });
+  test.each([false, true])(
+    "in groups share the names of their groups, reversed: %s",
+    (reversed) => {
+      const groups = ["North", "South"].map((name) => ({ name, categories: ["Old", "New"] }));
+      const scene = draw({
+        xAxis: [{ reversed, groupedCategories: { categories: groups } }],
+        series: [{ type: "column", data: [1, 2, 3, 4] }],
+      });
+      const texts = textsOf(scene).map(({ text }) => text);
+      expect(texts).toEqual(expect.arrayContaining(["Old", "New", "Old", "New", "North", "South"]));
+    },
+  );
 
   test("beside a bar chart take at most their share of its width", () => {
     const categories = ["A name that goes on and on over very many words and never ends", "B"];

@@ -39,7 +39,7 @@ function placeBelow(
   { from, to }: Extent,
   distance: number,
 ): PlacedGroup {
-  const text = shorten(name, to - from - 8, strong(font), measure);
+  const text = shorten(name, Math.abs(to - from) - 8, strong(font), measure);
   const y = bottom(plot) + distance;
   return {
     name: [{ text, x: (from + to) / 2, y: y + font.size }],
@@ -56,7 +56,7 @@ function placeBeside(
 ): PlacedGroup {
   const x = plot.left - distance - GROUP_DISTANCE;
   const height = lineHeight(font);
-  const most = Math.max(Math.floor((to - from) / height), 1);
+  const most = Math.max(Math.floor(Math.abs(to - from) / height), 1);
   const lines = wrap(name, depth - GROUP_DISTANCE + 1, most, strong(font), measure);
   const first = (from + to - (lines.length - 1) * height) / 2;
   return {
