@@ -1,7 +1,7 @@
 import L from "leaflet";
 import type { Position } from "../../device/Device.ts";
 import { Stamps } from "./Stamps.ts";
-import { type Sign, signsByTile, TILE_PX } from "./signs.ts";
+import { HIDDEN_PX, levelOf, type Sign, signsByTile, TILE_PX } from "./signs.ts";
 
 export interface Pin {
   readonly hostCode: string;
@@ -70,18 +70,23 @@ export class PinLayer {
     this.#begin();
   }
 
-  /** The pin at a point of the map's element; of several, the nearest. */
+  /** The pin at a point of the map's element: the nearest and, of those that hide each other, the uppermost. */
   find(point: L.Point): Pin | undefined {
+    const shown = this.#shown;
+    if (!shown) return undefined;
     const aimed = point.add([0, PIN_HEIGHT_PX / 2]);
-    let nearest: Pin | undefined;
-    let least = REACH_PX;
-    for (const pin of this.#shown?.pins ?? []) {
-      const distance = this.#map.latLngToContainerPoint(toLatLng(pin.position)).distanceTo(aimed);
-      if (distance > least) continue;
-      least = distance;
-      nearest = pin;
-    }
-    return nearest;
+    const near = shown.pins
+      .map((pin) => {
+        const place = this.#map.latLngToContainerPoint(toLatLng(pin.position));
+        return { pin, distance: place.distanceTo(aimed) };
+      })
+      .filter(({ distance }) => distance <= REACH_PX)
+      .toSorted((one, other) => one.distance - other.distance);
+    const least = near[0]?.distance ?? 0;
+    const [uppermost] = near
+      .filter(({ distance }) => distance <= least + HIDDEN_PX)
+      .toSorted((one, other) => levelOf(other.pin, shown) - levelOf(one.pin, shown));
+    return uppermost?.pin;
   }
 
   readonly #createTile = (coords: L.Coords, onDone: L.DoneCallback): HTMLElement => {

@@ -51,6 +51,14 @@ test("a long press on a pin is one thing, a tap another, and its release is neit
   ]);
 });
 
+test("of several pins at one place, a finger means the one that can be seen", async () => {
+  const { heard, pinMap, press } = await drawPins();
+  const pins = ["S-1", "S-2", "S-3"].map((hostCode) => ({ hostCode, position: HERE }));
+  pinMap.show({ pins, chosen: new Set(["S-2"]), focused: undefined, here: HERE });
+  await press(SIZE / 2 - 12, 450);
+  expect(heard).toEqual([["hold", "S-2"]]);
+});
+
 test("only a map that has moved offers to search again", async () => {
   const { box, pinMap, state } = await drawPins();
   const height = pinMap.area.northEast.latitude;

@@ -5,7 +5,7 @@ export const TILE_PX = 256;
 /** No sign reaches further from its place. */
 const OVERLAP_PX = 36;
 /** Of pins that hide each other, one is drawn. So many pixels are the most that lie between them. */
-const HIDDEN_PX = 3;
+export const HIDDEN_PX = 3;
 
 /** The kinds of signs, from the lowest to the uppermost. */
 const KINDS = ["pin", "chosen", "focused", "focused chosen", "here"] as const;
@@ -21,16 +21,23 @@ interface Point {
   readonly y: number;
 }
 
+function kindOf({ hostCode }: Pin, { chosen, focused }: ShownPins): SignKind {
+  if (hostCode === focused) return chosen.has(hostCode) ? "focused chosen" : "focused";
+  return chosen.has(hostCode) ? "chosen" : "pin";
+}
+
+/** How far up a pin lies among others at its place. */
+export function levelOf(pin: Pin, shown: ShownPins): number {
+  return KINDS.indexOf(kindOf(pin, shown));
+}
+
 /** All signs in the order in which they are drawn, by column and row of the tiles that show them. */
 export function signsByTile(
-  { pins, chosen, focused, here }: ShownPins,
+  shown: ShownPins,
   project: (position: Position) => Point,
 ): ReadonlyMap<string, readonly Sign[]> {
-  const kindOf = ({ hostCode }: Pin): SignKind => {
-    if (hostCode === focused) return chosen.has(hostCode) ? "focused chosen" : "focused";
-    return chosen.has(hostCode) ? "chosen" : "pin";
-  };
-  const signs = pins.map((pin): Sign => ({ kind: kindOf(pin), ...project(pin.position) }));
+  const { pins, here } = shown;
+  const signs = pins.map((pin): Sign => ({ kind: kindOf(pin, shown), ...project(pin.position) }));
   signs.push({ kind: "here", ...project(here) });
   signs.sort((one, other) => KINDS.indexOf(one.kind) - KINDS.indexOf(other.kind));
   const tiles = new Map<string, Sign[]>();
