@@ -18,13 +18,16 @@ function open(widget: object) {
   return { host, content };
 }
 
-test("bands end where the scale does", () => {
+test.each([
+  ["up", { min: 0, max: 100 }],
+  ["down", { min: 100, max: 0 }],
+])("bands end where the scale does, which runs %s", (_, scale) => {
   const ranges = {
     red: { display: true, min: -20, max: 30 },
     yellow: { display: false, min: 30, max: 80 },
     green: { display: true, min: 80, max: 150 },
   };
-  expect(addColoredSections({ min: 0, max: 100 }, ranges)).toEqual([
+  expect(addColoredSections(scale, ranges)).toEqual([
     { from: 0, to: 30, color: "red" },
     { from: 80, to: 100, color: "green" },
   ]);

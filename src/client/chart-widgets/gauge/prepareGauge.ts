@@ -37,12 +37,13 @@ export function isNumeric(properties: WidgetProperties = {}): boolean {
   return nameIn(properties, "chartSeriesType") === "numeric";
 }
 
-/** The shown ranges as bands, as far as the scale goes. */
+/** The shown ranges as bands, as far as the scale goes, which may run downwards. */
 export function addColoredSections(
   { min, max }: WidgetValueAxis,
   ranges: ColoredRanges,
 ): PlotBand[] {
-  const [first, last] = [min ?? Number.NEGATIVE_INFINITY, max ?? Number.POSITIVE_INFINITY];
+  const ends = [min ?? Number.NEGATIVE_INFINITY, max ?? Number.POSITIVE_INFINITY];
+  const [first, last] = [Math.min(...ends), Math.max(...ends)];
   const clamp = (value: number) => Math.min(Math.max(value, first), last);
   return rangeColors.flatMap((color) => {
     const range = ranges[color];
