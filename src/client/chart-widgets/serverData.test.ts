@@ -224,6 +224,15 @@ test.each<[string, Kind, object, readonly (readonly (number | null)[])[]]>([
       [5, 5, null, 5],
     ],
   ],
+  [
+    "stack of exceptions over dates",
+    "exceptions over time",
+    { type: "area" },
+    [
+      [5, 10, 20, 30],
+      [5, 5, null, 5],
+    ],
+  ],
 ])("a %s says the same where a server leaves out points without a value", (_, kind, more, rows) => {
   const { chart, ...widget } = chartWidgets[kind];
   const [first] = chart.series as { data: object[] }[];

@@ -14,6 +14,7 @@ import { describeSpot } from "../scattergram/describeSpot.ts";
 import { prepareScattergram } from "../scattergram/prepareScattergram.ts";
 import type { ChartKind } from "./ChartKind.ts";
 import { prepareComparative } from "./comparative.ts";
+import { fillDates } from "./fillPlaces.ts";
 import { preparePie } from "./pie.ts";
 import { fillLightly, prepareMMTrend, prepareShareTrend } from "./timeSeries.ts";
 import { prepareWaterfall } from "./waterfall.ts";
@@ -122,6 +123,7 @@ export const chartKinds = {
         series: { dataLabels: lettersOnColor },
       },
     },
+    prepare: fillDates,
     hasLegendTaps: false,
     describePoint: describeDate,
   },

@@ -8,6 +8,7 @@ import type {
   WidgetValueAxis,
 } from "../WidgetChart.ts";
 import { fillMembers } from "./fillPlaces.ts";
+import { stackingOf } from "./withSeries.ts";
 
 const LABEL_CAP = 0.6;
 /** Room for the labels of columns that reach the end of a fixed axis. */
@@ -52,18 +53,14 @@ function withValue(point: WidgetPoint, record: WidgetPointRecord, y: number): Wi
   return record.originalY === undefined ? point : { ...record, y };
 }
 
-/** Whether the axis has the shares of the points, which their values say nothing about. */
-function isInPercent({ stacking, type = "" }: WidgetSeries, { plotOptions }: WidgetChart): boolean {
-  const usual = plotOptions?.[type]?.stacking ?? plotOptions?.series?.stacking;
-  return (stacking ?? usual) === "percent";
-}
-
 /** Ends columns where their axis ends, so that their labels stay inside. */
 function adjustChartForOutOfBoundsDataLabelling(chart: WidgetChart): WidgetChart {
   const { series = [], yAxis = [] } = chart;
   if (!areDataLabelsEnabled(series)) return chart;
   const clamped = series.map((one) => {
-    const axis = one.yAxis === undefined || isInPercent(one, chart) ? undefined : yAxis[one.yAxis];
+    // An axis of shares says nothing about values.
+    const isShare = stackingOf(one, chart) === "percent";
+    const axis = one.yAxis === undefined || isShare ? undefined : yAxis[one.yAxis];
     return axis && one.data
       ? { ...one, data: one.data.map((point) => clampPoint(point, axis)) }
       : one;

@@ -1,7 +1,7 @@
 import { xOf } from "../dateSelection.ts";
 import { recordOf } from "../memberInfo.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
-import { withSeries } from "./withSeries.ts";
+import { stackingOf, withSeries } from "./withSeries.ts";
 
 /** What stands along the axis where a series has no point. */
 type Places = ReadonlyMap<number, WidgetPoint>;
@@ -27,13 +27,13 @@ export function fillMembers(chart: WidgetChart): WidgetChart {
 
 /** Gives stacked series all dates that one of them has. They would else lie over each other in between. */
 export function fillDates(chart: WidgetChart): WidgetChart {
+  const isStacked = (series: WidgetSeries) => Boolean(stackingOf(series, chart));
   const dates = new Map<number, WidgetPoint>();
-  for (const { stacking, data = [] } of chart.series ?? []) {
-    for (const point of stacking ? data : []) {
-      const { x, dateString = "" } = recordOf(point);
-      if (typeof x === "number" && !dates.has(x)) dates.set(x, { x, y: null, dateString });
-    }
+  for (const point of (chart.series ?? []).filter(isStacked).flatMap(({ data = [] }) => data)) {
+    const { x, dateString = "", dateStringDataIndex } = recordOf(point);
+    const told = { dateString, ...(dateStringDataIndex !== undefined && { dateStringDataIndex }) };
+    if (typeof x === "number" && !dates.has(x)) dates.set(x, { x, y: null, ...told });
   }
   const places = new Map([...dates].toSorted(([one], [other]) => one - other));
-  return withSeries(chart, (series) => (series.stacking ? fill(series, places) : series));
+  return withSeries(chart, (series) => (isStacked(series) ? fill(series, places) : series));
 }

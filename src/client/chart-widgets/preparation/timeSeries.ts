@@ -19,11 +19,11 @@ export function fillLightly(
   chart: WidgetChart,
   { seriesColors = defaultColors }: ChartSettings,
 ): WidgetChart {
-  return withSeries(chart, (series) => setSeriesColor(series, seriesColors));
+  return withSeries(fillDates(chart), (series) => setSeriesColor(series, seriesColors));
 }
 
 export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): WidgetChart {
-  const colored = fillLightly(fillDates(given), settings);
+  const colored = fillLightly(given, settings);
   // Shares are compared with the whole, so their axis keeps zero.
   const chart = settings.properties.showPercent
     ? { ...colored, canUseDynamicScaling: false }
