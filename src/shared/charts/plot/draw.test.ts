@@ -361,8 +361,10 @@ describe("stacks", () => {
       type,
       stacking,
       data: [[10, 30, 20][index] ?? 0],
+      dataLabels: { enabled: true },
     }));
     const { layout, series: placed } = draw({ series });
+    expect(layout.labels.map(({ text }) => text)).toEqual(["10", "30", "20"]);
     const [axis] = layout.values;
     const { top, height } = layout.plot;
     const valueAt = (y = 0) => ((top + height - y) / height) * (axis?.max ?? 0);

@@ -76,6 +76,10 @@ function liesOnFloor(axis: LabelledAxis | undefined, y: number): boolean {
   return axis?.autoMin === false && typeof axis.min === "number" && y <= axis.min;
 }
 
+function valueAt({ values, ys }: Series, index: number): number {
+  return (values ?? ys)[index] ?? Number.NaN;
+}
+
 function textOf(
   options: DataLabelOptions,
   series: Series,
@@ -84,7 +88,7 @@ function textOf(
   locale: string,
 ): string {
   const point = series.data[index];
-  const y = series.ys[index] ?? Number.NaN;
+  const y = valueAt(series, index);
   const fields = isPointRecord(point) ? point : {};
   if (typeof options.format === "string") {
     const context = { point: { y, ...fields }, series: { name: series.name } };
@@ -118,7 +122,7 @@ export function readLabels(
     return [{ series, index, options, text, font, width, height, isOnFloor }];
   };
   return series.data.flatMap((point, index) => {
-    const y = series.ys[index] ?? Number.NaN;
+    const y = valueAt(series, index);
     if (Number.isNaN(y) && series.type.stacking !== "steps") return [];
     const own = isPointRecord(point) ? point : undefined;
     return recordsOf(own?.dataLabels, ofSeries)

@@ -44,6 +44,8 @@ export interface Series {
   readonly xs: readonly number[];
   /** NaN where a point has no value. */
   readonly ys: readonly number[];
+  /** The values themselves, where `ys` has the shares at which a line shows them. */
+  readonly values?: readonly number[];
   /** Where a stacked point starts and ends. */
   readonly stack?: Stretches;
   /** Where a block starts and ends along the main axis. */

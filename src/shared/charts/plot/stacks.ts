@@ -46,7 +46,7 @@ function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number
 /** Each from zero: nobody would see that a line stands on another. */
 function shareOut(members: readonly Series[]): Series[] {
   const sums = totals(members);
-  return members.map((series) => ({ ...series, ys: sharesOf(series, sums) }));
+  return members.map((series) => ({ ...series, ys: sharesOf(series, sums), values: series.ys }));
 }
 
 function pile(members: readonly Series[]): Series[] {
