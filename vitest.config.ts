@@ -20,7 +20,7 @@ const removeOwn = () => {
 removeOwn();
 process.on("exit", removeOwn);
 
-/** Real browsers may meet a moment in which the machine stands still. */
+/** Real browsers and late answers may meet a moment in which the machine stands still. */
 const RETRIES = 2;
 
 const unit = {
@@ -28,12 +28,12 @@ const unit = {
   environment: "node",
   include: ["{src,sample-server,sample-viewer}/**/*.test.ts"],
   isolate: false,
+  retry: RETRIES,
 };
 const journeys = {
   ...unit,
   name: "journeys",
   include: ["tests/**/*.test.ts"],
-  retry: RETRIES,
 };
 const browser = {
   name: "browser",

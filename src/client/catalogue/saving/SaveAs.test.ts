@@ -320,7 +320,7 @@ test("who stops waiting while the server saves learns all the same that it is do
   const started = await startSaving();
   const { app, dashboard, saving, server } = started;
   saving.setText("My Quarter");
-  server.delay("dashboard/save", 50, 1);
+  server.delay("dashboard/save", 300, 1);
   const done = saving.save();
   await settle();
   app.mask.cancel?.();
@@ -336,7 +336,7 @@ test("who stops waiting while the server saves learns all the same that it is do
 test("a name that is corrected while the server saves can be saved next", async () => {
   const { app, dashboard, saving, server } = await startSaving();
   saving.setText("My Qarter");
-  server.delay("dashboard/save", 50, 1);
+  server.delay("dashboard/save", 300, 1);
   const done = saving.save();
   await settle();
   app.mask.cancel?.();
@@ -354,7 +354,7 @@ test("a name that is corrected while the server saves can be saved next", async 
 test("a name that is corrected before the server finds the first one taken replaces nothing", async () => {
   const started = await startSaving();
   const { app, saving, server } = started;
-  server.delay("dashboard/save", 50, 1);
+  server.delay("dashboard/save", 300, 1);
   const done = saving.save();
   await settle();
   app.mask.cancel?.();
