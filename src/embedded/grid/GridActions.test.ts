@@ -69,6 +69,22 @@ test("of two members that are clicked at once, the last one is selected", async 
   expect(posted).toMatchObject([{ body: { focusIndex: 205 } }]);
 });
 
+test("a selection holds, even if the page fails when it hears of that", async () => {
+  const { grid, page } = await openLastPages();
+  const reportError = vi.fn();
+  vi.stubGlobal("reportError", reportError);
+  page.fireEvent.mockImplementation(() => {
+    throw new TypeError();
+  });
+  grid.actions.onCellClick(placeOf(grid, 4), click());
+  await vi.advanceTimersByTimeAsync(250);
+  await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
+  await vi.waitFor(() => expect(grid.selecting).toEqual([]));
+  expect(grid.selected?.key).toBe(placeOf(grid, 4).line.key);
+  expect(MessageBox.error).not.toHaveBeenCalled();
+  expect(reportError).toHaveBeenCalledOnce();
+});
+
 test("a refused selection is taken back, and the user reads why", async () => {
   const { grid, server } = await openLastPages();
   const errorMessage = "This customer is gone.";

@@ -10,7 +10,7 @@ export function tellPage<Name extends keyof HostEvents>(
   name: Name,
   ...event: HostEvents[Name]
 ): void {
-  findBus()?.fireEvent?.(name, ...event);
+  callPage(() => findBus()?.fireEvent?.(name, ...event));
 }
 
 /** What fails in the page costs neither a view nor what the server has saved. */
