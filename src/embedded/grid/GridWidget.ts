@@ -91,6 +91,7 @@ export class GridWidget {
     this.#drawings += 1;
     const endState = this.state.attach();
     const endFigures = this.sentFigures.attach();
+    const endWatching = this.sentFigures.watchEntering();
     const isOpen = watchDashboard();
     return () => {
       endState();
@@ -100,7 +101,10 @@ export class GridWidget {
       this.#drawings -= 1;
       // Keys of the page may lead to another dashboard, of which it may tell only later.
       if (!isOpen()) this.entering.leave();
-      else setTimeout(() => this.#drawings > 0 || this.entering.leave(), RETURN_MS);
+      setTimeout(() => {
+        if (this.#drawings === 0) this.entering.leave();
+        endWatching();
+      }, RETURN_MS);
     };
   }
 

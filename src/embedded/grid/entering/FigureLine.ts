@@ -6,6 +6,7 @@ import { forOpenDashboard, watchDashboard, watchLeaving } from "../../host/page.
 import { addressOf, isPassing, LONGEST_WORK_MS, requestFields } from "../../host/request.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { hasMeasure } from "./describeFigure.ts";
+import type { Entering } from "./Entering.ts";
 
 /** A figure that was entered in one of the grids. */
 interface Figure {
@@ -50,6 +51,8 @@ export class FigureLine {
   #entries: readonly Entry[] = [];
   /** One for each time that a grid is on the page. The same figure may stand in several. */
   #drawn: readonly GridWidget[] = [];
+  /** Where a figure may be open. */
+  #watched: readonly Entering[] = [];
   /** Those that were not told all. They ask for it once all figures are settled. */
   readonly #behind = new Set<GridWidget>();
   /** So may be all that show one of these measures. */
@@ -71,6 +74,14 @@ export class FigureLine {
     return () => {
       this.#drawn = this.#drawn.toSpliced(this.#drawn.indexOf(grid), 1);
       this.#letGo();
+    };
+  }
+
+  /** What is open there goes to the server when the page is closed, until the returned function is called. */
+  watch(entering: Entering): () => void {
+    this.#watched = [...this.#watched, entering];
+    return () => {
+      this.#watched = this.#watched.toSpliced(this.#watched.indexOf(entering), 1);
     };
   }
 
@@ -100,7 +111,7 @@ export class FigureLine {
 
   /** What is still being entered or held would go with the page. Of each cell, only the last one counts. */
   #sendAll(): void {
-    for (const { entering } of this.#drawn) entering.leave();
+    for (const entering of this.#watched) entering.leave();
     const last = new Map(this.#entries.map((entry) => [entry.cell, entry]));
     this.#entries = this.#entries.filter(
       (entry) => entry.state !== "held" || entry === last.get(entry.cell),
@@ -183,8 +194,7 @@ export class FigureLine {
 
   tell(tell: () => void): void {
     this.isTelling = true;
-    // A fault of the page is none of the figure, which the server has.
-    callPage(tell);
+    tell();
     this.isTelling = false;
   }
 

@@ -53,6 +53,11 @@ export class SentFigures {
     };
   }
 
+  /** Who closes the page loses no figure that is open, until the returned function is called. */
+  watchEntering(): () => void {
+    return this.#line.watch(this.#grid.entering);
+  }
+
   /** What a cell shows until the server has settled it. */
   find(place: GridPlace): number | undefined {
     if (!this.isWaiting || !this.#grid.canEdit(place)) return undefined;

@@ -23,7 +23,7 @@ test("a figure is on show from its entry on, and the one before again if it is r
   await hand.click(page.getByRole("alertdialog").getByRole("button"));
 });
 
-test.each<[string, string, () => void]>([
+test.each<[string, string, (element: Element) => unknown]>([
   [
     "turns to another window",
     "11{ArrowDown}12{Enter}",
@@ -34,10 +34,21 @@ test.each<[string, string, () => void]>([
     "57{Enter}60{Enter}75",
     () => dispatchEvent(new PageTransitionEvent("pagehide")),
   ],
+  [
+    "closes the page when that has just put the grid away",
+    "57{ArrowDown}75",
+    async (element) => {
+      EmbeddedViews.unmount(element);
+      await expect.poll(() => element.childElementCount).toBe(0);
+      await new Promise((resolve) => setTimeout(resolve));
+      dispatchEvent(new PageTransitionEvent("pagehide"));
+    },
+  ],
 ])("who %s leaves no figure behind", async (_, keys, leave) => {
-  const { line } = await type(keys);
+  const { line, element } = await type(keys);
   // The click has selected a member.
   await expect.poll(() => line.length).toBe(2);
-  leave();
-  await expect.poll(() => line.length).toBe(3);
+  await leave(element);
+  // The page may be gone by now.
+  expect(line.length).toBe(3);
 });
