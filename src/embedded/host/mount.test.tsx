@@ -93,3 +93,16 @@ test("what a page mounts in a widget of a grid outlives each drawing of that gri
   await expect.element(page.getByText("Inside 1")).not.toBeInTheDocument();
   unmount(inner);
 });
+
+test("a page that puts a view elsewhere finds it scrolled as it was", async () => {
+  const [first, second] = [addElement(), addElement()];
+  mount(<textarea defaultValue={"Sales\n".repeat(99)} />, first);
+  await expect.element(page.getByRole("textbox")).toBeVisible();
+  const field = page.getByRole("textbox").element();
+  const scrolled = new Promise((resolve) => field.addEventListener("scroll", resolve));
+  field.scrollTo(0, 700);
+  await scrolled;
+  second.append(first);
+  expect(field.scrollTop).toBe(0);
+  await expect.poll(() => field.scrollTop).toBe(700);
+});

@@ -2,6 +2,8 @@ import { type ReactNode, StrictMode } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { MissedEvents } from "./events.ts";
 import type { HostEvents } from "./hostPage.ts";
+import { keepScrolled } from "./keepScrolled.ts";
+import "./mount.css";
 
 interface Mounted {
   readonly root: Root;
@@ -38,6 +40,7 @@ export function unmount(target: Element): void {
 
 function begin(target: Element, missed: Partial<HostEvents>): Mounted {
   const place = makePlace();
+  keepScrolled(place);
   const made = { root: createRoot(place), place, missed };
   mounted.set(target, made);
   return made;
