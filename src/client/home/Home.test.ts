@@ -26,6 +26,25 @@ test("back from a page that the user began with leads to the start", async () =>
   expect(app.pages.tab).toBe("homeTab");
 });
 
+test("who comes back from another device finds the dashboards that were marked there", async () => {
+  const { app, device, server } = await startClient();
+  const other = await startClient({ server });
+  const namesIn = ({ catalogue }: App) => catalogue.own.favorites.map(({ name }) => name);
+  await expect.poll(() => [namesIn(app), namesIn(other.app)]).not.toContainEqual([]);
+  const [marked] = other.app.catalogue.own.favorites;
+  await other.app.catalogue.own.toggleFavorite(marked?.id ?? "");
+  const comeBack = () => {
+    device.life.fireEvent("pause");
+    device.life.fireEvent("resume");
+  };
+  server.fail("dashboard/list");
+  comeBack();
+  await expect.poll(() => app.catalogue.own.isOutdated).toBe(true);
+  expect(namesIn(app)).toContain(marked?.name);
+  comeBack();
+  await expect.poll(() => namesIn(app)).toEqual(namesIn(other.app));
+});
+
 test("without a session, back from the offline page leads to the sign-in", async () => {
   const { client, device } = await openClient();
   const { viewport } = client.entrance;

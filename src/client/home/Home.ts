@@ -42,6 +42,16 @@ export class Home {
     await Promise.all([own.load({ isFirst: true }), this.information.load()]);
   }
 
+  /** Meanwhile, the user may have gone on with another device. */
+  async catchUp(): Promise<void> {
+    const { catalogue, connection, filters, session, viewport } = this.#app;
+    filters.global.isOutdated = true;
+    await connection.sessionCheck();
+    if (!session.isLoggedIn || viewport.isOfflineMode) return;
+    void filters.global.load();
+    void catalogue.own.refresh();
+  }
+
   /** There is news of the user's own dashboards. */
   onOwnLoaded(): void {
     this.topDashboards.begin();

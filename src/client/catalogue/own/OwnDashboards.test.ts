@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { autorun } from "mobx";
+import { expect, onTestFinished, test } from "vitest";
 import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 
@@ -49,6 +50,15 @@ test("a dashboard that was opened while the list was on its way is there at the 
   await listing;
   app.routes.go("home");
   await expect.poll(namesOnShow).toContain("Layout l2x1");
+});
+
+test("a list that comes again as it was moves nothing on the page", async () => {
+  const { app } = await startFilled();
+  const { own: mine } = app.catalogue;
+  const drawn: unknown[] = [];
+  onTestFinished(autorun(() => drawn.push([mine.favorites, mine.recent])));
+  await mine.load();
+  expect(drawn).toHaveLength(1);
 });
 
 test("a refreshed list shows what there is, and that it is asked for", async () => {
@@ -119,6 +129,7 @@ test("a mark that was set before the phone was put away is there afterwards", as
   await settle();
   server.goLight();
   server.fail("dashboard/favorite", { status: 200 });
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
   device.life.fireEvent("resume");
   await marking;
   expect([app.catalogue.own.isFavorite("new"), app.messages.box]).toEqual([true, undefined]);

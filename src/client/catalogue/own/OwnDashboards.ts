@@ -1,9 +1,11 @@
+import { computedStruct } from "mobx";
 import { Changes } from "../../../shared/core/Changes.ts";
 import { Events } from "../../../shared/core/Events.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
+import type { Answer } from "../../connection/Connection.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
 
 type Marks = ReadonlyMap<string, boolean>;
@@ -25,7 +27,8 @@ export class OwnDashboards {
 
   constructor(app: App) {
     this.#app = app;
-    observeFields(this);
+    // A list that comes again as it was must not seem new to the finger on it.
+    observeFields(this, { favorites: computedStruct, recent: computedStruct });
   }
 
   get favorites(): readonly Entry[] {
@@ -40,6 +43,21 @@ export class OwnDashboards {
   /** Asks the server. At the first sign-in a lost session is no matter for the user. */
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
+    const answer = await this.#ask(isFirst);
+    if (answer.ok || answer.reason === "replaced") return;
+    this.entries = [];
+    this.status = "failed";
+    // Of a session that went with the line, nothing else is said.
+    this.failure = answer.message || this.#app.texts.LOST_CONNECTION;
+  }
+
+  /** There may be others by now. Without an answer, those on show stay. */
+  async refresh(): Promise<void> {
+    if (this.status === "ready") await this.#ask();
+    else await this.load();
+  }
+
+  async #ask(isFirst = false): Promise<Answer<unknown>> {
     // What happens from now on, the answer need not know.
     this.isOutdated = false;
     const renew = this.#app.catalogue.changes.fromNow();
@@ -55,15 +73,16 @@ export class OwnDashboards {
         isRepeatable: true,
       },
     );
-    if (!answer.ok && answer.reason === "replaced") return;
-    this.entries = answer.ok ? renew(readEntries(answer.data?.dashboards, this.#app)) : [];
-    this.status = answer.ok ? "ready" : "failed";
-    if (!answer.ok) this.isOutdated = true;
-    // Of a session that went with the line, nothing else is said.
-    this.failure = answer.ok ? "" : answer.message || this.#app.texts.LOST_CONNECTION;
-    if (!answer.ok) return;
+    if (!answer.ok) {
+      if (answer.reason !== "replaced") this.isOutdated = true;
+      return answer;
+    }
+    this.entries = renew(readEntries(answer.data?.dashboards, this.#app));
+    this.status = "ready";
+    this.failure = "";
     this.marks = mark(new Map());
     this.events.fireEvent("loaded");
+    return answer;
   }
 
   isFavorite(id: string): boolean {

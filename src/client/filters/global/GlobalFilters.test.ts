@@ -63,8 +63,8 @@ async function start(server?: SampleServer) {
 }
 
 /** With the region locked at one member. */
-async function startLocked() {
-  const started = await start();
+async function startLocked(server?: SampleServer) {
+  const started = await start(server);
   const { open, openPanel } = started;
   await open(OVERVIEW);
   const { find, locks, panel } = openPanel();
@@ -97,6 +97,16 @@ test("No leaves them out on this device, and they stay for all others and for la
   const other = await start(server);
   expect((await other.open(OVERVIEW, "yes")).summary).toBe("Region: Benelux");
   await global.turnOn();
+  expect((await open(OTHER)).summary).toBe("Region: Benelux");
+});
+
+test("who comes back from another device has the filters that were locked there, also on a slow line", async () => {
+  const { app, device, open, server } = await start();
+  app.user.showGlobalFilterPrompt = false;
+  await startLocked(server);
+  server.delay("home/globalFilters", 100);
+  device.life.fireEvent("pause");
+  device.life.fireEvent("resume");
   expect((await open(OTHER)).summary).toBe("Region: Benelux");
 });
 

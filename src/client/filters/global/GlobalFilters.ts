@@ -34,6 +34,8 @@ export class GlobalFilters {
   #loading: Promise<Failure | undefined> | undefined;
   /** The server has told it since somebody last asked. */
   #isCertain = false;
+  /** Its user was away, and may have locked others on another device. */
+  isOutdated = false;
   /** Undefined until the server has told it. */
   set: SelectionSet | undefined = undefined;
   names: MapOf<FilterNames> = {};
@@ -177,6 +179,7 @@ export class GlobalFilters {
     );
     if (!answer.ok) return answer;
     this.#isCertain = true;
+    this.isOutdated = false;
     // What was locked meanwhile is newer than the answer.
     if (this.set !== before) return undefined;
     this.set = readSelectionSet(toObject(answer.data).globalFilter) ?? EMPTY_SET;

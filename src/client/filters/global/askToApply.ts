@@ -7,7 +7,8 @@ import type { App } from "../../app/App.ts";
  */
 export async function askToApply(app: App, signal: AbortSignal): Promise<boolean | undefined> {
   const { global } = app.filters;
-  if (global.isInUse && !global.set) await waitFor(app, signal, global.load());
+  const isKnown = global.set !== undefined && !global.isOutdated;
+  if (global.isInUse && !isKnown) await waitFor(app, signal, global.load());
   // A failure keeps no dashboard from opening, and the server knows what is locked.
   if (!global.set) return global.isInUse;
   if (!global.hasEffect) return false;
