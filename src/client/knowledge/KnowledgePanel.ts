@@ -39,6 +39,12 @@ export class KnowledgePanel implements PanelPage {
     return this.tab === "memberInfoTab" ? this.memberTab.wayBack : undefined;
   }
 
+  /** Begins with the text as the server has it by now: it may have been written anew on another device. */
+  async editDescription(): Promise<void> {
+    const isKnown = await this.knowledge.information.load();
+    if (isKnown && this.panel.isOpen) this.edit("description");
+  }
+
   edit(kind: Draft["kind"]): void {
     this.isChoosing = false;
     const { information } = this.knowledge;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { SERVER } from "../../../../tests/startClient.ts";
+import { SERVER, startClient } from "../../../../tests/startClient.ts";
 import { Dashboard } from "../../dashboard/Dashboard.ts";
 import { dashboard as response, settle } from "../../dashboard/dashboardFixture.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
@@ -141,6 +141,21 @@ test("a comment whose answer was lost is there once, however often it is saved",
   expect(count()).toBe(1);
   await write(panel, "comment", { text: "Late" }).save();
   expect(count()).toBe(2);
+});
+
+test("a description is edited as it is by now, whatever the open panel shows", async () => {
+  const { dashboard, openPanel, server } = await openDashboard();
+  const panel = await openPanel();
+  const other = await startClient({ server });
+  await other.app.dashboards.ask({
+    resource: "kman",
+    infoType: "update",
+    id: dashboard.description.id,
+    isDelete: false,
+    dashboardDescription: "Written on the phone",
+  });
+  await panel.editDescription();
+  expect(panel.popup?.draft.text).toBe("Written on the phone");
 });
 
 test("what others write replaces a description that was only looked at, not one being written", async () => {

@@ -18,7 +18,7 @@ const { kmanFormat } = dateFormatsOf("english");
 
 /** What people have written about the dashboard. */
 export const DashboardTab = observer(function DashboardTab(props: { knowledge: KnowledgePanel }) {
-  const { chooseResource, edit, knowledge, openLink } = props.knowledge;
+  const { chooseResource, edit, editDescription, knowledge, openLink } = props.knowledge;
   const { baseUrl, canAddComments, canAddResources, canEdit, description, items } =
     knowledge.information;
   const { resources, comments } = items;
@@ -30,7 +30,7 @@ export const DashboardTab = observer(function DashboardTab(props: { knowledge: K
         title={texts.IDS_DESCRIPTION}
         action={canEdit && texts.EDIT}
         actionId="descriptionEditBtn"
-        onPress={() => edit("description")}
+        onPress={editDescription}
       >
         <div
           className={classNames("knowledge-description", isPlain && "knowledge-plain")}
