@@ -86,14 +86,18 @@ test("the badge tells what the server counts", async () => {
   expect(app.alerts.badge).toBeUndefined();
 });
 
-test("where no server sends alerts to browsers, those that come are counted", async () => {
-  const { app, device, server } = await startClient({ dataSet: DATA_SET.strict });
-  await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
-  const { unreadCount } = app.alerts;
+test("where no server sends alerts to browsers, those that come are counted, and listed for who looks", async () => {
+  const hash = "#alerts";
+  const { app, device, server } = await startClient({ dataSet: DATA_SET.strict, hash });
+  const { history } = app.alerts;
+  const listUnread = () => history.notifications.filter(({ isRead }) => !isRead);
+  await expect.poll(() => listUnread().length).toBeGreaterThan(0);
+  const before = listUnread().length;
   expect(server.requestsFor("api/alerts/registration")).toHaveLength(1);
   server.runAlertJobs();
-  await app.alerts.pollUnreadAlertCount();
-  expect(app.alerts.unreadCount).toBe(unreadCount + 2);
+  vi.advanceTimersByTime(30 * 60_000);
+  await expect.poll(() => app.alerts.unreadCount).toBe(before + 2);
+  await expect.poll(() => listUnread().length).toBe(before + 2);
   expect([device.push.notices, server.refusals]).toEqual([[], []]);
 });
 

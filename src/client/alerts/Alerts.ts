@@ -42,7 +42,7 @@ export class Alerts {
     // Meanwhile the user may have read some elsewhere.
     device.life.on("resume", this.catchUp, signal);
     this.catchUp();
-    const timer = setInterval(this.pollUnreadAlertCount, this.#intervalMs);
+    const timer = setInterval(this.catchUp, this.#intervalMs);
     signal.addEventListener("abort", () => clearInterval(timer));
     void receivePushAlerts(this.#app, signal);
   }
