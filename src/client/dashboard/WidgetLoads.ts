@@ -45,9 +45,9 @@ export class WidgetLoads {
 
   /** Fetches what has come into view. */
   loadVisible(): void {
-    const { isOffline, layout } = this.#dashboard;
+    const { interaction, isOffline, layout } = this.#dashboard;
     if (isOffline) return;
-    const visible = new Set(layout.visibleWidgets);
+    const visible = new Set([...layout.visibleWidgets, ...interaction.dates.onPage]);
     // What failed gets another try when it is seen again, not whenever something else arrives.
     this.#forgetFailures((widget) => !visible.has(widget));
     const missing = [...visible].filter(this.#isMissing);

@@ -68,7 +68,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
         </Card>
         {/* They cover a widget that fills the page of the dashboard. */}
         <Card name="selectedDateRanges" className="page">
-          {dashboard && <ComparedDates dates={dashboard.interaction.dates} />}
+          {dashboard && <ComparedDates dates={dashboard.interaction.dates} frame={dashboard} />}
         </Card>
         <Card name="spawnedWidgetView" className="page">
           {dashboard && <SpawnedPage spawning={dashboard.interaction.spawning} />}

@@ -7,6 +7,8 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
 import { highlightOf } from "../../data-grid/cells/describeCell.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
+import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
+import { LoadNote } from "../../widgets/frame/WidgetFrame.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { MarkedDates } from "./MarkedDates.ts";
 import { messageIn, NAMES, readRangeGrid } from "./readRangeGrid.ts";
@@ -15,7 +17,12 @@ import "../../data-grid/cells/signs.css";
 import "./compared-dates.css";
 
 /** The page of all compared widgets: what each of them showed, and its figures for the marked dates. */
-export const ComparedDates = observer(function ComparedDates({ dates }: { dates: MarkedDates }) {
+export const ComparedDates = observer(function ComparedDates(props: {
+  dates: MarkedDates;
+  /** The dashboard that the widgets stand in. */
+  frame: FrameHost;
+}) {
+  const { dates, frame } = props;
   const { compared, page } = dates;
   if (!page) return null;
   if (compared.length === 0) {
@@ -24,7 +31,7 @@ export const ComparedDates = observer(function ComparedDates({ dates }: { dates:
   return (
     <div className="selected-date-ranges">
       {compared.map((widget) => (
-        <ComparedWidget key={widget.id} widget={widget} host={page} />
+        <ComparedWidget key={widget.id} widget={widget} host={page} frame={frame} />
       ))}
     </div>
   );
@@ -50,12 +57,17 @@ export const ComparedDatesBar = observer(function ComparedDatesBar({
   );
 });
 
-const ComparedWidget = observer(function ComparedWidget({ widget, host }: WidgetContentProps) {
+type WidgetProps = WidgetContentProps & { frame: FrameHost };
+
+const ComparedWidget = observer(function ComparedWidget({ widget, host, frame }: WidgetProps) {
   const { chart, rangeGrid = {}, title } = widget;
   const message = messageIn(rangeGrid);
   return (
     <section className="date-range-container paper" aria-label={title}>
       <h2 className="date-range-title">{title}</h2>
+      <div className="widget-note">
+        <LoadNote widget={widget} host={frame} />
+      </div>
       <div className="range-container">
         {chart && (
           <div className="range-chart">

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { recordOf } from "../../chart-widgets/memberInfo.ts";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
@@ -166,4 +166,21 @@ test.each([
 ])("the dates above %s", (_, children, expected) => {
   const [line = []] = readRangeGrid(header(children)).headers;
   expect(line.map(({ text }) => text)).toEqual([expected, "2026-05-01"]);
+});
+
+test("on the next day, all compared widgets show its figures, also those that lie behind others", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T12:00:00") });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app, dashboard, dates, mark } = await openCharts();
+  for (const id of [TREND, SHARES]) mark(id, 0, 1);
+  await dates.compare();
+  vi.setSystemTime(Date.now() + 24 * 3_600_000);
+  app.device.life.fireEvent("pause");
+  app.device.life.fireEvent("resume");
+  await expect.poll(() => dashboard.isOfAnotherDay).toBe(false);
+  await settle();
+  expect(dates.compared.map((widget) => [widget.id, dashboard.isOutdated(widget)])).toEqual([
+    [TREND, false],
+    [SHARES, false],
+  ]);
 });

@@ -65,13 +65,15 @@ export class MarkedDates implements Choice {
   }
 
   openPage(): void {
-    const { load, parameters, widgets } = this.#dashboard;
     this.page = lookOnly(this.#dashboard);
-    // After a return through the history, those that nobody has looked at have no figures yet.
-    const compared = widgets.filter(({ id }) =>
-      parameters.getWidgetParameter(id, "selectedDateRanges"),
-    );
-    for (const widget of compared) if (!widget.isLoaded) void load(widget);
+    this.#dashboard.loadVisible();
+  }
+
+  /** What the open page is about. Widgets behind others may have no figures yet, or old ones. */
+  get onPage(): readonly Widget[] {
+    const { parameters, widgets } = this.#dashboard;
+    if (!this.page) return [];
+    return widgets.filter(({ id }) => parameters.getWidgetParameter(id, "selectedDateRanges"));
   }
 
   /** Back to the dashboard, where the dates are still marked. */

@@ -49,7 +49,8 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
 });
 
 /** How the server's answer is coming along. */
-const LoadNote = observer(function LoadNote({ widget, host }: Pick<Props, "widget" | "host">) {
+export const LoadNote = observer(function LoadNote(props: Pick<Props, "widget" | "host">) {
+  const { widget, host } = props;
   const state = host.loadStateOf(widget);
   // What the server could not work out is in no copy either.
   if (host.isOffline && viewOf(widget) === "overview") return <p>{host.texts.NO_DATA_AVAILABLE}</p>;

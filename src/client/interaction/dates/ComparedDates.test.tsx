@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { hand } from "../../../../tests/hand.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { recordOf } from "../../chart-widgets/memberInfo.ts";
+import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { ComparedDates } from "./ComparedDates.tsx";
+
+const TREND = 2;
+/** Lies behind another widget, so that no answer brings its figures unasked. */
+const SHARES = 8;
+
+test("compared dates say which of their figures are from before a filter, and can be asked for again", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview");
+  const { dates } = dashboard.interaction;
+  await dashboard.load(widgetOf(dashboard, SHARES));
+  for (const id of [TREND, SHARES]) {
+    const chart = dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
+    const first = recordOf(chart.options.series?.[0]?.data?.[0]).x ?? 0;
+    chart.select({ min: first, max: first });
+  }
+  await dates.compare();
+  dates.closePage();
+  const [region] = dashboard.filters;
+  const filters = dashboard.filters.map((filter) =>
+    filter === region ? filter.choosing([{ name: "France", value: "R-5" }]) : filter,
+  );
+  await dashboard.update(undefined, { filters });
+  await settle();
+
+  server.fail("dashboard/update", { status: 500, body: { errorMessage: "Busy" } });
+  dates.openPage();
+  await render(
+    <TextsProvider texts={app.texts}>
+      <ComparedDates dates={dates} frame={dashboard} />
+    </TextsProvider>,
+  );
+  const shares = page.getByRole("region", { name: widgetOf(dashboard, SHARES).title });
+  const old = widgetOf(dashboard, SHARES).rangeGrid;
+  await expect.element(shares.getByRole("alert")).toHaveTextContent("Busy");
+  await expect.element(shares).toHaveTextContent(app.texts.FIGURES_OUT_OF_DATE);
+  await hand.tap(shares.getByRole("button", { name: "Refresh" }));
+  await expect.element(shares).not.toHaveTextContent(app.texts.FIGURES_OUT_OF_DATE);
+  expect(widgetOf(dashboard, SHARES).rangeGrid).not.toEqual(old);
+});
