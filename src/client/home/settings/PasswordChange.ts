@@ -13,6 +13,11 @@ export class PasswordChange {
     observeFields(this);
   }
 
+  /** Whose password it is. */
+  get userName(): string {
+    return this.#app.user.userName;
+  }
+
   get isBlank(): boolean {
     return this.oldPassword === "" && this.newPassword === "";
   }

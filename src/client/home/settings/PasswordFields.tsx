@@ -3,6 +3,9 @@ import { PasswordField } from "../../../shared/ui/fields/PasswordField.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { PasswordChange } from "./PasswordChange.ts";
 
+/** For this name, no browser fills in an old password before anybody wants another one. */
+const NOBODY = "-";
+
 export const PasswordFields = observer(function PasswordFields(props: {
   password: PasswordChange;
 }) {
@@ -13,17 +16,29 @@ export const PasswordFields = observer(function PasswordFields(props: {
     ["newPassword", "newPasswordTextFieldId", texts.IDS_ST_NEW_PASSWORD_N],
     ["newPasswordRepeated", "retypePasswordTextFieldId", texts.IDS_ST_RETYPE_PASSWORD_R],
   ] as const;
-  return fields.map(([name, id, label]) => (
-    <PasswordField
-      key={name}
-      name={name}
-      data-item-id={id}
-      label={label}
-      autoComplete={name === "oldPassword" ? "current-password" : "new-password"}
-      value={password[name]}
-      onChange={(text) => {
-        password[name] = text;
-      }}
-    />
-  ));
+  return (
+    <>
+      {/* Without it, password managers fill in, and then replace, what they keep for a colleague. */}
+      <input
+        hidden
+        name="username"
+        autoComplete="username"
+        value={password.isBlank ? NOBODY : password.userName}
+        readOnly
+      />
+      {fields.map(([name, id, label]) => (
+        <PasswordField
+          key={name}
+          name={name}
+          data-item-id={id}
+          label={label}
+          autoComplete={name === "oldPassword" ? "current-password" : "new-password"}
+          value={password[name]}
+          onChange={(text) => {
+            password[name] = text;
+          }}
+        />
+      ))}
+    </>
+  );
 });

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { hand } from "../../../../tests/hand.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { PasswordFields } from "./PasswordFields.tsx";
+
+test("a password manager learns whose new password it is to keep, and fills in none before", async () => {
+  const { app } = await startClient();
+  const { container } = await render(
+    <TextsProvider texts={app.texts}>
+      <form>
+        <PasswordFields password={app.home.settings.password} />
+      </form>
+    </TextsProvider>,
+  );
+  const findName = () =>
+    container.querySelector<HTMLInputElement>("[autocomplete=username]")?.value;
+  // Into a form without a name, some fill in whatever password they have.
+  expect(["", "demo", undefined]).not.toContain(findName());
+  await hand.fill(page.getByRole("textbox", { name: "New Password" }), "summer-7!");
+  expect(findName()).toBe("demo");
+});
