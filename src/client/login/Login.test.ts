@@ -308,6 +308,16 @@ test("a reload right after the sign-in needs no password either, however slow th
   expect(again.client.entrance.session.isLoggedIn).toBe(true);
 });
 
+test("the sign-in page shows with the last user's name, before a browser fills in somebody else", async () => {
+  const { client, device } = await startClient();
+  client.entrance.session.logout({ isFromUser: true });
+  const again = await Client.open(device);
+  const names: string[] = [];
+  again.entrance.viewport.events.on("login", () => names.push(again.login.userName));
+  await again.start();
+  expect(names).toEqual(["demo"]);
+});
+
 test("a stored password stands for the name that it belongs to, and for no other", async () => {
   const { client, device, server } = await startClient();
   const { login } = client;

@@ -63,6 +63,7 @@ export class Login {
     entrance.viewport.events.on("login", this.showLoginPage);
     entrance.viewport.events.on("login", this.#tryAgain);
     entrance.viewport.events.on("login", () => {
+      void this.#recall();
       if (!entrance.session.visit && !entrance.server.hasFailed) return;
       // Who has lost the session may have lost the host's with it, and find other ways in than before.
       this.#offerGate();
@@ -95,7 +96,6 @@ export class Login {
     // On a line that has stalled, there may still be what is on the device.
     const signIn = isFirstLogin ? undefined : await mask.during(work, texts.LOADING);
     if (signIn?.ok) return;
-    void this.#recall();
     this.#showFirstPage();
     this.#isStartHeld = isForNow(signIn);
     // What is known to have failed shows at once, without a glimpse of the sign-in.
@@ -441,11 +441,12 @@ export class Login {
   async #recall(): Promise<void> {
     const { session, texts, user } = this.#entrance;
     if (session.isLoggedIn) return;
+    // At once: where the field is still empty as it shows, a browser may fill in somebody else's password.
+    this.userName ||= user.userName;
     const stored = await this.#readStored();
     // A lost session that could not be renewed with it leads here, too.
     if (stored?.isRefused && this.password === "") this.refusal = texts.INVALID_LOGIN;
-    // The password may be of somebody else, who has signed in in another tab.
-    if (this.userName === "") this.userName = user.userName || (stored?.userName ?? "");
+    this.userName ||= stored?.userName ?? "";
   }
 
   /** Back leads to pages of who has logged out, and their addresses tell what he or she chose there. */
