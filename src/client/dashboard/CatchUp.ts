@@ -1,11 +1,11 @@
 import type { App } from "../app/App.ts";
 import type { Failure } from "../connection/Connection.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import type { Updates } from "./Updates.ts";
+import { isNight, type Updates } from "./Updates.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
-/** By this hour, servers have taken in the figures of the day before. */
-const MORNING = 6;
+/** What has failed gets another try this often, though nobody asks for it. */
+const RETRY_MS = 600_000;
 
 /** Brings an open dashboard what it has missed without a line or a session, or over night. */
 export class CatchUp {
@@ -13,6 +13,8 @@ export class CatchUp {
   readonly #dashboard: Dashboard;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
+  /** When it last did so unasked. */
+  #triedAt = performance.now();
 
   constructor(app: App, dashboard: Dashboard, updates: Updates, loads: WidgetLoads) {
     this.#app = app;
@@ -30,8 +32,11 @@ export class CatchUp {
   }
 
   readonly #followDay = (): void => {
-    const isMorning = new Date().getHours() >= MORNING;
-    if (isMorning && this.#updates.isOfAnotherDay) void this.catchUp();
+    const isLongAgo = performance.now() - this.#triedAt >= RETRY_MS;
+    // Servers work through the night, and some have not done by the morning.
+    if (isNight() || !(this.#updates.isOfAnotherDay || isLongAgo)) return;
+    this.#triedAt = performance.now();
+    void this.catchUp();
   };
 
   /** Who left the client open over night takes what it shows for the figures of the new day. */

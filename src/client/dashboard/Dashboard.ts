@@ -374,7 +374,7 @@ export class Dashboard implements LayoutHost {
     return this.#updates.isWaiting;
   }
 
-  /** Its figures were worked out before this day. */
+  /** Its figures were worked out before this day, or in the night before its morning. */
   get isOfAnotherDay(): boolean {
     return this.#updates.isOfAnotherDay;
   }

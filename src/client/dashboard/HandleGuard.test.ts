@@ -395,12 +395,14 @@ test("after a night on show, the first tap brings the figures of the new day to 
 });
 
 test("a dashboard that is never put away shows the figures of each new day by the morning", async () => {
-  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T23:50:00") });
+  const now = new Date("2026-12-31T23:50:00");
+  vi.useFakeTimers({ toFake: ["Date", "performance"], now });
   onTestFinished(() => void vi.useRealTimers());
-  const { app, dashboard } = await openSample("Linked Widgets");
+  const { app, dashboard, server } = await openSample("Linked Widgets");
+  const stateOf = () => dashboard.loadStateOf(widgetOf(dashboard, 2));
   const isAnewAt = async (time: string) => {
     const { chart } = widgetOf(dashboard, 2);
-    vi.setSystemTime(new Date(time));
+    vi.advanceTimersByTime(new Date(time).getTime() - Date.now());
     await app.entrance.guard.check();
     await settle();
     return widgetOf(dashboard, 2).chart !== chart;
@@ -409,6 +411,22 @@ test("a dashboard that is never put away shows the figures of each new day by th
   expect(await isAnewAt("2027-01-01T00:10:00")).toBe(false);
   expect(await isAnewAt("2027-01-01T07:00:00")).toBe(true);
   expect(await isAnewAt("2027-01-01T23:00:00")).toBe(false);
+
+  // Some start anew then, and what comes after that are figures of the night.
+  server.restart();
+  await isAnewAt("2027-01-02T02:00:00");
+  await expect.poll(() => dashboard.isOfAnotherDay).toBe(false);
+  await settle();
+  expect(await isAnewAt("2027-01-02T06:00:00")).toBe(true);
+
+  // Others have not done by the morning.
+  server.fail("dashboard/update", { status: 503, times: 4 });
+  await isAnewAt("2027-01-03T06:00:00");
+  expect(stateOf()).toHaveProperty("failure");
+  await isAnewAt("2027-01-03T06:01:00");
+  expect(stateOf()).toHaveProperty("failure");
+  expect(await isAnewAt("2027-01-03T06:11:00")).toBe(true);
+  expect(stateOf()).toBeUndefined();
 });
 
 test("a focus that ends after a restart ends in all widgets that followed it", async () => {

@@ -41,6 +41,18 @@ interface Question {
   readonly told: ReadonlyMap<number, readonly DownLevel[]>;
 }
 
+/** By this hour, servers have taken in the figures of the day before. */
+const MORNING = 6;
+
+export function isNight(): boolean {
+  return new Date().getHours() < MORNING;
+}
+
+/** Names the figures that servers have now. Those of a night are still being worked on. */
+function presentFigures(): string {
+  return isNight() ? `${today()} at night` : today();
+}
+
 /** Both are the same list when the filters were not changed. */
 interface FilterChange {
   readonly filters: readonly Filter[];
@@ -59,7 +71,7 @@ export class Updates {
   readonly #filters = new FilterOrder();
   #waiting = 0;
   /** On which its figures were worked out. */
-  #day = today();
+  #day = presentFigures();
 
   constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
     this.#app = app;
@@ -111,11 +123,11 @@ export class Updates {
   }
 
   get isOfAnotherDay(): boolean {
-    return this.#day !== today();
+    return this.#day !== presentFigures();
   }
 
   /** Over night, the server has got other figures, though nobody has changed anything. */
-  outdateOverNight(day = today(), question = this.#order.asked + 1): void {
+  outdateOverNight(day = presentFigures(), question = this.#order.asked + 1): void {
     if (day === this.#day) return;
     this.#day = day;
     this.outdateBefore(question);
@@ -148,7 +160,7 @@ export class Updates {
     const { filters, parameters, sid } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
     const present = this.#present;
-    const day = today();
+    const day = presentFigures();
     this.#filters.tell(filters, order);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
