@@ -173,12 +173,8 @@ export class UserStore {
     user.choices = { ...user.choices, [this.#owner]: own };
   }
 
-  /**
-   * Writes the record; the server's address also to where it outlives cleared texts. False where the
-   * device does not keep it.
-   */
+  /** Writes the record. False where the device does not keep it. */
   async save(): Promise<boolean> {
-    const { serverURL, serverIndex } = this.user;
     this.#keepChoices();
     this.#tellChanges();
     try {
@@ -191,11 +187,21 @@ export class UserStore {
       const recordId = kept?.recordId ?? this.user.recordId;
       this.#shelf.write({ recordId, toSaved: () => changed });
       this.#known = now;
-      await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
-      return true;
     } catch (error) {
       log.warn("The user record could not be saved", error);
       return false;
+    }
+    await this.#keepServer();
+    return true;
+  }
+
+  /** Writes the server's address to where it outlives cleared texts. */
+  async #keepServer(): Promise<void> {
+    const { serverURL, serverIndex } = this.user;
+    try {
+      await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
+    } catch (error) {
+      log.warn("The server's address could not be saved", error);
     }
   }
 

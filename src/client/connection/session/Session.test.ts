@@ -185,6 +185,15 @@ test("a logout also holds on a device that has no room to note it", async () => 
   expect(later.entrance.session.isLoggedIn).toBe(false);
 });
 
+test("who logs out has the password still, though the device can't keep the server's address", async () => {
+  const { client, device } = await startClient();
+  device.store.change = () => Promise.reject(new DOMException("", "InvalidStateError"));
+  client.entrance.session.logout({ isFromUser: true });
+  await vi.waitFor(() => expect(client.login.hasStoredPassword).toBe(true));
+  await client.login.loginButtonTapped();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+});
+
 test("who logs out of one data set stays so, also when kept logged in at another", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
   client.entrance.session.logout({ isFromUser: true });
