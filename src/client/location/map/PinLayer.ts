@@ -78,13 +78,12 @@ export class PinLayer {
     const near = shown.pins
       .map((pin) => {
         const place = this.#map.latLngToContainerPoint(toLatLng(pin.position));
-        return { pin, distance: place.distanceTo(aimed) };
+        return { pin, place, distance: place.distanceTo(aimed) };
       })
       .filter(({ distance }) => distance <= REACH_PX)
       .toSorted((one, other) => one.distance - other.distance);
-    const least = near[0]?.distance ?? 0;
     const [uppermost] = near
-      .filter(({ distance }) => distance <= least + HIDDEN_PX)
+      .filter(({ place }) => near[0] && place.distanceTo(near[0].place) <= HIDDEN_PX)
       .toSorted((one, other) => levelOf(other.pin, shown) - levelOf(one.pin, shown));
     return uppermost?.pin;
   }

@@ -59,6 +59,21 @@ test("of several pins at one place, a finger means the one that can be seen", as
   expect(heard).toEqual([["hold", "S-2"]]);
 });
 
+test("a finger that lands a little below a pin means no chosen one beside it", async () => {
+  const { heard, pinMap, press } = await drawPins();
+  const { northEast, southWest } = pinMap.area;
+  const besidePx = 9;
+  const longitude =
+    HERE.longitude + (besidePx / SIZE) * (northEast.longitude - southWest.longitude);
+  const pins = [
+    { hostCode: "S-1", position: HERE },
+    { hostCode: "S-2", position: { ...HERE, longitude } },
+  ];
+  pinMap.show({ pins, chosen: new Set(["S-2"]), focused: undefined, here: HERE });
+  await press(SIZE / 2 + 4);
+  expect(heard).toEqual([["tap", "S-1"]]);
+});
+
 test("only a map that has moved offers to search again", async () => {
   const { box, pinMap, state } = await drawPins();
   const height = pinMap.area.northEast.latitude;
