@@ -193,9 +193,12 @@ export class GridWidget {
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
-  /** Some rows have just come. After a night, those beside them and all sums are yesterday's. */
+  /**
+   * Some rows have just come. After a night, those beside them and all sums are yesterday's. Who enters
+   * figures finds the rows where they were, until that is done.
+   */
   followDay(): void {
-    if (this.rows.isOfAnotherDay) void this.sentFigures.catchUp();
+    if (this.rows.isOfAnotherDay && !this.entering.isUnderWay) void this.sentFigures.catchUp();
   }
 
   /** The server has settled what becomes of some rows. More may have come with that. */

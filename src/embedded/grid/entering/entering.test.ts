@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import { FIRST } from "../../../shared/grid-cells/Mark.ts";
 import type { GridPlace } from "../GridActions.ts";
@@ -224,6 +224,26 @@ test("who types for a member that is gone is told, and no other one gets the res
   expect(values()).toEqual([]);
   type(3, ["7", "Enter"]);
   await vi.waitFor(() => expect(values()).toEqual([7]));
+});
+
+test("who scrolls while typing the morning after keeps the figure, and its row where it was", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
+  onTestFinished(() => void vi.useRealTimers());
+  const { grid, server } = await startGridPage("Grids on Large Screens", "Customers without End");
+  const show = async (first: number) => {
+    grid.rows.see(first, first + 20);
+    await vi.waitFor(() => expect(grid.rows.lines[first + 19]?.row).toBeDefined());
+    await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  };
+  await show(50);
+  vi.setSystemTime(new Date("2027-01-04T08:00:00"));
+  server.startDay("2027-01-04");
+  const place = placeOf(grid, 60);
+  grid.entering.open(cursorAt(grid, place));
+  grid.entering.write("7");
+  await show(85);
+  expect(grid.entering.draft?.text).toBe("7");
+  expect(grid.rows.lines[60]?.key).toBe(place.line.key);
 });
 
 test.each(["-5", ".5", "(5)"])(
