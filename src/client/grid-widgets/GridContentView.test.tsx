@@ -93,6 +93,17 @@ test("a large grid is drawn on few elements, wherever one looks", async () => {
   }
 });
 
+test("other columns leave no header of those before, also where several had the same name", async () => {
+  const month = (text: string) => ({ text, columns: [{ dataIndex: "sales", text }] });
+  const { sample } = await showNumbers(1, 0, { columns: [month("May"), month("June")] });
+  await expect.element(page.getByText("June").first()).toBeVisible();
+  const columns = [{ dataIndex: "stock", text: "Stock" }];
+  sample.widget.swapGrid = { columns, records: [{ stock: "7" }] };
+  await expect.element(page.getByText("Stock")).toBeVisible();
+  const headers = document.querySelectorAll(".grid-header-cell");
+  expect([...headers].map(({ textContent }) => textContent)).toEqual(["Stock"]);
+});
+
 test("texts show as they are written", async () => {
   const text = "<b>&amp; Söhne";
   await showNumbers(0, 0, {

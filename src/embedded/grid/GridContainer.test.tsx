@@ -115,6 +115,25 @@ test("headers, names and totals stay in view, and headers are as high as their t
   expect(measure()).toEqual(before);
 });
 
+test("other columns leave no header of those before, also where a group had the name of its column", async () => {
+  const describe = (...names: string[]) => ({
+    headerTrees: names.map((name) => ({ id: `${name}s`, children: [{ id: name }] })),
+    headerMap: Object.fromEntries(
+      names.flatMap((name) => [
+        [name, { dataIndex: name, text: name }],
+        [`${name}s`, { dataIndex: name, text: `${name}s` }],
+      ]),
+    ),
+  });
+  const { grid } = await show({}, { columns: describe("month", "week") });
+  onTestFinished(grid.attach());
+  await expect.element(page.getByText("weeks")).toBeVisible();
+  grid.host.widgetRecord.apply({ swapGrid: { columns: describe("day") } });
+  await expect.element(page.getByText("days")).toBeVisible();
+  const headers = document.querySelectorAll(".widgetgrid-header-cell .customHeaderLabel");
+  expect([...headers].map(({ textContent }) => textContent)).toEqual(["day", "days"]);
+});
+
 test("a page that is read from right to left shows the figures too", async () => {
   document.documentElement.dir = "rtl";
   onTestFinished(() => document.documentElement.removeAttribute("dir"));

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { tellApart } from "../../../shared/ui/tellApart.ts";
 import type { GridModel } from "../GridModel.ts";
 import type { ColumnBand } from "./arrangeColumns.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
@@ -10,11 +11,13 @@ export const ColumnHeaders = observer(function ColumnHeaders(props: Props) {
   const { grid, band, columnsBefore } = props;
   const { sortInfo, layout } = grid;
   const { groupHeight, headerHeight } = layout;
+  const groupKeys = tellApart(band.groups.map(({ id }) => id));
+  const columnKeys = tellApart(band.columns.map(({ id }) => id));
   return (
     <div className="column-headers" style={{ width: band.width }}>
-      {band.groups.map((group) => (
+      {band.groups.map((group, position) => (
         <HeaderCell
-          key={group.id}
+          key={groupKeys[position]}
           id={group.id}
           of="group"
           text={group.text}
@@ -26,7 +29,7 @@ export const ColumnHeaders = observer(function ColumnHeaders(props: Props) {
         const top = group ? groupHeight : 0;
         return (
           <HeaderCell
-            key={id}
+            key={columnKeys[position]}
             id={id}
             of="column"
             text={text}

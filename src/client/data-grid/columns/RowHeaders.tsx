@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { RefObject } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { tellApart } from "../../../shared/ui/tellApart.ts";
 import type { GridModel } from "../GridModel.ts";
 import { ROW_HEIGHT } from "../sizes.ts";
 import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
@@ -13,6 +14,7 @@ type RowProps = Props & { holder: RefObject<HTMLDivElement | null> };
 /** What stands before the rows of a swapped grid, in which the members are columns. */
 export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: RowProps) {
   const { sortInfo } = grid;
+  const keys = tellApart(table.headers.map(({ id }) => id));
   return (
     <div
       ref={holder}
@@ -21,9 +23,9 @@ export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: 
       style={{ width: table.width }}
     >
       {table.headers.map(
-        ({ id, text, label, header, isGroup, isTurned, row, rowSpan, left, width }) => (
+        ({ id, text, label, header, isGroup, isTurned, row, rowSpan, left, width }, index) => (
           <HeaderCell
-            key={id}
+            key={keys[index]}
             id={id}
             of={isGroup ? "group" : "row"}
             text={text}

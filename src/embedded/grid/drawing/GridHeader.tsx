@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { memo, useEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
@@ -68,7 +69,8 @@ type HeadersProps = Props & {
 
 const Headers = memo(function Headers(props: HeadersProps) {
   const { band, columnsBefore, heights, sortedBy, isUp, ...others } = props;
-  return band.headers.map((header) => {
+  const keys = tellApart(band.headers.map(({ def }) => def.colId));
+  return band.headers.map((header, index) => {
     const { level, def } = header;
     const top = sum(heights.slice(0, level));
     const height = def.children ? (heights[level] ?? 0) : sum(heights) - top;
@@ -77,7 +79,7 @@ const Headers = memo(function Headers(props: HeadersProps) {
     const sorting = isSorted ? (isUp ? "ascending" : "descending") : undefined;
     return (
       <Header
-        key={def.colId}
+        key={keys[index]}
         header={header}
         column={columnsBefore + header.position + 1}
         top={top}
