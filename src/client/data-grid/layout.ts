@@ -4,6 +4,7 @@ import { type ColumnSize, type MeasureText, measureCaption } from "./columns/col
 import { removeColumns } from "./columns/placeColumns.ts";
 import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
 import { type GridRows, readSummaryChoice, type SummarySettings } from "./rows/listRows.ts";
+import { putBesideHeaders } from "./rows/putBesideHeaders.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
 const HEADER_HEIGHT = 40;
@@ -90,7 +91,9 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   const widest = Math.max(...main.columns.map(({ width }) => width), 0);
   const mostStuck = Math.max(containerSize.width * MOST_LOCKED, containerSize.width - widest);
   const rowHeaders = arrangeRowHeaders(nodes, choice, byName, measure, mostStuck);
+  const headerIds = rowHeaders.headers.flatMap(({ id, isGroup }) => (isGroup ? [] : [id]));
   const isShown = ({ rowId = "" }: GridRow) => !rowHeaders.hiddenRows.has(rowId);
+  const arrange = (band: readonly GridRow[]) => putBesideHeaders(band.filter(isShown), headerIds);
   const columnChoice = readSummaryChoice(properties, "columns", true);
   const pinnedColumns =
     pinned && arrangeColumns(chooseColumns(pinned.columns, columnChoice), columnSizes);
@@ -101,7 +104,7 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   const leadWidth = rowHeaders.width + pinnedExtent;
   return {
     ...measureHeader([main, pinnedColumns], measure),
-    rows: { main: rows.main.filter(isShown), pinned: rows.pinned.filter(isShown) },
+    rows: { main: arrange(rows.main), pinned: arrange(rows.pinned) },
     main,
     locked: undefined,
     rowHeaders,

@@ -101,6 +101,28 @@ describe("sorting", () => {
     ]);
   });
 
+  it("puts rows beside the headers that they name, also where some have no figures", () => {
+    const { server, grid } = openGrid();
+    const headerTrees = [
+      { id: "sales", children: [{ id: "may" }, { id: "june" }] },
+      { id: "stock" },
+      { id: "total" },
+    ];
+    const row = (rowId: string) => ({ rowId, ghent: rowId });
+    server.widget.merge({
+      swapGrid: {
+        columns: [{ dataIndex: "ghent" }],
+        rows: { renderHeaders: true, headerTrees },
+        records: [row("stock"), row("total"), row("june")],
+        pinnedData: { columns: [{ dataIndex: "ghent" }], records: [row("may")] },
+      },
+    });
+    server.widget.merge({ properties: { hideGridSecondaryTotals: true } });
+    const { main, pinned } = grid.layout.rows;
+    expect(main.map(({ ghent }) => ghent)).toEqual([undefined, "june", "stock"]);
+    expect(pinned.map(({ ghent }) => ghent)).toEqual(["may", undefined, undefined]);
+  });
+
   it("names a column by its data index and a row by its own kind, whatever their values are", async () => {
     const sorted = { dataIndex: "sales", sortable: true, type: "float" };
     const rows = { renderHeaders: true, headerTrees: [{ ...sorted, id: "sales" }] };

@@ -151,6 +151,18 @@ test("who comes back to the dashboard can still see what was compared", async ()
   expect(interaction?.dates.compared.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
 });
 
+test("figures of marked dates stand beside their own names, whatever the order of these", () => {
+  const headerMap = { a: { text: "Ghent" }, b: { text: "Lille" }, c: { text: "Metz" } };
+  const headerTrees = Object.keys(headerMap).map((id) => ({ id }));
+  const rows = { renderHeaders: true, headerTrees, headerMap };
+  const table = readRangeGrid({ columns: [], rows, records: [{ rowId: "c" }, { rowId: "a" }] });
+  expect(table.rows.map(({ header, record }) => [header, record.rowId])).toEqual([
+    ["Ghent", "a"],
+    ["Lille", "b"],
+    ["Metz", "c"],
+  ]);
+});
+
 const header = (children: unknown) => ({
   columns: {
     headerTrees: [{ id: "a", children }, { id: "b" }],

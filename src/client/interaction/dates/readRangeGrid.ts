@@ -5,6 +5,7 @@ import {
   listLeaves,
   readGridData,
 } from "../../data-grid/gridData.ts";
+import { putBesideHeaders } from "../../data-grid/rows/putBesideHeaders.ts";
 
 interface HeaderCell {
   readonly id: string;
@@ -50,12 +51,16 @@ export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
   const first = toObject(toObject(toObject(rangeGrid.columns).headerTrees)[0]).children;
   const isNarrow = Array.isArray(first) && first.length < 2;
   const trees = isNarrow ? columns.map(breakDates) : columns;
-  const names = listNames(rowHeaders ?? []);
+  const lines = listNames(rowHeaders ?? []);
+  const ids = lines.map(({ id }) => id);
   return {
     headers: Array.from({ length: depth }, (_, line) => listLine(trees, line, depth)),
     fields: listLeaves(columns).map(({ dataIndex }) => dataIndex ?? ""),
     hasRowHeaders: rowHeaders !== undefined,
-    rows: records.map((record, index) => ({ header: names[index] ?? "", record })),
+    rows: putBesideHeaders(records, ids).map((record, index) => ({
+      header: lines[index]?.name ?? "",
+      record,
+    })),
   };
 }
 
@@ -83,9 +88,12 @@ function listLine(nodes: readonly HeaderNode[], line: number, depth: number): He
 }
 
 /** The name of each row, after those of the groups that it belongs to. */
-function listNames(nodes: readonly HeaderNode[], groups: readonly string[] = []): string[] {
-  return nodes.flatMap(({ header, children }) => {
+function listNames(
+  nodes: readonly HeaderNode[],
+  groups: readonly string[] = [],
+): readonly { readonly id: string; readonly name: string }[] {
+  return nodes.flatMap(({ id, header, children }) => {
     const names = [...groups, String(header.text ?? "")];
-    return children ? listNames(children, names) : [names.join(", ")];
+    return children ? listNames(children, names) : [{ id, name: names.join(", ") }];
   });
 }
