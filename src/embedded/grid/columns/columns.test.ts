@@ -83,6 +83,24 @@ test("the header of a group of rows stands in the first of them and spans them a
   expect(records[0]).toEqual({ rowId: "A1" });
 });
 
+test("headers of rows stand beside their own figures, whatever the order of these", () => {
+  const group = (id: string, ...leaves: string[]) => ({
+    id,
+    children: leaves.map((id) => ({ id })),
+  });
+  const rows: HeaderStructure = { headerTrees: [group("A", "A1", "A2", "A3"), group("B", "B1")] };
+  const defs = build(rows);
+  const write = (...rowIds: string[]) => {
+    const records = rowIds.map((rowId) => ({ rowId }));
+    return spreadRowHeaders({ records, rowTotals: undefined }, defs, 2).records.map((row) =>
+      [row.rowId, row["header-1-field"], row["header-1-span"]].filter(Boolean).join(" "),
+    );
+  };
+  expect(write("A1", "A3", "B1")).toEqual(["A1 A 3", "A2", "A3", "B1 B 1"]);
+  expect(write("B1", "B1")).toEqual(["A1 A 3", "A2", "A3", "B1 B 2", "B1"]);
+  expect(write("A1", "B1", "A3", "A2")).toEqual(["A1 A 1", "B1 B 1", "A3 A 2", "A2"]);
+});
+
 test("rows are sorted by columns, never by a group, which stays at the edge with its sums", () => {
   const sum = { headerSubType: "secondaryTotalData", locked: true, sortable: true };
   const [group] = build({

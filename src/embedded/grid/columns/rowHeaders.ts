@@ -9,10 +9,6 @@ export function headerTreeDepth(nodes: readonly Pick<ColumnDef, "children">[] = 
   return Math.max(0, ...nodes.map(({ children }) => 1 + headerTreeDepth(children)));
 }
 
-function headerLeafCount({ children }: ColumnDef): number {
-  return children?.reduce((sum, child) => sum + headerLeafCount(child), 0) ?? 1;
-}
-
 const MENU_ITEMS = ["sortAscending", "sortDescending"].map((name) => ({
   name,
   editor: true,
@@ -49,55 +45,78 @@ export function buildRowHeaderColumnDefs(
   });
 }
 
-interface Label {
-  readonly level: string;
-  readonly def: ColumnDef;
-  readonly span: number;
-}
-
 interface SpreadHeaders extends Pick<GridData, "records" | "rowTotals"> {
   /** By level, what the widest label needs. */
   readonly widths: ReadonlyMap<string, number>;
 }
 
+/** A header, after those that it stands in. */
+type HeaderPath = readonly ColumnDef[];
+
 /**
  * Writes the headers of rows into the rows. The one of a group stands in the first of its rows, with
- * the number of rows that it spans.
+ * the number of rows that it spans: servers need not send them in the order of their headers.
  */
 export function spreadRowHeaders(
   { records, rowTotals }: Pick<GridData, "records" | "rowTotals">,
   defs: readonly ColumnDef[],
   depth: number,
 ): SpreadHeaders {
-  const labels = new Map<string, readonly Label[]>();
+  const paths = new Map<string | undefined, HeaderPath>();
   const widths = new Map<string, number>();
-  const walk = (nodes: readonly ColumnDef[], level: number, above: readonly Label[]) => {
-    let pending = above;
+  const levelOf = ({ children }: ColumnDef, place: number) =>
+    nameLevel(children ? place + 1 : depth, depth);
+  const walk = (nodes: readonly ColumnDef[], above: HeaderPath) => {
     for (const def of nodes) {
-      const name = nameLevel(def.children ? level : depth, depth);
-      const own = [...pending, { level: name, def, span: headerLeafCount(def) }];
-      widths.set(name, Math.max(widths.get(name) ?? 0, def.width));
-      if (def.children) walk(def.children, level + 1, own);
-      else labels.set(def.colId, own);
-      pending = [];
+      const level = levelOf(def, above.length);
+      widths.set(level, Math.max(widths.get(level) ?? 0, def.width));
+      if (def.children) walk(def.children, [...above, def]);
+      else paths.set(def.colId, [...above, def]);
     }
   };
-  walk(defs, 1, []);
+  walk(defs, []);
 
-  const known = new Set([...records, ...(rowTotals ?? [])].map(({ rowId }) => rowId));
-  // Each header has a row, whether it has figures or not.
-  const added = [...labels]
-    .filter(([rowId, own]) => !known.has(rowId) && !own.at(-1)?.def.hidden)
-    .map(([rowId]): GridRecord => ({ rowId }));
-  const write = (row: GridRecord): GridRecord => {
-    const own = labels.get(row.rowId ?? "");
-    return own ? Object.assign({}, row, ...own.map(writeLabel)) : row;
-  };
+  const pathOf = (row: GridRecord | undefined) => paths.get(row?.rowId) ?? [];
+  const write = (rows: readonly GridRecord[]) =>
+    rows.map((row, first): GridRecord => {
+      const before = pathOf(rows[first - 1]);
+      const labels = pathOf(row).flatMap((def, place) => {
+        if (before.includes(def)) return [];
+        let end = first + 1;
+        while (pathOf(rows[end]).includes(def)) end++;
+        return [writeLabel(levelOf(def, place), def, end - first)];
+      });
+      return labels.length > 0 ? Object.assign({}, row, ...labels) : row;
+    });
   return {
-    records: [...records, ...added].map(write),
-    rowTotals: rowTotals?.map(write),
+    records: write(addMissing(records, rowTotals ?? [], [...paths.values()])),
+    rowTotals: rowTotals && write(rowTotals),
     widths,
   };
+}
+
+/** Each header has a row, whether it has figures or not: behind that of the header before it. */
+function addMissing(
+  records: readonly GridRecord[],
+  rowTotals: readonly GridRecord[],
+  paths: readonly HeaderPath[],
+): readonly GridRecord[] {
+  const held = new Set(records.map(({ rowId }) => rowId));
+  const known = new Set([...held, ...rowTotals.map(({ rowId }) => rowId)]);
+  const added = new Map<string | undefined, GridRecord[]>();
+  let before: string | undefined;
+  for (const { colId: rowId, hidden } of paths.flatMap((path) => path.slice(-1))) {
+    if (held.has(rowId)) before = rowId;
+    else if (!hidden && !known.has(rowId)) {
+      added.set(before, [...(added.get(before) ?? []), { rowId }]);
+    }
+  }
+  const takeBehind = (rowId: string | undefined) => {
+    const rows = added.get(rowId) ?? [];
+    added.delete(rowId);
+    return rows;
+  };
+  return [...takeBehind(undefined), ...records.flatMap((row) => [row, ...takeBehind(row.rowId)])];
 }
 
 type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
@@ -118,7 +137,7 @@ function nameLevel(level: number, depth: number): string {
   return level === depth ? "member" : `header-${level}`;
 }
 
-function writeLabel({ level, span, def }: Label): GridRecord {
+function writeLabel(level: string, def: ColumnDef, span: number): GridRecord {
   return {
     [level]: def.headerName,
     [`${level}-field`]: def.colId,

@@ -103,6 +103,17 @@ test("a grid whose sums are switched off has the headers of rows that it would h
   expect(state.gridData.records[1]).toHaveProperty("header-1", "sales");
 });
 
+test("a sum of rows keeps its name while those of members are off the grid", () => {
+  const total = { ...header("total"), headerSubType: "totalData" };
+  const rows = { renderHeaders: true, headerTrees: [{ id: "total" }], headerMap: { total } };
+  const { state } = start({
+    swapGrid: { ...GRID, rows, records: [] },
+    gridProperties: { isSwappedGrid: true },
+    properties: { hideGridTotals: true },
+  });
+  expect(state.gridData.rowTotals).toMatchObject([{ rowId: "total", member: "total" }]);
+});
+
 test("cross tabs can't be sorted, whatever their headers say", () => {
   const sortable = ({ state }: ReturnType<typeof start>) =>
     state.gridData.columnDefs.map((def) => def.sortable);

@@ -10,6 +10,7 @@ import {
 import { UNCHANGED } from "./drillOrder.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
 import {
+  isSwapped,
   readGridData,
   readGridRecord,
   readGridView,
@@ -50,7 +51,9 @@ export function buildDefinitions(
   if (wanted.rows) {
     rowColumnDefs = [];
     if (gridView.renderHeaders) {
-      const rowDefs = buildGridColumnDefs(gridData.rows, common);
+      // Where members are columns, the switches for their sums are not those for sums of rows.
+      const ofRows = isSwapped(record) ? { ...gridView, renderHeaders: false } : gridView;
+      const rowDefs = buildGridColumnDefs(gridData.rows, { ...common, gridView: ofRows });
       const depth = headerTreeDepth(rowDefs);
       const grouping = record.getPath("properties.columnsGroupedBySansDefault");
       const spread = spreadRowHeaders(gridData, rowDefs, depth);
