@@ -44,6 +44,17 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   await isDone();
 });
 
+test("a column that waits for figures shows with the first of them, whichever row has it", async () => {
+  const { grid, record } = await startDepartments();
+  const headers = { member: { dataIndex: "member" }, share: { dataIndex: "share", hidden: true } };
+  const columns = { headerTrees: [{ id: "member" }, { id: "share" }], headerMap: headers };
+  const row = (rowId: string, share: string | null) => ({ rowId, member: rowId, share });
+  record.apply({ swapGrid: { columns, records: [row("Ghent", null), row("Lille", null)] } });
+  expect(columnsOf(grid)).toEqual(["member"]);
+  record.apply({ swapGrid: { records: [row("Ghent", null), row("Lille", "5 %")] } });
+  expect(columnsOf(grid)).toEqual(["member", "share"]);
+});
+
 test("rows that the server sends as open are open, without a request", async () => {
   const { grid, sent, apply, isDone } = await startDepartments();
   const [first] = grid.rows.lines;

@@ -6,7 +6,7 @@ import { uuid } from "../../shared/core/uuid.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { watchDashboard } from "../host/page.ts";
 import { changeGrid } from "./changeGrid.ts";
-import { type ColumnDef, isEditable } from "./columns/ColumnDef.ts";
+import { type ColumnDef, isEditable, listColumns } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
 import { Entering } from "./entering/Entering.ts";
 import { SentFigures } from "./entering/SentFigures.ts";
@@ -121,14 +121,12 @@ export class GridWidget {
     );
   }
 
-  /** The columns that some row on show has a figure for: the server sends alike rows together. */
+  /** Of the columns that are hidden without figures, those that some row on show has one for. */
   get carriedFields(): ReadonlySet<string> {
     const { lines } = this.rows;
-    const isFirst = ({ parent }: GridLine, index: number) => {
-      const before = lines[index - 1];
-      return !before?.row || before.parent !== parent;
-    };
-    return new Set(lines.filter(isFirst).flatMap(({ row = {} }) => Object.keys(row)));
+    const waiting = listColumns(this.state.gridData.columnDefs).filter(({ hidden }) => hidden);
+    const isCarried = (colId: string) => lines.some(({ row }) => row && colId in row);
+    return new Set(waiting.map(({ colId }) => colId).filter(isCarried));
   }
 
   get message(): string | undefined {
