@@ -515,6 +515,22 @@ describe("a tap on a row", () => {
     });
   });
 
+  it("tells no value of a column beside a group as one of that group", () => {
+    const { server, grid } = openGrid();
+    const tapped: TappedMember[] = [];
+    server.host.events.on("membertap", (_, member) => tapped.push(member));
+    const may = { text: "May", columns: [{ dataIndex: "sales" }] };
+    const row = { member: "Ghent", hostcode: "1", sales: "5", total: "99" };
+    server.widget.merge({ swapGrid: { columns: [may, { dataIndex: "total" }], records: [row] } });
+    grid.onTap(rowOf(grid, "Ghent"), ANCHOR);
+    expect(tapped[0]?.dataFields).toMatchObject([
+      { groupName: "May" },
+      { fieldValue: "5" },
+      { groupName: "" },
+      { fieldValue: "99" },
+    ]);
+  });
+
   it("tells the way down to its member, as drills need it", async () => {
     const { server, grid } = openGrid();
     const tapped: TappedMember[] = [];

@@ -32,9 +32,10 @@ export function describeFocus(
       .filter(({ dataIndex }) => dataIndex !== nameFieldOf(row))
       .flatMap((column, index, all) => {
         const { group } = column;
-        const isFirstOfGroup = group && all.findIndex((other) => other.group === group) === index;
         const field = describeField(row, column, canSpawn(column));
-        return isFirstOfGroup ? [{ groupName: group.text }, field] : [field];
+        // What follows a group without being in it is not of its dates.
+        const isOther = group !== all[index - 1]?.group;
+        return isOther ? [{ groupName: group?.text ?? "" }, field] : [field];
       }),
   };
 }
