@@ -4,6 +4,7 @@ import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
+import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
 import { highlightOf } from "../../data-grid/cells/describeCell.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
@@ -96,6 +97,7 @@ function classOf(record: GridRow, field: string): string | undefined {
 
 function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject }) {
   const { fields, hasRowHeaders, headers, rows } = readRangeGrid(rangeGrid);
+  const fieldKeys = tellApart(fields);
   const hasSigns = rows.some(({ record }) => fields.some((field) => highlightOf(record, field)));
   return (
     <table aria-label={title} className={hasSigns ? "has-range-signs" : undefined}>
@@ -104,9 +106,10 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
           // biome-ignore lint/suspicious/noArrayIndexKey: the lines never move.
           <tr key={index}>
             {hasRowHeaders && index === 0 && <td rowSpan={headers.length} />}
-            {line.map(({ id, text, columns, lines, isOfNames }) => (
+            {line.map(({ text, columns, lines, isOfNames }, place) => (
               <th
-                key={id}
+                // biome-ignore lint/suspicious/noArrayIndexKey: nor do their headers.
+                key={place}
                 colSpan={columns}
                 rowSpan={lines}
                 scope={columns > 1 ? "colgroup" : "col"}
@@ -123,13 +126,13 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
           // biome-ignore lint/suspicious/noArrayIndexKey: nor do the rows, and they can share a name.
           <tr key={index}>
             {hasRowHeaders && <th scope="row">{header}</th>}
-            {fields.map((field) =>
+            {fields.map((field, place) =>
               field === NAMES ? (
-                <th key={field} scope="row">
+                <th key={fieldKeys[place]} scope="row">
                   {String(record.member ?? "")}
                 </th>
               ) : (
-                <td key={field} className={classOf(record, field)}>
+                <td key={fieldKeys[place]} className={classOf(record, field)}>
                   {String(record[field] ?? "")}
                 </td>
               ),

@@ -8,7 +8,6 @@ import {
 import { putBesideHeaders } from "../../data-grid/rows/putBesideHeaders.ts";
 
 interface HeaderCell {
-  readonly id: string;
   readonly text: string;
   readonly columns: number;
   readonly lines: number;
@@ -78,12 +77,12 @@ function depthOf({ children = [] }: HeaderNode): number {
 /** What stands on one line of headers. A header without any below it reaches down to the figures. */
 function listLine(nodes: readonly HeaderNode[], line: number, depth: number): HeaderCell[] {
   return nodes.flatMap((node) => {
-    const { id, header, children } = node;
+    const { header, children } = node;
     if (line > 0) return children ? listLine(children, line - 1, depth - 1) : [];
     const columns = listLeaves([node]).length;
     const isOfNames = header.dataIndex === NAMES;
     const lines = children ? 1 : depth;
-    return [{ id, text: String(header.text ?? ""), columns, lines, isOfNames }];
+    return [{ text: String(header.text ?? ""), columns, lines, isOfNames }];
   });
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
+import type { Place } from "../Place.ts";
 import { PlaceText } from "./PlaceText.tsx";
 
 test("what a server writes about a place runs nothing, and keeps its links and pictures", async () => {
@@ -16,4 +17,14 @@ test("what a server writes about a place runs nothing, and keeps its links and p
   expect([...container.querySelectorAll("a")].map(({ href }) => href)).toEqual([
     "https://shop.test/",
   ]);
+});
+
+test("a row that shows another place keeps no figure of the one before", async () => {
+  const sales = [1, 2].map((value) => ({ name: "Sales", value }));
+  const draw = (hostCode: string, fields: Place["fields"] = []) => (
+    <PlaceText place={{ hostCode, fields }} baseUrl="/" />
+  );
+  const { container, rerender } = await render(draw("S-1", sales));
+  await rerender(draw("S-2", [{ name: "Stock", value: 3 }]));
+  expect(container.textContent).toBe("Stock: 3");
 });

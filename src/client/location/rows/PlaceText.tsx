@@ -9,8 +9,9 @@ export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string })
     return <Markup text={formattedResponse} richTextBase={baseUrl} />;
   }
   if (fields.length === 0) return <span className="location-field">{nameOf(place)}</span>;
-  return fields.map(({ id, name, value }) => (
-    <span key={id ?? name} className="location-item-field">
+  return fields.map(({ name, value }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: fields can share their name, and never move.
+    <span key={index} className="location-item-field">
       <span className="location-item-field-label">{name}:</span> {writeFigure(value)}
     </span>
   ));
