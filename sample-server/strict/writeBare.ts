@@ -19,6 +19,8 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   breadcrumbFilters: writeFilter,
   records: writeRow,
   columns: nameGroups,
+  swapGrid: turnRows,
+  rangeGrid: turnRows,
   availableMembers: writeMembers,
   selectedMembers: writeMembers,
   "authentication/login": leaveOutCategories,
@@ -186,6 +188,12 @@ function nameGroups({ headerMap, ...columns }: Fields): Fields {
     { dataIndex, ...toFields(header) },
   ]);
   return { ...columns, headerMap: Object.fromEntries(headers) };
+}
+
+/** Rows with headers of their own name these, and so can come in any order. */
+function turnRows(grid: Fields): Fields {
+  if (toFields(grid.rows).renderHeaders !== true) return grid;
+  return { ...grid, records: toList(grid.records).toReversed() };
 }
 
 /** Rows of the first level, which are named by their members. */
