@@ -46,6 +46,39 @@ test.each([
   await expect.poll(() => heard).toContainEqual([0, 0]);
 });
 
+test("a chart that fills its page gets lower again with its place", async () => {
+  const { heard } = await show(`<div id="chart" style="height: 100%"></div><script>
+    const draw = () => {
+      const height = chart.clientHeight;
+      chart.innerHTML = '<div style="height: ' + height + 'px"></div>';
+      parent.postMessage(height, "*");
+    };
+    new ResizeObserver(draw).observe(chart);
+  </script>`);
+  const frame = document.querySelector("iframe");
+  for (const height of [500, 200]) {
+    if (frame) frame.style.blockSize = `${height}px`;
+    await expect.poll(() => heard.at(-1)).toBe(height);
+  }
+});
+
+test("a page that fills its place keeps its head there, and scrolls below it", async () => {
+  const { heard } = await show(`<style>html, body { height: 100% }</style>
+  <div style="display: flex; flex-direction: column; height: 100%">
+    <b>Head</b><div style="overflow: auto"><p style="height: 3000px">Rows</p></div>
+  </div><script>addEventListener("load", () => {
+    parent.postMessage(document.documentElement.scrollHeight - innerHeight, "*");
+  })</script>`);
+  await expect.poll(() => heard).toContain(0);
+});
+
+test("what stands raised in a line stays so", async () => {
+  const { heard } = await show(`<script>addEventListener("load", () => {
+    parent.postMessage(getComputedStyle(document.querySelector("sup")).verticalAlign, "*");
+  })</script>100 m<sup>2</sup>`);
+  await expect.poll(() => heard).toContain("super");
+});
+
 test.each([
   ["at the top of its place", "", 0],
   ["where its page wants it", "<style>h2 { margin: 8px 0 }</style>", 8],
@@ -78,6 +111,17 @@ test("a picture that is too wide for its place keeps its form, however its size 
   </script>`;
   const { heard } = await show(content);
   await expect.poll(() => heard.at(-1)).toBe("2.0,2.0,4.0");
+});
+
+test("a picture that its page cuts stays as high as the page wants it", async () => {
+  const picture =
+    "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='10'/>";
+  const { heard } = await show(`<img src="${picture}" id="cut"
+    style="width: 3000px; height: 900px; object-fit: cover"><img src="${picture}" id="squeezed"
+    style="width: 3000px; height: 900px"><script>
+    setInterval(() => parent.postMessage([cut.height, squeezed.height < 900], "*"), 20);
+  </script>`);
+  await expect.poll(() => heard.at(-1)).toEqual([900, true]);
 });
 
 test("a link that runs a script of the page does so there", async () => {

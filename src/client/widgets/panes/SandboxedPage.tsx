@@ -11,17 +11,21 @@ import "./panes.css";
  *
  * Browsers have habits of their own for pages without a document type, and low places rely on them: the
  * body fills its frame, so that charts can be as high, and a text begins at its top. Not so in a `srcdoc`:
- * there the styles do it.
+ * there the styles do it. A chart also holds open the body that it fills: for a moment after each change of
+ * size, the body is no higher than its frame, so that the chart can get lower, too.
  */
 const PREAMBLE = `<base target="_blank"><style>
 :root { color-scheme: only light; }
-html { display: grid; grid-template-columns: minmax(0, 1fr); min-height: 100%; }
-body { margin: 0; box-sizing: border-box; width: -moz-available; width: -webkit-fill-available; }
+html { display: flex; flex-direction: column; height: 100%; }
+body { flex: 1 0 auto; margin: 0; box-sizing: border-box; width: -moz-available; width: -webkit-fill-available; }
+.orvane-resized > body { flex: 1 1 0; min-height: 0; }
 body { font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
-:where(:is(body, td, th) > :is(blockquote, dl, h1, h2, h3, h4, h5, h6, ol, p, pre, ul):first-child) {
-  margin-top: 0;
+@media (height < 10rem) {
+  :where(:is(body, td, th) > :is(blockquote, dl, h1, h2, h3, h4, h5, h6, ol, p, pre, ul):first-child) {
+    margin-top: 0;
+  }
 }
-body > :is(canvas, iframe), body > :only-child { vertical-align: bottom; }
+body > :is(canvas, iframe), body > :is(img, svg, video):only-child { vertical-align: bottom; }
 img { max-width: 100%; }
 .orvane-panned { --chart-pointers: none; }
 .orvane-held, .orvane-held > body { overflow: hidden !important; }
@@ -54,10 +58,22 @@ addEventListener("click", (event) => {
   }
 });
 {
+  const { classList } = document.documentElement;
+  let end;
+  addEventListener("resize", () => {
+    classList.add("orvane-resized");
+    clearTimeout(end);
+    // Some charts wait until the size stays.
+    end = setTimeout(() => classList.remove("orvane-resized"), 500);
+  });
+}
+{
   const keepForm = ({ target: picture }) => {
     const { style, width: room, height: before, naturalWidth, naturalHeight } = picture;
     // To measure takes time, and most pictures are in form.
     if (room * naturalHeight >= before * naturalWidth) return;
+    // Such a picture is cut or made smaller, never squeezed.
+    if (getComputedStyle(picture).objectFit !== "fill") return;
     const { maxWidth } = style;
     style.maxWidth = "none";
     const { width, height } = picture;
