@@ -28,6 +28,7 @@ async function open(content: string) {
       await userEvent.click(page.getByRole("textbox", { name }));
       await userEvent.keyboard(text);
     },
+    saved: () => onSave.mock.lastCall?.[0],
     confirm: async () => {
       await userEvent.click(page.getByRole("button", { name: "OK" }));
       return onSave.mock.lastCall?.[0];
@@ -158,21 +159,53 @@ test("Escape asks before the text is lost, and whoever stays can go on with the 
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });
 
-test("others see a pasted picture, too, where the browser keeps it for this page", async () => {
-  const dialog = await open("<p>One</p>");
+/** As Safari does: the picture has an address that counts in this page alone. */
+async function pastePicture(canvas: OffscreenCanvas) {
   const text = page.getByRole("textbox", { name: "Text" });
   await userEvent.click(text);
-  const canvas = new OffscreenCanvas(3, 2);
-  canvas.getContext("2d")?.fillRect(0, 0, 3, 2);
   const address = URL.createObjectURL(await canvas.convertToBlob());
   const clipboardData = new DataTransfer();
   clipboardData.setData("text/html", `<img src="${address}">`);
   const paste = { clipboardData, bubbles: true, cancelable: true };
   text.element().dispatchEvent(new ClipboardEvent("paste", paste));
-  const picture = () => text.element().querySelector<HTMLImageElement>("img[src]");
+  return () => text.element().querySelector<HTMLImageElement>("img[src]");
+}
+
+/** As a photo, no dot is like the one beside it. */
+function drawDots(width: number, height: number, isPhoto: boolean) {
+  const canvas = new OffscreenCanvas(width, height);
+  const dots = new ImageData(width, height);
+  for (let i = 0; i < dots.data.length; i += 1) {
+    dots.data[i] = i % 4 === 3 ? 255 : isPhoto ? Math.random() * 256 : 90;
+  }
+  canvas.getContext("2d")?.putImageData(dots, 0, 0);
+  return canvas;
+}
+
+test("others see a pasted picture, too, where the browser keeps it for this page", async () => {
+  const dialog = await open("<p>One</p>");
+  const picture = await pastePicture(drawDots(3, 2, false));
   await expect.poll(() => picture()?.src).toMatch(/^data:image/);
   expect(await dialog.confirm()).not.toContain("blob:");
   expect([picture()?.naturalWidth, picture()?.naturalHeight]).toEqual([3, 2]);
+});
+
+test.each([
+  { what: "photo is small enough for phones", isPhoto: true, kind: "data:image/jpeg", width: 1632 },
+  { what: "picture of a screen stays exact", isPhoto: false, kind: "data:image/png;", width: 2400 },
+])("a pasted $what", async ({ isPhoto, kind, width }) => {
+  await open("<p>One</p>");
+  const picture = await pastePicture(drawDots(2400, 1800, isPhoto));
+  await expect.poll(() => picture()?.src.slice(0, 15)).toBe(kind);
+  await expect.poll(() => picture()?.naturalWidth).toBe(width);
+});
+
+test("whoever saves at once saves the pasted picture as well", async () => {
+  const dialog = await open("<p>One</p>");
+  await pastePicture(drawDots(2400, 1800, true));
+  const button = page.getByRole("button", { name: "OK" }).element();
+  if (button instanceof HTMLElement) button.click();
+  await expect.poll(() => dialog.saved()?.slice(0, 23)).toBe('<p>One<img src="data:im');
 });
 
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";

@@ -6,6 +6,7 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { Exchange } from "../window/Exchange.ts";
 import { ContentEditor, type ContentMode } from "./ContentEditor.tsx";
+import { withWholePictures } from "./drawPicture.ts";
 
 type Props = {
   hostContainer: HostWindow;
@@ -27,7 +28,8 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
     wrong?.focus();
     return wrong != null;
   };
-  const save = async () => !leadToMistake() && exchange.save(async () => onSave(written));
+  const save = async () =>
+    !leadToMistake() && exchange.save(async () => onSave(await withWholePictures(written)));
   const modes = toOptions<ContentMode>(texts, {
     edit: "EDIT_CONTENT_TEXT",
     code: "EDIT_CONTENT_CODE",

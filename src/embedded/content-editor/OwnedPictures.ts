@@ -1,4 +1,5 @@
 import { type Editor, Extension } from "@tiptap/core";
+import { drawPicture } from "./drawPicture.ts";
 
 /**
  * Safari gives what is pasted or dropped an address that means something to this page alone, and only
@@ -38,19 +39,4 @@ async function takeWhole(editor: Editor, address: string): Promise<void> {
   });
   // Undo takes the picture away, and not back to where it came from.
   editor.view.dispatch(tr.setMeta("addToHistory", false));
-}
-
-/**
- * As a picture that every browser knows, which what other programs hand over may not be. The policy of a
- * page may also keep scripts from reading such an address, but not from drawing it.
- */
-async function drawPicture(address: string): Promise<string> {
-  const picture = new Image();
-  picture.src = address;
-  await picture.decode();
-  const canvas = document.createElement("canvas");
-  canvas.width = picture.naturalWidth;
-  canvas.height = picture.naturalHeight;
-  canvas.getContext("2d")?.drawImage(picture, 0, 0);
-  return canvas.toDataURL();
 }
