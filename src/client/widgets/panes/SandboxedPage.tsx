@@ -25,7 +25,7 @@ body { font-family: "Open Sans", system-ui, sans-serif; cursor: default; }
     margin-top: 0;
   }
 }
-body > :is(canvas, iframe), body > :is(img, svg, video):only-child { vertical-align: bottom; }
+canvas, body > iframe, body > :is(img, svg, video):only-child { vertical-align: bottom; }
 img { max-width: 100%; }
 .orvane-panned { --chart-pointers: none; }
 .orvane-held, .orvane-held > body { overflow: hidden !important; }
@@ -68,20 +68,26 @@ addEventListener("click", (event) => {
   });
 }
 {
-  const keepForm = ({ target: picture }) => {
-    const { style, width: room, height: before, naturalWidth, naturalHeight } = picture;
-    // To measure takes time, and most pictures are in form.
-    if (room * naturalHeight >= before * naturalWidth) return;
-    // Such a picture is cut or made smaller, never squeezed.
-    if (getComputedStyle(picture).objectFit !== "fill") return;
-    const { maxWidth } = style;
-    style.maxWidth = "none";
-    const { width, height } = picture;
-    style.maxWidth = maxWidth;
-    if (width > room) Object.assign(style, { height: "auto", aspectRatio: width + "/" + height });
+  const isSqueezed = (picture) => {
+    const { width, height, naturalWidth, naturalHeight } = picture;
+    // Some are cut or made smaller instead.
+    return width * naturalHeight < height * naturalWidth && getComputedStyle(picture).objectFit === "fill";
+  };
+  // All are measured together, or a page with hundreds of them would stand still.
+  const keepForm = (changes) => {
+    const squeezed = changes.map(({ target }) => target).filter(isSqueezed);
+    const found = squeezed.map(({ width, style }) => ({ room: width, maxWidth: style.maxWidth }));
+    for (const { style } of squeezed) style.maxWidth = "none";
+    const wanted = squeezed.map(({ width, height }) => ({ width, height }));
+    for (const [index, { style }] of squeezed.entries()) {
+      const { room, maxWidth } = found[index];
+      const { width, height } = wanted[index];
+      style.maxWidth = maxWidth;
+      if (width > room) Object.assign(style, { height: "auto", aspectRatio: width + "/" + height });
+    }
   };
   // Whatever changes its size at once would be an error of the page.
-  const later = (changes) => requestAnimationFrame(() => changes.forEach(keepForm));
+  const later = (changes) => requestAnimationFrame(() => keepForm(changes));
   const sizes = new ResizeObserver(later);
   const watch = ({ target }) => target.localName === "img" && sizes.observe(target);
   document.addEventListener("load", watch, true);
