@@ -242,15 +242,24 @@ test.each([
   expect(shown.filter((id) => id === "total" || id === "average")).toEqual(expected);
 });
 
-test("a message takes the place of the grid, until there are figures again", async () => {
-  const { grid, record } = await startDepartments();
-  const swapGrid = record.get("swapGrid") as typeof record;
-  record.apply({ swapGrid: { message: "Nothing was sold." } });
-  expect(grid.message).toBe("Nothing was sold.");
-  record.apply({ swapGrid: swapGrid.values });
-  expect(grid.message).toBeUndefined();
-  expect(grid.rows.lines.length).toBeGreaterThan(5);
-});
+test.each([
+  ["says that it is gone", { message: null }],
+  ["tells no more than them", {}],
+])(
+  "a message takes the place of the grid until rows come, also if their answer %s",
+  async (_, more) => {
+    const { grid, record } = await startDepartments();
+    const { heldRows } = grid.state;
+    record.apply({ swapGrid: { message: "Nothing was sold.", records: [] } });
+    expect(grid.message).toBe("Nothing was sold.");
+    record.apply({ swapGrid: { records: heldRows, ...more } });
+    expect(grid.message).toBeUndefined();
+    expect(grid.rows.lines.length).toBeGreaterThan(5);
+    // Nor does it come back with what is told next.
+    record.apply({ swapGrid: { rowTotals: [] } });
+    expect(grid.message).toBeUndefined();
+  },
+);
 
 test("the selected member is marked, and scrolled to once if the page wants that", async () => {
   const { grid, record } = await startGrid("Grids on Large Screens", "Customers in Pages");

@@ -1,5 +1,5 @@
 import { compareStructural } from "mobx";
-import { type JsonObject, toList, withoutNulls } from "../../../shared/core/json.ts";
+import { type JsonObject, toList, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { hearApplied } from "../../host/widgets.ts";
@@ -34,7 +34,10 @@ export class GridState {
     if (this.#hasLeft || readGridRecord(this.#record) !== this.value.gridRecord) {
       this.#change(createInitialGridState(this.#record, this.value.needed));
     }
-    const end = hearApplied(this.#record, ({ changed }) => this.#follow(changed));
+    const end = hearApplied(this.#record, ({ answer, changed }) => {
+      this.#follow(changed);
+      this.#dropOldMessage(toObject(answer));
+    });
     return () => {
       end();
       this.#hasLeft = true;
@@ -91,6 +94,12 @@ export class GridState {
       });
       this.take({ [side]: { ...structure, headerMap: Object.fromEntries(headers) } });
     }
+  }
+
+  /** It stood in place of rows. A server that tells rows need not say that it is gone. */
+  #dropOldMessage({ swapGrid }: JsonObject): void {
+    const { message, records } = toObject(swapGrid);
+    if (this.gridData.message && !message && toList(records).length > 0) this.take({ message: "" });
   }
 
   #follow(updatedProps: ChangedFields): void {
