@@ -123,10 +123,14 @@ export class GridWidget {
 
   /** Of the columns that are hidden without figures, those that some row on show has one for. */
   get carriedFields(): ReadonlySet<string> {
-    const { lines } = this.rows;
-    const waiting = listColumns(this.state.gridData.columnDefs).filter(({ hidden }) => hidden);
-    const isCarried = (colId: string) => lines.some(({ row }) => row && colId in row);
-    return new Set(waiting.map(({ colId }) => colId).filter(isCarried));
+    const hidden = listColumns(this.state.gridData.columnDefs).filter((def) => def.hidden);
+    const waiting = new Set(hidden.map(({ colId }) => colId));
+    const carried = new Set<string>();
+    // To look for each column in each row takes many times as long where no row has it.
+    for (const { row = {} } of this.rows.lines) {
+      for (const field of Object.keys(row)) if (waiting.has(field)) carried.add(field);
+    }
+    return carried;
   }
 
   get message(): string | undefined {
