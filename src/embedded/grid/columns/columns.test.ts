@@ -101,6 +101,14 @@ test("headers of rows stand beside their own figures, whatever the order of thes
   expect(write("A1", "B1", "A3", "A2")).toEqual(["A1 A 1", "B1 B 1", "A3 A 2", "A2"]);
 });
 
+test("each of several sums with the same header has its name", () => {
+  const defs = build({ headerTrees: [{ id: "A", children: [{ id: "total" }] }] });
+  const sums = [{ rowId: "total" }, { rowId: "total" }];
+  const { records, rowTotals } = spreadRowHeaders({ records: sums, rowTotals: sums }, defs, 2);
+  const named = [{ "member-field": "total", "member-span": 1 }, { "member-field": "total" }];
+  expect([records, rowTotals]).toMatchObject([named, named]);
+});
+
 test("rows are sorted by columns, never by a group, which stays at the edge with its sums", () => {
   const sum = { headerSubType: "secondaryTotalData", locked: true, sortable: true };
   const [group] = build({

@@ -77,13 +77,15 @@ export function spreadRowHeaders(
   walk(defs, []);
 
   const pathOf = (row: GridRecord | undefined) => paths.get(row?.rowId) ?? [];
+  // Rows can share their own header too, but each is named by it.
+  const isInGroup = (group: ColumnDef, row: GridRecord | undefined) =>
+    group.children !== undefined && pathOf(row).includes(group);
   const write = (rows: readonly GridRecord[]) =>
     rows.map((row, first): GridRecord => {
-      const before = pathOf(rows[first - 1]);
       const labels = pathOf(row).flatMap((def, place) => {
-        if (before.includes(def)) return [];
+        if (isInGroup(def, rows[first - 1])) return [];
         let end = first + 1;
-        while (pathOf(rows[end]).includes(def)) end++;
+        while (isInGroup(def, rows[end])) end++;
         return [writeLabel(levelOf(def, place), def, end - first)];
       });
       return labels.length > 0 ? Object.assign({}, row, ...labels) : row;
