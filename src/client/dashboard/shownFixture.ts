@@ -64,9 +64,11 @@ function showGrid(dashboard: Dashboard, widget: Widget) {
   const grid = dashboard.contentOf(widget, GridContent);
   grid.measure = measure;
   grid.resize({ width: 2000, height: 4000 });
-  const { layout, rows } = grid;
+  const { layout } = grid;
   const columns = [...(layout.locked?.columns ?? []), ...layout.main.columns];
   const fields = columns.map(({ dataIndex = "" }) => dataIndex);
-  const cells = [...rows.pinned, ...rows.main].map((row) => fields.map((field) => row[field]));
+  const cells = [...layout.rows.pinned, ...layout.rows.main].map((row) =>
+    fields.map((field) => row[field]),
+  );
   return { fields, cells };
 }
