@@ -55,6 +55,14 @@ test("a column that waits for figures shows with the first of them, whichever ro
   expect(columnsOf(grid)).toEqual(["member", "share"]);
 });
 
+test("a hidden series stays hidden, though rows have figures for it", async () => {
+  const { grid, record } = await startDepartments();
+  const headerMap = { sid_5: { dataIndex: "sid_5", hidden: true } };
+  const columns = { headerTrees: [{ id: "member" }, { id: "sid_5" }], headerMap };
+  record.apply({ swapGrid: { columns, records: [{ rowId: "Ghent", sid_5: "7" }] } });
+  expect(columnsOf(grid)).toEqual(["member"]);
+});
+
 test("rows that the server sends as open are open, without a request", async () => {
   const { grid, sent, apply, isDone } = await startDepartments();
   const [first] = grid.rows.lines;

@@ -28,6 +28,8 @@ import { readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
 import { Wishes } from "./state/Wishes.ts";
 
+/** Hidden columns of series stay hidden, whatever rows have for them. */
+const SERIES_PREFIX = "sid_";
 /** The page sets this field to 1 when the selected member is to be scrolled to. */
 const REVEALED = "scrollWhenZero";
 /** Whoever finds a grid again that soon goes on with a figure in it. */
@@ -123,8 +125,11 @@ export class GridWidget {
 
   /** Of the columns that are hidden without figures, those that some row on show has one for. */
   get carriedFields(): ReadonlySet<string> {
-    const hidden = listColumns(this.state.gridData.columnDefs).filter((def) => def.hidden);
-    const waiting = new Set(hidden.map(({ colId }) => colId));
+    const waiting = new Set(
+      listColumns(this.state.gridData.columnDefs)
+        .filter(({ hidden, colId }) => hidden && !colId.startsWith(SERIES_PREFIX))
+        .map(({ colId }) => colId),
+    );
     const carried = new Set<string>();
     // To look for each column in each row takes many times as long where no row has it.
     for (const { row = {} } of this.rows.lines) {
