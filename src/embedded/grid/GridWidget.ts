@@ -130,6 +130,7 @@ export class GridWidget {
         .filter(({ hidden, colId }) => hidden && !colId.startsWith(SERIES_PREFIX))
         .map(({ colId }) => colId),
     );
+    if (waiting.size === 0) return waiting;
     const carried = new Set<string>();
     // To look for each column in each row takes many times as long where no row has it.
     for (const { row = {} } of this.rows.lines) {
