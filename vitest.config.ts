@@ -35,9 +35,13 @@ const journeys = {
   name: "journeys",
   include: ["tests/**/*.test.ts"],
 };
-const browser = {
-  name: "browser",
-  include: ["{src,tests}/**/*.test.tsx"],
+/** Pages in frames of another origin. After many of these, Chromium no longer tells what is in view. */
+const FRAMES = ["src/client/widgets/panes/*.test.tsx"];
+
+const inBrowser = (name: string, include: string[], exclude: string[] = []) => ({
+  name,
+  include,
+  exclude,
   setupFiles: ["tests/layerOrder.ts"],
   fileParallelism: false,
   retry: RETRIES,
@@ -53,7 +57,9 @@ const browser = {
     }),
     instances: [{ browser: "chromium" as const, viewport: { width: 390, height: 844 } }],
   },
-};
+});
+const browser = inBrowser("browser", ["{src,tests}/**/*.test.tsx"], FRAMES);
+const frames = inBrowser("frames", FRAMES);
 
 export default mergeConfig(
   viteConfig,
@@ -71,6 +77,7 @@ export default mergeConfig(
         { extends: true, test: unit },
         { extends: true, test: journeys },
         { extends: true, test: browser },
+        { extends: true, test: frames },
       ],
     },
   }),
