@@ -41,6 +41,12 @@ interface Question {
   readonly told: ReadonlyMap<number, readonly DownLevel[]>;
 }
 
+/** Both are the same list when the filters were not changed. */
+interface FilterChange {
+  readonly filters: readonly Filter[];
+  readonly before: readonly Filter[];
+}
+
 /** By this hour, servers have taken in the figures of the day before. */
 const MORNING = 6;
 
@@ -51,12 +57,6 @@ export function isNight(): boolean {
 /** Names the figures that servers have now. Those of a night are still being worked on. */
 function presentFigures(): string {
   return isNight() ? `${today()} at night` : today();
-}
-
-/** Both are the same list when the filters were not changed. */
-interface FilterChange {
-  readonly filters: readonly Filter[];
-  readonly before: readonly Filter[];
 }
 
 /**
