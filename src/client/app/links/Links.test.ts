@@ -238,6 +238,17 @@ test("a data set is known by the beginning of its name", async () => {
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
+test.each([
+  "",
+  encodeURIComponent("Brindle & Rowe, own colours"),
+  encodeURIComponent(encodeURIComponent("Brindle & Rowe, own colours")),
+])("a link that names the data set as %j stays in the one where its user is", async (name) => {
+  const { client, device } = await startClient({ dataSet: 1 });
+  await client.links.openUrl(`orvane://?id=${ID}&ds=${name}`);
+  expect(client.entrance.messages.box).toBeUndefined();
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
 test("a link to a data set that does not exist changes nothing", async () => {
   const { client, device } = await startClient();
   await client.links.openUrl(`orvane://?id=${ID}&ds=Nonsense`);

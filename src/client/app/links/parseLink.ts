@@ -79,7 +79,7 @@ export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined 
   if (!url) return undefined;
   return {
     address: isServerless ? "" : serverAddress(url, written),
-    dataSetName: url.searchParams.get("ds") ?? undefined,
+    dataSetName: readDataSetName(url.searchParams),
     dashboard: readDashboard(url.searchParams),
     location: readLocation(url.searchParams),
   };
@@ -92,6 +92,12 @@ function serverAddress({ origin, pathname }: URL, link: string): string {
   const isPage = last !== undefined && (last.includes(".") || link.includes(`/${last}?`));
   const path = isPage ? segments.slice(0, -1) : segments;
   return [origin, ...path].join("/").toLowerCase();
+}
+
+/** The name may have been encoded before the link was. Some links have the key and no name. */
+function readDataSetName(query: URLSearchParams): string | undefined {
+  const name = query.get("ds") || undefined;
+  return name && (decodeUri(name) ?? name);
 }
 
 export function readLocation(query: URLSearchParams): StoredLocation | undefined {
