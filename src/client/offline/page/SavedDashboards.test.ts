@@ -119,6 +119,19 @@ test("steps that the server has saved with a dashboard are not told again when i
   expect(decodeURIComponent(sent?.widgets ?? "")).not.toContain("isUplevel");
 });
 
+test("who sees one widget at a time still syncs all of them", async () => {
+  const { app, look, open, save, sync, updates } = await startOffline();
+  await app.home.settings.setSingleMode(true);
+  await save(await open(IDS.quarter), "Cellar", "One");
+  const saved = await look("Cellar");
+  const before = updates().length;
+  await sync(saved);
+  const asked = updates()
+    .slice(before)
+    .filter(({ subAction }) => subAction === "offlineSync");
+  expect(asked.map((fields) => fields.requestSingleLayout)).toEqual(["false", "false"]);
+});
+
 test("each dashboard is synced as itself, and one that is refused keeps its figures", async () => {
   const { app, look, open, read, server, sync, updates } = await startFilled();
   await open(IDS.quarter);

@@ -55,6 +55,8 @@ export async function askForCopy(
       subAction: "offlineSync",
       widgetIds: JSON.stringify(widgets.map(({ id }) => id)),
       ...fieldsAbout(app, { ...told, names: { id: found.id ?? copy.id, sid: found.sid }, steps }),
+      // To who sees one widget at a time, a server may send one. The others would keep their old figures.
+      requestSingleLayout: false,
     };
     const answer = readDashboard(await send(fields));
     if (!answer.ok) return answer;
