@@ -74,7 +74,7 @@ started.catch(giveUp);
 Object.assign(globalThis, {
   handleOpenURL: async (link: string, choosesPlace?: boolean, allowsWebSchemes?: boolean) =>
     (await started).links.openUrl(link, { choosesPlace, allowsWebSchemes }),
-  IntentHandler: ({ extras = {} }: { extras?: IntentExtras }) => {
+  IntentHandler: ({ extras }: { extras?: IntentExtras | null }) => {
     if (!isIntent(extras)) return false;
     void started.then(({ links }) => links.openIntent(extras));
     return true;

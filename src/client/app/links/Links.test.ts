@@ -223,7 +223,7 @@ test("a link that comes while the client behind the sign-in loads is opened with
 
 test("an Android app names the dashboard that it wants", async () => {
   const { client, device } = await startClient();
-  expect(isIntent({})).toBe(false);
+  expect([undefined, null, {}].map(isIntent)).toEqual([false, false, false]);
   expect(isIntent({ dashboard: "Sales", categoryId: "none" })).toBe(false);
   const extras = { dashboard: "Sales", categoryId: 3, other: "x" };
   expect(isIntent(extras)).toBe(true);

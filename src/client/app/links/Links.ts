@@ -31,7 +31,8 @@ function namesDashboard({ id, dashboard, categoryId }: IntentExtras): boolean {
 }
 
 /** An Android app asks for something that the client can do. */
-export function isIntent(extras: IntentExtras): boolean {
+export function isIntent(extras: IntentExtras | null | undefined): extras is IntentExtras {
+  if (!extras) return false;
   return namesDashboard(extras) || Boolean(extras.locationSelectionHostCode);
 }
 
