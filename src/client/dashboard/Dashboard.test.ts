@@ -353,6 +353,17 @@ test("on a phone the widget that fills the page is the one that is fetched", asy
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1"]);
 });
 
+test.each([undefined, { contains: [{ widgetIds: [3, 99] }] }])(
+  "without its free grid, a dashboard has all its widgets in one slot, whatever %o lists",
+  async (layoutStructure) => {
+    const { open } = await startDashboards();
+    const layout = { layoutType: "dl", ...(layoutStructure && { layoutStructure }) };
+    const explored = await open(freeGrid({ isExploreView: true, layout }));
+    // Tabs have no place there, but what stands in them does.
+    expect(explored.layout.widgets.map(({ id }) => id)).toEqual([1, 3, 4, 5]);
+  },
+);
+
 test("the server tells which widgets were in front, as far as they have data", async () => {
   const { open } = await startDashboards();
   const mobileWidgets = [2, 3].map((id) => ({ id, isActive: true }));

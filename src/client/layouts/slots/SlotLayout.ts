@@ -27,7 +27,11 @@ export class Slot {
 }
 
 /** The slots of a layout with those of the widgets that it names. */
-export function makeSlots({ slots }: LayoutPlan, widgets: readonly Widget[]): readonly Slot[] {
+export function makeSlots(
+  { holdsAll, slots }: LayoutPlan,
+  widgets: readonly Widget[],
+): readonly Slot[] {
+  if (holdsAll) return [new Slot(widgets)];
   return slots.map((ids) => new Slot(widgets.filter(({ id }) => ids.includes(id))));
 }
 

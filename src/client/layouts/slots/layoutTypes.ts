@@ -26,6 +26,9 @@ type Orientation = "horizontal" | "vertical";
 
 const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1], orientations: ["horizontal"] };
 
+/** Who made this one placed the widgets on a free grid. Where that can't be shown, they share a slot. */
+const FREE_GRID = "dl";
+
 const layoutTypes: { readonly [id: string]: LayoutType } = {
   l1: ONE_SLOT,
   l2x1: { rows: ["ab", "cc"], groups: [2, 1], orientations: ["vertical", "horizontal"] },
@@ -81,6 +84,8 @@ export interface LayoutPlan extends LayoutType {
   readonly id: string;
   /** The ids of the widgets in each slot. */
   readonly slots: readonly (readonly number[])[];
+  /** The one slot has all widgets there are: nobody has kept a list of them up to date. */
+  readonly holdsAll?: boolean;
 }
 
 /**
@@ -91,7 +96,7 @@ export function readLayout({ layoutType, layoutStructure }: StoredLayout): Layou
   const root = layoutStructure ?? {};
   const id = (layoutType ?? "").trim().toLowerCase();
   const type = Object.hasOwn(layoutTypes, id) ? layoutTypes[id] : undefined;
-  if (!type) return { id: "l1", ...ONE_SLOT, slots: [idsBelow(root)] };
+  if (!type) return { id: "l1", ...ONE_SLOT, slots: [idsBelow(root)], holdsAll: id === FREE_GRID };
   const slots = type.groups.flatMap((count, group) =>
     Array.from({ length: count }, (_, position) => readSlot(root, group, position)),
   );
