@@ -154,7 +154,8 @@ test("who comes back to the dashboard can still see what was compared", async ()
 test("figures of marked dates stand beside their own names, whatever the order of these", () => {
   const headerMap = { a: { text: "Ghent" }, b: { text: "Lille" }, c: { text: "Metz" } };
   const headerTrees = Object.keys(headerMap).map((id) => ({ id }));
-  const rows = { renderHeaders: true, headerTrees, headerMap };
+  // Only grids of widgets have to say that these are to be seen.
+  const rows = { headerTrees, headerMap };
   const table = readRangeGrid({ columns: [], rows, records: [{ rowId: "c" }, { rowId: "a" }] });
   expect(table.rows.map(({ header, record }) => [header, record.rowId])).toEqual([
     ["Ghent", "a"],

@@ -4,6 +4,7 @@ import {
   type HeaderNode,
   listLeaves,
   readGridData,
+  readHeaders,
 } from "../../data-grid/gridData.ts";
 import { putBesideHeaders } from "../../data-grid/rows/putBesideHeaders.ts";
 
@@ -45,17 +46,18 @@ export function hasFigures(rangeGrid: JsonObject | undefined): boolean {
 }
 
 export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
-  const { columns, records, rowHeaders } = readGridData(rangeGrid);
+  const { columns, records } = readGridData(rangeGrid);
+  const rowHeaders = readHeaders(rangeGrid.rows);
   const depth = Math.max(1, ...columns.map(depthOf));
   const first = toObject(toObject(toObject(rangeGrid.columns).headerTrees)[0]).children;
   const isNarrow = Array.isArray(first) && first.length < 2;
   const trees = isNarrow ? columns.map(breakDates) : columns;
-  const lines = listNames(rowHeaders ?? []);
+  const lines = listNames(rowHeaders);
   const ids = lines.map(({ id }) => id);
   return {
     headers: Array.from({ length: depth }, (_, line) => listLine(trees, line, depth)),
     fields: listLeaves(columns).map(({ dataIndex }) => dataIndex ?? ""),
-    hasRowHeaders: rowHeaders !== undefined,
+    hasRowHeaders: rowHeaders.length > 0,
     rows: putBesideHeaders(records, ids).map((record, index) => ({
       header: lines[index]?.name ?? "",
       record,
