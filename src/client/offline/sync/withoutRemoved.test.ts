@@ -21,6 +21,12 @@ test.each([
   ["is in the answer, but in no slot", inSlots(1), [trend, mix], [1, 2, 4]],
   ["stands in a tab", inSlots(1, 9), [trend, tabs], [1, 3, 4]],
   ["has left a free grid", free, [trend], [1, 3, 4]],
+  [
+    "has left a free grid that can't be shown",
+    { layout: { layoutType: "dl" } },
+    [trend],
+    [1, 3, 4],
+  ],
   ["is a text like one that has come", free, [trend, { ...text, id: 5 }], [1, 4]],
   ["is a text in a tab of a free grid", free, [trend, tabs, { ...text, id: 5 }], [1, 3, 4]],
 ])("a widget of a copy that %s", (_, description, answered, expected) => {

@@ -20,12 +20,12 @@ export function withoutRemoved(
   const unplaced = new Map(kept.map((widget) => [widget.id, new Widget(widget)]));
   const inTabs = told.flatMap((widget) => readTabs(widget, unplaced)).flatMap((tab) => tab.widgets);
   const known = new Set([...told, ...inTabs].map(({ id }) => id));
-  const slots = readLayout(description.layout ?? {}).slots.flat();
+  const { holdsAll, slots } = readLayout(description.layout ?? {});
   // On a free grid the widgets themselves say where they stand. Its slots may be those of years ago.
   const isPlaced = (widget: Widget) =>
-    isDynamic(description)
+    isDynamic(description) || holdsAll
       ? typeOf(widget).isSelfContained && !told.some(({ kind }) => kind === widget.kind)
-      : slots.includes(widget.id);
+      : slots.flat().includes(widget.id);
   return kept.filter((given) => {
     const widget = new Widget(given);
     return isFilterWidget(given) || known.has(widget.id) || isPlaced(widget);
