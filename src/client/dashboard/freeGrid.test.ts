@@ -82,6 +82,24 @@ test("what is of no use on a phone shows on wider pages only, and is fetched the
   expect(updates()).toHaveLength(1);
 });
 
+test.each([
+  ["its only widget", {}, [1, 3]],
+  ["nothing where the whole tab widget is left out", { hideForPhone: true }, [1]],
+])("on a phone, a tab shows %s", async (_, more, visible) => {
+  const { open, prepare, updates } = await startDashboards({ isPhone: true });
+  const tabWidget = chart(2, {
+    type: "tabWidget",
+    properties: { singleWidget: true, ...more },
+    tabs: [{ widgets: [{ widgetId: 3, title: "Stock" }] }],
+  });
+  const inTab = chart(3, { isLoaded: false, properties: { hideForPhone: true } });
+  prepare("update", answer(3));
+  const sales = await open(freeGrid({ widgets: [chart(1), tabWidget, inTab] }));
+  await settle();
+  expect(idsOf(sales.layout.visibleWidgets)).toEqual(visible);
+  expect(updates()).toHaveLength(visible.length - 1);
+});
+
 test("another description lays out the same widgets anew", async () => {
   const { open, updates } = await startDashboards();
   const sales = await open(freeGrid({ widgets: [1, 2, 3, 4].map((id) => chart(id)) }));

@@ -80,7 +80,10 @@ export class GridLayout implements Layout {
   /** Some widgets are of no use on a phone. What fills the page stays when the phone is turned. */
   isHidden(widget: Widget): boolean {
     if (this.breakpoint.name !== "mobile" || this.filling.includes(widget)) return false;
-    const path = [widget, this.#tabWidgetAround(widget)];
+    const around = this.#tabWidgetAround(widget);
+    const tab = around && this.tabs.get(around)?.[this.#tabWith(widget, around)];
+    // Without the only widget in it, a tab would be there for nothing.
+    const path = tab?.isSingle ? [around] : [widget, around];
     return path.some((each) => each?.properties?.hideForPhone === true);
   }
 
