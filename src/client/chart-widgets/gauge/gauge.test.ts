@@ -78,6 +78,23 @@ describe("the scale of a ring", () => {
   });
 });
 
+test.each([
+  ["linear", undefined, false],
+  ["gauge", {}, false],
+  ["solidgauge", { enabled: false }, false],
+  ["solidgauge", { enabled: true }, true],
+])("the value stands beside a %s gauge with %o: %s", (chartSeriesType, dataLabels, isThere) => {
+  const series = { data: [{ y: 3, dataLabelString: "3 M" }], dataLabels };
+  const { drawing } = open({
+    properties: { chartSeriesType },
+    chart: { series: [series] },
+  }).content;
+  if (!drawing) throw new Error("There is nothing to draw.");
+  const { shapes } = compose({ ...drawing, measure: () => 10 });
+  const words = shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
+  expect(words.some(({ text }) => text === "3 M")).toBe(isThere);
+});
+
 test("a tap anywhere tells the figures of the measure", () => {
   const { host, content } = open({
     memberList: { selectedMember: { hostCode: "N", name: "North" } },

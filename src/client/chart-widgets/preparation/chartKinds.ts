@@ -175,7 +175,7 @@ export const chartKinds = {
   /** One value on a scale. */
   gauge: {
     extends: base,
-    series: { type: "gauge" },
+    series: { type: "gauge", dataLabels: { enabled: false } },
     yAxis: { plotOriginLine: false },
     prepare: prepareGauge,
     hasLegend: false,
