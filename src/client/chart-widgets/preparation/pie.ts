@@ -27,9 +27,8 @@ function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetPropertie
 
 /** Every slice has a colour, which the legend shows too. One with an `x` is in focus: it is pulled out. */
 export function preparePie(chart: WidgetChart, { properties, colors }: ChartSettings): WidgetChart {
-  const isFocusShown = ![Reflect.get(chart, "widgetInfo"), properties].some(
-    (settings) => settings?.disableFocusHighlighting === true,
-  );
+  // The widget's own property of this name is for its grid: most answers set it.
+  const isFocusShown = Reflect.get(chart, "widgetInfo")?.disableFocusHighlighting !== true;
   const prepare = (point: WidgetPoint, index: number): WidgetPoint => {
     const color = colors[index % colors.length];
     const record = isPointRecord(point) ? point : { y: typeof point === "number" ? point : null };

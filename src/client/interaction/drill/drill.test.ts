@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { pulledSlice } from "../../chart-widgets/preparation/pie.ts";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
@@ -162,6 +163,15 @@ test("a member can be focused on where a server names the followed widgets by ob
   const { actions, tapRow } = await openWidget("Linked Widgets", 1, DATA_SET.strict);
   tapRow("Benelux");
   expect(actions()).toContain("focus");
+});
+
+test("the slice of the member in focus is pulled out of its pie", async () => {
+  const { choose, dashboard, widget } = await openWidget("Linked Widgets", 3);
+  const pie = dashboard.contentOf(widget, ChartContent);
+  expect(pulledSlice(pie.options)).toBeUndefined();
+  pie.tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
+  await choose("focus");
+  expect(pulledSlice(pie.options)).toBe(2);
 });
 
 test("a cleared path ends with what the widget is grouped by", async () => {
