@@ -27,12 +27,12 @@ export const texts = listNames(`
 
 /** What clients take as off, or as empty, when it isn't there. */
 export const silent = listNames(`
-  background comments dashboardBackgroundColor dateSelection description
-  displayAnyGridSummaryRow displayText equivSelection excludeMap favorite filtersAreApplied
-  header hideForPhone isAdmin isBudget isCrossBy isDirty isExclude isExpanded isExploreView
-  isFiltered isFirstBy isFocused isFolder isHidden isHome isListOn isLocked isMaximized
-  isParentRoot isSingleMemberWidget isSolid keyList linkUrl remove resources showBorder
-  showPercent supportsMultiBy
+  background comments dashboardBackgroundColor dateSelection description displayAnyGridSummaryRow
+  displayText equivSelection excludeMap favorite filtersAreApplied header hideForPhone isAdmin
+  isBudget isCrossBy isDirty isExclude isExpanded isExploreView isFiltered isFirstBy
+  isFocusControlledByAnyCollection isFocused isFolder isHidden isHome isListOn isLocked
+  isMaximized isParentRoot isSingleMemberWidget isSolid keyList linkUrl remove resources
+  showBorder showPercent supportsMultiBy
 `);
 
 const KEY = "dimName dimensionDescription keyDescription keyName";

@@ -2,7 +2,7 @@ import { nameSetup } from "./dates/DateSetup.ts";
 import { describeGroups } from "./dialogs/groupList.ts";
 import { describeMeasures, describeViewerMeasures } from "./dialogs/measureList.ts";
 import { describeFilters } from "./drills/breadcrumb.ts";
-import { describeDimension, selectMember } from "./drills/selections.ts";
+import { describeDimension, isAboutSeveral, selectMember } from "./drills/selections.ts";
 import { describePath } from "./drills/viewerPath.ts";
 import { describeTooltip, writeTooltip } from "./tooltip.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
@@ -36,6 +36,7 @@ export function describe(view: WidgetView) {
       })),
     },
     memberList: { selectedFirstBy, selectedMember },
+    isFocusControlledByAnyCollection: isAboutSeveral(drill.steps, by),
     selectedBys: describeGroups(view),
     gridProperties: { isSingleMemberWidget: !by },
     chartProperties: { isSingleMemberWidget: !drawsMembers(view) },

@@ -57,6 +57,20 @@ it.each([
     ["R-1", "R-2"],
   ],
   [
+    "all members that were searched for",
+    [
+      { keyId: 1, dimensionId: 1, isViewBy: true, isMemberSearch: true, hostCodes: ["R-1", "R-2"] },
+      {
+        keyId: 1,
+        dimensionId: 1,
+        hostCode: "*****ALL MEMBERS*****",
+        isFocusCollectionDownlevel: true,
+      },
+    ],
+    "Store",
+    ["R-1", "R-2"],
+  ],
+  [
     "a filter removed",
     [intoBenelux, { action: "removefilteritem", filterItem: { keyId: 1, dimId: 1 } }],
     "Store",

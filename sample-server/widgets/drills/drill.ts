@@ -91,9 +91,16 @@ function move(company: Company, drill: Drill, entry: Fields): Drill {
   const named = readDimension(company, entry.keyDimension ?? entry);
   if (entry.isUplevel) return named ? returnTo(drill, named) : goUp(drill);
   if (entry.isViewBy !== undefined && named) return viewBy(company, drill, named, entry);
-  const steps = readSteps(company, toList(entry.drillActions ?? entry.path ?? [entry]));
+  const given = readSteps(company, toList(entry.drillActions ?? entry.path ?? [entry]));
+  const steps = entry.isFocusCollectionDownlevel ? given.map((step) => takeUp(drill, step)) : given;
   if (steps.length > 0) return goDown(drill, steps);
   return named ? { ...drill, steps: without(drill.steps, named) } : drill;
+}
+
+/** Whoever goes into all members that a widget is about need not name them again. */
+function takeUp(drill: Drill, step: Filter): Filter {
+  if (step.hostCodes.length > 0) return step;
+  return drill.steps.find(({ dimension }) => dimension === step.dimension) ?? step;
 }
 
 function goDown(drill: Drill, steps: readonly Filter[]): Drill {

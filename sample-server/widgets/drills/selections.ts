@@ -133,12 +133,19 @@ export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name)
 }
 
 /**
- * The member that a widget is about after these steps. One that was drilled into is no member of
- * what the widget is grouped by now: all that are left of those are selected.
+ * The member that a widget is about after these steps. Several are all that are left, and so are those
+ * below one that was drilled into: it is no member of what the widget is grouped by now.
  */
 export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
   const last = steps.at(-1);
-  const member = last && findMembers(last).at(-1);
-  if (!member) return { hostCode: ALL_MEMBERS, name: "All" };
-  return !by || last.dimension === by ? member : { hostCode: ALL_MEMBERS, name: member.name };
+  const [member, ...others] = last ? findMembers(last) : [];
+  if (!last || !member) return { hostCode: ALL_MEMBERS, name: "All" };
+  const isOne = others.length === 0 && (!by || last.dimension === by);
+  return isOne ? member : { hostCode: ALL_MEMBERS, name: nameMembers(last) };
+}
+
+/** Several members of what the widget is grouped by were chosen together, as those of a collection. */
+export function isAboutSeveral(steps: readonly Filter[], by: Dimension | undefined): boolean {
+  const last = steps.at(-1);
+  return last !== undefined && last.dimension === by && findMembers(last).length > 1;
 }

@@ -10,7 +10,7 @@ import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { describeDrillPath } from "../path/drillPath.ts";
 import type { DescribePath, PathCommand } from "../path/PathStep.ts";
-import { searchFilter } from "../search/purposes.ts";
+import { searchFilter, searchWidget } from "../search/purposes.ts";
 
 const AT = { x: 0, y: 0 };
 
@@ -233,6 +233,32 @@ test("on an older server, a cleared path leaves two steps and no selection", asy
   });
   expect(path()).toEqual(["Store"]);
 });
+
+test.each(["the card", "the path"])(
+  "of a widget that was led to several members, %s leads into all of them",
+  async (from) => {
+    const opened = await openWidget("Sales Overview", 2, DATA_SET.older);
+    const { choose, dashboard, lastRequest, path, tapPoint, widget } = opened;
+    const purpose = searchWidget(widget, dashboard, widget.firstBy ?? {});
+    const members = ["R-2", "R-5"].map((hostCode) => ({ hostCode, name: hostCode }));
+    await dashboard.update(widget, purpose.choose(members));
+    const sales = () => dashboard.contentOf(widget, ChartContent).given.series?.[0]?.data;
+    const before = sales();
+    if (from === "the card") {
+      tapPoint("Jan 2026");
+      await choose("drilldown");
+    } else {
+      const drill = describeDrillPath(widget, dashboard)
+        .flatMap(({ commands }) => commands)
+        .find(({ id }) => id === "drillIntoFocus");
+      const update = await drill?.choices?.[0]?.update?.();
+      if (update) await dashboard.update(widget, update);
+      expect(lastRequest().downLevels).toMatchObject([{ hostCodes: ["R-2", "R-5"] }, {}]);
+    }
+    expect(path()).toEqual(["2 members", "Store"]);
+    expect(sales()).toEqual(before);
+  },
+);
 
 test.each(["Knives & Boards", "Sweets & Gifts", "Coffee & Tea"])(
   "%s is found again, whatever its code",
