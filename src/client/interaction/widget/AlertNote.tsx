@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { Markup } from "../../../shared/ui/Markup.tsx";
 import type { WidgetAlert } from "./WidgetAlert.ts";
 import "./alert-note.css";
 
@@ -14,7 +15,7 @@ export const AlertNote = observer(function AlertNote({ alert }: { alert: WidgetA
         <span className="job-subject">{subject}</span>
         <span className="job-message">{message}</span>
         <span className="job-criteria" role="status">
-          {criteria}
+          <Markup text={criteria} />
         </span>
       </div>
     </div>

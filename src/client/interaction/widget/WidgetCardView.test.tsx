@@ -1,3 +1,4 @@
+import { runInAction } from "mobx";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -7,6 +8,8 @@ import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../app/cardViews.tsx";
 import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
 import { DashboardPage } from "../../dashboard/page/DashboardPage.tsx";
+import { AlertNote } from "./AlertNote.tsx";
+import { WidgetAlert } from "./WidgetAlert.ts";
 import { WidgetCard } from "./WidgetCard.ts";
 import "../../../shared/ui/design.css";
 
@@ -59,6 +62,19 @@ test("texts of the server are shown as they are written, and run nothing", async
   expect(texts.join().split(HOSTILE)).toHaveLength(4);
   expect(document.querySelector(".widget-overlay img")).toBeNull();
   expect(current.interaction.cardOf(WidgetCard)?.panel.isOpen).toBe(true);
+});
+
+test("what set an alert off reads the same whether its server wrote it for a page or not", async () => {
+  const { app } = await startDashboards();
+  const alert = new WidgetAlert(app, { id: 1 }, new AbortController().signal);
+  const { container } = await render(<AlertNote alert={alert} />);
+  const criteria = container.querySelector(".job-criteria");
+  for (const text of ["Margin < 30.0%", "Margin &lt; 30.0%"]) {
+    runInAction(() => {
+      alert.criteria = text;
+    });
+    await expect.poll(() => criteria?.textContent).toBe("Margin < 30.0%");
+  }
 });
 
 test("each date setup of a widget has a line of its own, which leads nowhere if dates are fixed", async () => {
