@@ -175,6 +175,38 @@ test("a grid that is narrower than its breakpoint holds still", async () => {
   expect(names).toEqual(["mobile", "desktop"]);
 });
 
+test.each([
+  ["at its most", {}, 1000],
+  ["at the least that it needs", { minWidthBeforeScrolling: 1100 }, 1100],
+])(
+  "its page is told how wide the grid is %s, and where its columns lie",
+  async (_, room, width) => {
+    const host = { embeddedResize: vi.fn(), setGridLines: vi.fn() };
+    const widget = {
+      key: "Sales",
+      layouts: [place("desktop", 0, 0, 2, 2)],
+      renderable: <p>Sales</p>,
+      isDraggable: true,
+    };
+    await render(
+      <div style={{ width: 1300, blockSize: 700 }}>
+        <EmbeddedTextsProvider texts={texts}>
+          <AppState hostApi={host}>
+            <DynamicLayout breakpointConfigs={configs} widgets={[widget]} {...room} />
+          </AppState>
+        </EmbeddedTextsProvider>
+      </div>,
+    );
+    const sales = page.getByText("Sales");
+    await expect.element(sales).toBeVisible();
+    await hand.fingerOn(sales.element()).drag([10, 10], [60, 40]);
+    const grid = document.querySelector(".embedded-grid-layout")?.getBoundingClientRect();
+    const lined: Element = host.setGridLines.mock.calls[0]?.[1];
+    expect(lined.getBoundingClientRect()).toMatchObject({ left: grid?.left, width });
+    expect(host.embeddedResize).toHaveBeenLastCalledWith(width, 700);
+  },
+);
+
 test("its style sheets leave the page around it alone", async () => {
   await showGrid();
   const selectorsOf = (rule: CSSRule | CSSStyleSheet): string[] =>

@@ -57,19 +57,17 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
   // all be taken by grids in tabs.
   useDataStream(levelDetails?.level === 2 ? undefined : invokeApi);
   const room = useRef<HTMLDivElement>(null);
-  const [available, setAvailable] = useState(0);
+  const [available, setAvailable] = useState({ width: 0, height: 0 });
   useEffect(() => {
     if (!room.current) return;
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
       // Out of sight it has none.
-      if (width === 0) return;
-      setAvailable(width);
-      invokeApi("embeddedResize", width, height);
+      if (width > 0) setAvailable({ width, height });
     });
     observer.observe(room.current);
     return () => observer.disconnect();
-  }, [invokeApi]);
+  }, []);
 
   useLayoutEffect(() => {
     // For the styles. If they looked for the grid themselves, each change in any view would cost them.
@@ -82,8 +80,13 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
   }, []);
 
   // What the grid makes of its room must not decide about the breakpoint, or it might never rest.
-  const width = available > 0 ? Math.max(available, minWidthBeforeScrolling) : 0;
-  const config = width > 0 ? calculateCurrentBreakpoint(breakpointConfigs, width) : undefined;
+  const widest = available.width > 0 ? Math.max(available.width, minWidthBeforeScrolling) : 0;
+  const config = widest > 0 ? calculateCurrentBreakpoint(breakpointConfigs, widest) : undefined;
+  const width = config ? Math.max(Math.min(widest, limitOf(config)), minWidthBeforeScrolling) : 0;
+  const { height } = available;
+  useEffect(() => {
+    if (width > 0) invokeApi("embeddedResize", width, height);
+  }, [width, height, invokeApi]);
   const reported = useRef<string>(undefined);
   useEffect(() => {
     if (!config || config.name === reported.current) return;
@@ -115,7 +118,7 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
           style={{ backgroundImage, backgroundColor: dashboardBackgroundColor }}
           widgets={entries}
           config={withSpacing(config)}
-          width={Math.min(width, limitOf(config))}
+          width={width}
           onChange={report}
           onDrag={follow}
           onGridLines={(isShown, grid) => invokeApi("setGridLines", isShown, grid)}

@@ -23,7 +23,7 @@ export type Drop = readonly [
 interface HostOperations {
   /** The first one is told as well. */
   onBreakpointChanged(config: BreakpointConfig): void;
-  /** How much room the view around the grid has, in pixels. */
+  /** How large the grid is, in pixels. */
   embeddedResize(width: number, height: number): void;
   /** A cell has been moved or resized. */
   updateWidgetLayout(change: LayoutChange): void;

@@ -98,6 +98,8 @@ export function WidgetGrid(props: Props) {
     <div
       ref={outer}
       className={classNames("embedded-grid-layout-parent", isRoot && "root-grid-layout")}
+      // Pages draw the lines of the columns in it.
+      style={{ inlineSize: width }}
     >
       {width > 0 && (
         <DashboardGridLayout
