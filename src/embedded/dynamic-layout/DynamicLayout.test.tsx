@@ -207,6 +207,18 @@ test.each([
   },
 );
 
+test("without a word on the room around all cells, it is that between them", async () => {
+  const widget = { key: "Sales", layouts: [], renderable: <p>Sales</p> };
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <DynamicLayout breakpointConfigs={configs} margin={{ mobile: [8, 6] }} widgets={[widget]} />
+    </EmbeddedTextsProvider>,
+  );
+  await expect.element(page.getByText("Sales")).toBeVisible();
+  const cell = page.getByText("Sales").element().closest<HTMLElement>(".embedded-grid-item");
+  expect(cell?.style).toMatchObject({ marginLeft: "8px", marginTop: "6px" });
+});
+
 test("its style sheets leave the page around it alone", async () => {
   await showGrid();
   const selectorsOf = (rule: CSSRule | CSSStyleSheet): string[] =>

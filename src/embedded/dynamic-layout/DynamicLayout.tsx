@@ -129,13 +129,14 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
 }
 
 function spaceOut(config: BreakpointConfig, given: Spacing): BreakpointConfig {
-  const { name = "", cols = 1, margin = {}, containerPadding = {} } = config;
+  const { name = "", cols = 1, containerPadding } = config;
   const read = (pair: Pair | undefined) => pair && { x: pair[0], y: pair[1] };
+  const margin = read(given.margin?.[name]) ?? config.margin ?? {};
   return {
     ...config,
     cols: given.cols?.[name] ?? cols,
-    margin: read(given.margin?.[name]) ?? margin,
-    containerPadding: read(given.containerPadding?.[name]) ?? containerPadding,
+    margin,
+    containerPadding: read(given.containerPadding?.[name]) ?? containerPadding ?? margin,
   };
 }
 
