@@ -9,14 +9,15 @@ import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { DynamicLayout } from "./DynamicLayout.tsx";
 
 const texts = await loadEmbeddedTexts("english");
-const configs = [{ name: "desktop", breakpoint: 0, cols: 12, rowHeight: 30 }];
 
 function place(x: number, y: number, width: number, height: number) {
-  return [{ breakpointName: "desktop", position: { x, y }, size: { width, height } }];
+  const cells = { position: { x, y }, size: { width, height } };
+  return ["desktop", "tablet"].map((breakpointName) => ({ breakpointName, ...cells }));
 }
 
 /** A dashboard with a widget, and a tab group in which another one stands. */
-async function showDashboard(canBePlacedInTabGroup = true, scale = 1) {
+async function showDashboard(canBePlacedInTabGroup = true, scale = 1, name = "desktop") {
+  const configs = [{ name, breakpoint: 0, cols: 12, rowHeight: 30 }];
   const host = {
     updateWidgetLayout: vi.fn(),
     fromTabToTab: vi.fn(),
@@ -96,25 +97,29 @@ function heldPointer(): number {
 const ghost = () => document.querySelector<HTMLElement>(".dragger");
 
 test.each([
-  ["as it is", 1],
-  ["enlarged by its page", 1.5],
-])("over another grid %s a ghost shows the size there, under the pointer", async (_, scale) => {
-  const { host, told } = await showDashboard(true, scale);
-  const { left, top } = page.getByText("Margin").element().getBoundingClientRect();
-  const finger = await drag("Margin", [200, -150]);
-  const rect = ghost()?.getBoundingClientRect();
-  expect([rect?.width, rect?.height]).toEqual([336 * scale, 90 * scale]);
-  expect(Math.abs((rect?.left ?? 0) - (left + 200))).toBeLessThan(2);
-  expect(Math.abs((rect?.top ?? 0) - (top - 150))).toBeLessThan(20 * scale);
-  expect(getComputedStyle(ghost() as Element).visibility).toBe("visible");
-  const [root] = document.querySelectorAll(".embedded-grid-layout-parent");
-  expect(root?.hasAttribute("data-lines")).toBe(true);
-  await finger.lift();
-  expect(document.querySelector("[data-lines]")).toBeNull();
-  expect(ghost()).toBeNull();
-  expect(told()).toEqual(["fromTabToDesktop"]);
-  expect(host.fromTabToDesktop.mock.calls[0]?.[0]).toBe(document.querySelector(".tabcontainer"));
-});
+  ["as it is", 1, "desktop"],
+  ["enlarged by its page", 1.5, "desktop"],
+  ["on a small screen", 1, "tablet"],
+])(
+  "over another grid %s a ghost shows the size there, under the pointer",
+  async (_, scale, name) => {
+    const { host, told } = await showDashboard(true, scale, name);
+    const { left, top } = page.getByText("Margin").element().getBoundingClientRect();
+    const finger = await drag("Margin", [200, -150]);
+    const rect = ghost()?.getBoundingClientRect();
+    expect([rect?.width, rect?.height]).toEqual([336 * scale, 90 * scale]);
+    expect(Math.abs((rect?.left ?? 0) - (left + 200))).toBeLessThan(2);
+    expect(Math.abs((rect?.top ?? 0) - (top - 150))).toBeLessThan(20 * scale);
+    expect(getComputedStyle(ghost() as Element).visibility).toBe("visible");
+    const [root] = document.querySelectorAll(".embedded-grid-layout-parent");
+    expect(root?.hasAttribute("data-lines")).toBe(true);
+    await finger.lift();
+    expect(document.querySelector("[data-lines]")).toBeNull();
+    expect(ghost()).toBeNull();
+    expect(told()).toEqual(["fromTabToDesktop"]);
+    expect(host.fromTabToDesktop.mock.calls[0]?.[0]).toBe(document.querySelector(".tabcontainer"));
+  },
+);
 
 test("a widget that is taken out of the hand over another grid stays in its own", async () => {
   const { told } = await showDashboard();

@@ -105,8 +105,9 @@ export class CrossGridDrag {
 /** The dashboard's own grid is the first of the page. */
 function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
   const isMobile = isInMode("previewMobileLayout");
-  const config = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
-  const { cols = 1, rowHeight = 1 } = config ?? {};
+  const usual = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
+  // Grids in tabs know only the configuration in force.
+  const { cols = 1, rowHeight = 1 } = usual ?? configs[0] ?? {};
   return [...document.querySelectorAll(".dynamic-wrapper")].flatMap((wrapper) => {
     const view = wrapper.querySelector<HTMLElement>(".embedded-grid-layout-parent");
     if (!view) return [];
