@@ -25,8 +25,8 @@ function start(fields: object = {}) {
   const record = new ViewerRecord({ id: 1, type: "comparative", swapGrid: GRID, ...fields });
   const changes: GridStateValue[] = [];
   const state = new GridState(record, (before) => changes.push(before));
-  state.attach();
-  return { record, state, changes };
+  const leave = state.attach();
+  return { record, state, changes, leave };
 }
 
 test("what an answer has not changed stays the same object", () => {
@@ -76,7 +76,7 @@ test("what the grid has asked for itself stands in the page's record, and column
 });
 
 test("menus tick what stands on the chart", () => {
-  const { record, state } = start();
+  const { record, state, leave } = start();
   const marked = { ...GRID, graphIndicators: { sales: false, none: true } };
   record.apply({ swapGrid: marked });
   const { headerMap } = state.gridData.columns ?? {};
@@ -84,8 +84,12 @@ test("menus tick what stands on the chart", () => {
   expect(headerMap?.member?.menuItems).toEqual([{ name: "showGraph", checked: true }]);
   // The next page brings the headers again, and nothing new about the chart.
   record.apply({ swapGrid: { ...marked, records: [{ rowId: "2", leaf: true }] } });
-  const { columns } = state.gridData;
-  expect(columns?.headerMap?.sales?.menuItems).toEqual([{ name: "showGraph", checked: false }]);
+  const readSales = () => state.gridData.columns?.headerMap?.sales?.menuItems;
+  expect(readSales()).toEqual([{ name: "showGraph", checked: false }]);
+  // Its user has looked at the chart meanwhile.
+  leave();
+  state.attach();
+  expect(readSales()).toEqual([{ name: "showGraph", checked: false }]);
 });
 
 test("a grid whose sums are switched off has the headers of rows that it would have begun with", () => {

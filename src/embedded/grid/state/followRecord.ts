@@ -1,4 +1,3 @@
-import { isObject } from "../../../shared/core/json.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { buildDefinitions } from "./createInitialGridState.ts";
 import { type DrillOrderChange, UNCHANGED } from "./drillOrder.ts";
@@ -11,7 +10,6 @@ import {
   readWidgetData,
   VIEW_PROPERTIES,
 } from "./readGridState.ts";
-import type { HeaderMap, ServerMenuItem } from "./swapGrid.ts";
 
 /** Fields of the widget's `properties` that decide what is on show. */
 export function changesView({ properties }: ChangedFields): boolean {
@@ -48,28 +46,8 @@ export function followRecord(
     gridView,
     widgetData: readWidgetData(record, drillOrder),
   };
-  const built = buildDefinitions(state, record, {
+  return buildDefinitions(state, record, {
     rows: isReadAnew && hasRowHeaders,
     columns: hasOtherView || inGrid("columns"),
   });
-  // The headers were read anew, with the ticks of their first answer.
-  return isReadAnew ? markOnGraph(built) : built;
-}
-
-/** Ticks in the menus of the columns which of them stand on the chart. */
-function markOnGraph(state: GridStateValue): GridStateValue {
-  const { gridData, gridView } = state;
-  const indicators = gridData.graphIndicators;
-  if (!isObject(indicators)) return state;
-  const side = gridView.renderHeaders ? "rows" : "columns";
-  const headers = Object.entries(gridData[side]?.headerMap ?? {}).map(([id, header]) => {
-    const { dataIndex = "", menuItems } = header;
-    if (!(dataIndex in indicators) || !menuItems) return [id, header] as const;
-    const checked = Boolean(indicators[dataIndex]);
-    const mark = (item: ServerMenuItem) =>
-      item.name === "showGraph" ? { ...item, checked } : item;
-    return [id, { ...header, menuItems: menuItems.map(mark) }] as const;
-  });
-  const headerMap: HeaderMap = Object.fromEntries(headers);
-  return { ...state, gridData: { ...gridData, [side]: { ...gridData[side], headerMap } } };
 }

@@ -1,3 +1,4 @@
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { readAmount, readList, readWithin } from "../../../shared/core/readers.ts";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
@@ -13,7 +14,7 @@ import type {
 } from "./GridStateValue.ts";
 import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
 import { readRecords } from "./readRecords.ts";
-import type { SelectedBy } from "./swapGrid.ts";
+import type { HeaderInfo, HeaderStructure, SelectedBy, ServerMenuItem } from "./swapGrid.ts";
 
 export const VIEW_PROPERTIES = [
   "displayAnyGridSummaryRow",
@@ -56,21 +57,45 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
 /** With the columns that opened rows need. */
 export function readGridData(record: WidgetRecord, needed: Needed): GridData {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
-  const columns = readHeaders(read("columns"));
+  const graphIndicators = read("graphIndicators");
+  const readSide = (side: "columns" | "rows") =>
+    tickOnGraph(readHeaders(read(side)), toObject(graphIndicators));
+  const columns = readSide("columns");
   const { message, byName } = { message: read("message"), byName: read("byName") };
   return {
     columns: addHeaders(columns, needed, readColumnOrder(record)) ?? columns,
-    rows: readHeaders(read("rows")),
+    rows: readSide("rows"),
     pageData: readPaging(read("paging")),
     records: readRecords(read("records")),
     rowTotals: read("rowTotals") ? readRecords(read("rowTotals")) : undefined,
     sortInfo: readSortInfo(read("sortInfo")),
-    graphIndicators: read("graphIndicators"),
+    graphIndicators,
     byName: typeof byName === "string" ? byName : undefined,
     message: typeof message === "string" ? message : undefined,
     numCheckedMembers: readCheckedCount(record),
     columnDefs: [],
   };
+}
+
+/**
+ * Ticks in the menus what stands on the chart. Servers tell a change of that without the headers, which
+ * the page's record has as they were first told.
+ */
+function tickOnGraph(
+  structure: HeaderStructure | undefined,
+  indicators: JsonObject,
+): HeaderStructure | undefined {
+  const tick = (header: HeaderInfo): HeaderInfo => {
+    const { dataIndex = "", menuItems } = header;
+    if (!(dataIndex in indicators) || !menuItems) return header;
+    const checked = Boolean(indicators[dataIndex]);
+    const tickItem = (item: ServerMenuItem) =>
+      item.name === "showGraph" ? { ...item, checked } : item;
+    return { ...header, menuItems: menuItems.map(tickItem) };
+  };
+  const headers = Object.entries(structure?.headerMap ?? {});
+  const headerMap = Object.fromEntries(headers.map(([id, header]) => [id, tick(header)]));
+  return structure && { ...structure, headerMap };
 }
 
 export function readCheckedCount(record: HostRecord): number {
