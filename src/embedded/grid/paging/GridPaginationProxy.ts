@@ -26,12 +26,13 @@ export class GridPaginationProxy {
     return this.#pageData?.totalPages ?? 0;
   }
 
+  /** Not a number, as the next one, where the server doesn't tell it: the bar then says nothing of it. */
   getPageSize(): number {
-    return this.#pageData?.pageSize ?? 0;
+    return this.#pageData?.pageSize ?? Number.NaN;
   }
 
   getMasterRowCount(): number {
-    return this.#pageData?.totalRecords ?? 0;
+    return this.#pageData?.totalRecords ?? Number.NaN;
   }
 
   /** Tells whether there is another page of this number, which then comes. */

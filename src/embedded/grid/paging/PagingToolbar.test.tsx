@@ -9,8 +9,7 @@ import { GridBody } from "../drawing/GridBody.tsx";
 import { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "./PagingToolbar.tsx";
 
-test("one number after the other can be typed, and leads to its page with Enter alone", async () => {
-  const paging = { currentPage: 1, totalPages: 6, pageSize: 100, totalRecords: 550 };
+async function showBar(paging: object) {
   const properties = { showGridToolbar: true };
   const sent: HandlerRequest[] = [];
   const grid = new GridWidget({
@@ -28,6 +27,20 @@ test("one number after the other can be typed, and leads to its page with Enter 
       <PagingToolbar grid={grid} onTurn={() => undefined} />
     </EmbeddedTextsProvider>,
   );
+  return sent;
+}
+
+test.each([
+  [{ pageSize: 100, totalRecords: 450 }, "401 to 450 of 450"],
+  [{ pageSize: 100 }, "401 to of"],
+])("the bar names the rows that are known from %j: %s", async (told, text) => {
+  await showBar({ currentPage: 5, totalPages: 5, ...told });
+  const read = () => document.querySelector(".paging-rows")?.textContent.trim().replace(/ +/g, " ");
+  await expect.poll(read).toBe(text);
+});
+
+test("one number after the other can be typed, and leads to its page with Enter alone", async () => {
+  const sent = await showBar({ currentPage: 1, totalPages: 6, pageSize: 100, totalRecords: 550 });
   const field = page.getByRole("textbox", { name: "Page" });
   await field.click();
   for (const [typed, shown] of [["3"], ["5"], ["9", "5"], ["2"]] as const) {
