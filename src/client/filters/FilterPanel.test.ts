@@ -295,6 +295,26 @@ test.each<[string, FilterContext, string[], object]>([
   expect(updates()[0]).not.toHaveProperty("globalFilterSetDimensions");
 });
 
+test("a collection leaves the dates that it is taken from, and stays with the others", async () => {
+  const collection = { id: 45, categoryId: 7, keyDimension: { keyId: 1, dimId: 1 } };
+  const ports = { ...own, type: "collection", group: "date", keyId: 1, name: "Ports", collection };
+  const filters = ["d1", "d2"].map((dateSetupId) => ({
+    ...ports,
+    dateSetupId,
+    identifier: `collection_1_1_45_${dateSetupId}`,
+  }));
+  const { current, openPanel, prepare, updates } = await start({
+    widgets: [chart(1, { filters })],
+  });
+  const [widget] = current.widgets;
+  const { find, panel } = openPanel({ dateSetupId: "d2", ...(widget && { widget }) });
+  find("Ports").remove();
+  prepare("update", answered);
+  await panel.apply();
+  const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
+  expect(entry.downLevels[0].widgetFilters.dimension).toEqual({ collection_1_1_45_d1: [] });
+});
+
 test.each<[string, (filters: FilterPanel) => unknown]>([
   ["a step of the widget", ({ panel }) => panel.apply()],
   ["a lock", ({ choices, locks }) => choices[0] && locks?.toggle(choices[0].filter)],

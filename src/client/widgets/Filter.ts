@@ -197,9 +197,12 @@ export class Filter extends recordOf({
   isSameAs(other: Filter): boolean {
     if (this.type !== other.type || this.group !== other.group) return false;
     if (this.isOld) return this.id === other.id;
-    // The server may have named a collection only after it was applied.
-    if (this.collection && other.collection) return this.#idsText === other.#idsText;
-    return this.keyText === other.keyText;
+    // No request tells apart what has the same name.
+    if (this.keyText === other.keyText) return true;
+    // The server may have named a collection only after it was applied. It can filter several dates.
+    const isOfSameDates = readWord(this.dateSetupId) === readWord(other.dateSetupId);
+    const areCollections = this.collection !== undefined && other.collection !== undefined;
+    return areCollections && isOfSameDates && this.#idsText === other.#idsText;
   }
 
   /** The same filter, which lets all members pass. */
