@@ -567,6 +567,32 @@ test("a collection is listed once however often it is applied, and keeps its own
 });
 
 test.each([
+  ["stays in another folder", [{}], ["Year"]],
+  ["goes once it is replaced", [{ alreadyExists: true, message: "Replace?" }, {}], []],
+])("what had the new name before %s", async (_, answers, left) => {
+  const { messages, openPanel, server } = await start();
+  const { browser } = await openPanel();
+  const ids = { type: "folder", keyId: 1, dimId: -1, categoryId: 1 };
+  const year = { ...ids, engineId: 2, text: "Year" };
+  const others = { ...ids, engineId: 3, text: "Others", children: [year] };
+  const folders = [{ ...ids, engineId: 4, text: "Yeer" }, others];
+  const category = { ...ids, type: "category", text: "Shared", children: folders };
+  server.fail("collections/retrieveCollectionTree", { status: 200, body: { keys: [category] } });
+  await browser.refresh();
+  follow(browser.walk, "Shared");
+  browser.rename(find(browser.walk, "Yeer"));
+  for (const body of answers) server.fail("collections/renamefolder", { status: 200, body });
+  browser.prompt?.setText("Year");
+  const renamed = browser.prompt?.submit();
+  await settle();
+  messages.closeBox("yes");
+  await renamed;
+  expect(textsIn(browser.walk)).toEqual(["Year", "Others"]);
+  follow(browser.walk, "Others");
+  expect(textsIn(browser.walk)).toEqual(left);
+});
+
+test.each([
   ["", "Error, name must not be blank"],
   ["a/b", "Folder name contains invalid character(s)"],
 ])("a folder can't be called %j", async (name, message) => {

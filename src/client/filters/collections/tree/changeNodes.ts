@@ -39,24 +39,25 @@ export async function renameNode(
     const isSure = await messages.confirm("", message ?? "");
     return isSure && renameNode(app, tree, node, name, true);
   }
-  if (message) void messages.alert("", message);
-  else takeName(node, name);
+  if (message) {
+    void messages.alert("", message);
+    return true;
+  }
+  if (isReplace) findReplaced(node, name)?.remove();
+  node.text = name;
   return true;
 }
 
-/** The one that had the name before is gone, wherever in the category it stood. */
-function takeName(node: CollectionNode, name: string): void {
+/** Names stand once in a folder or once in a category, as the server has it. */
+function findReplaced(node: CollectionNode, name: string): CollectionNode | undefined {
   const { type, keyId, dimId } = node.fields;
-  const others = node.category?.descendants.filter(
-    (each) =>
-      each !== node &&
-      each.text === name &&
-      each.fields.type === type &&
-      each.fields.keyId === keyId &&
-      each.fields.dimId === dimId,
-  );
-  for (const other of others ?? []) other.remove();
-  node.text = name;
+  const isReplaced = (each: CollectionNode) =>
+    each !== node &&
+    each.text === name &&
+    each.fields.type === type &&
+    each.fields.keyId === keyId &&
+    each.fields.dimId === dimId;
+  return node.parent?.children.find(isReplaced) ?? node.category?.descendants.find(isReplaced);
 }
 
 /** Removes a folder or collection at the server, if the user is sure. */
