@@ -119,7 +119,9 @@ function findPlace(scene: Scene, { filterItem, filterWidgetId, widgetId }: Field
   const filters = drill.filters.filter(
     ({ dateSetupId }) => isOfDates === (dateSetupId !== undefined),
   );
-  return { filters, all: isOfDates ? [...all, ...filters] : all, range };
+  // Nobody tells which of several dates is meant.
+  const isOfOneDate = isOfDates && new Set(filters.map((each) => each.dateSetupId)).size === 1;
+  return { filters, all: isOfOneDate ? [...all, ...filters] : all, range };
 }
 
 /** Another region may be chosen whatever stores are, so only other keys leave members out. */

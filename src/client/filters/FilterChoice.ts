@@ -8,10 +8,10 @@ import type { AskForMembers, Member } from "../member-picker/MemberList.ts";
 import { MemberPicker } from "../member-picker/MemberPicker.ts";
 import { ALL_MEMBERS, type Chosen, type Filter } from "../widgets/Filter.ts";
 import {
-  type AskingWidgets,
   type AskServer,
   askByPages,
   askFromStart,
+  type FilterPlace,
   learnExclusion,
   offerOptions,
   toFilterMember,
@@ -24,7 +24,7 @@ export interface Setting {
   readonly isReadOnly: boolean;
   /** Asks about the members of the filter. */
   readonly ask: (...question: [...Parameters<AskServer>, FilterChoice]) => ReturnType<AskServer>;
-  readonly findWidgets: () => AskingWidgets;
+  readonly findPlace: () => FilterPlace;
 }
 
 /**
@@ -222,7 +222,7 @@ export class FilterChoice implements PanelPage {
   }
 
   #makeQuestion(): AskForMembers {
-    const { findWidgets, texts } = this.#setting;
+    const { findPlace, texts } = this.#setting;
     const { filter } = this;
     const ask: AskServer = (...question) => this.#setting.ask(...question, this);
     if (filter.isOld) {
@@ -237,7 +237,7 @@ export class FilterChoice implements PanelPage {
     // The tree of collections doesn't tell who is left out; a filter in force does.
     const isUnknown = this.isNew && filter.collection !== undefined;
     const learn = isUnknown ? learnExclusion(ask, () => this.#showLeftOut()) : ask;
-    return askByPages(learn, filter, findWidgets);
+    return askByPages(learn, filter, findPlace);
   }
 
   /** Only once: the user may have turned it by the next answer. */

@@ -1,12 +1,14 @@
 import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
+import { toList } from "../../shared/core/json.ts";
 import {
   chart,
   dashboard,
   openSample,
   settle,
   startDashboards,
+  widgetOf,
 } from "../dashboard/dashboardFixture.ts";
 import type { Member } from "../member-picker/MemberList.ts";
 import { SaveCollection } from "./collections/saving/SaveCollection.ts";
@@ -293,6 +295,35 @@ test.each<[string, FilterContext, string[], object]>([
   expect(entry.downLevels[0].dateSetupId).toBe(context.dateSetupId ?? null);
   expect(sent()[0].dimension["1 1"]).toEqual(members("North"));
   expect(updates()[0]).not.toHaveProperty("globalFilterSetDimensions");
+});
+
+test("each of several dates has members of its own in the same filter", async () => {
+  const { dashboard, server } = await openSample("Several Dates");
+  const widget = () => widgetOf(dashboard, 1);
+  const choose = async (dateSetupId: string, title: string, index: number) => {
+    dashboard.interaction.openFilters({ widget: widget(), dateSetupId });
+    const filters = dashboard.interaction.cardOf(FilterPanel);
+    const choice = filters?.choices.find((each) => each.title === title);
+    if (!filters || !choice) throw new Error(`There is no ${title}.`);
+    filters.open(choice);
+    await settle();
+    const member = choice.picker.list.members[index];
+    if (member) choice.picker.tap(member);
+    await filters.panel.apply();
+    return member?.name;
+  };
+  const first = await choose("1", "Store", 0);
+  const second = await choose("2", "Store", 1);
+  const department = await choose("2", "Department", 0);
+  const chosen = (widget().filters ?? []).flatMap(({ dateSetupId, members }) =>
+    toList<Member>(members).map(({ name }) => [dateSetupId, name]),
+  );
+  expect(chosen).toEqual([
+    ["1", first],
+    ["2", second],
+    ["2", department],
+  ]);
+  expect(server.refusals).toEqual([]);
 });
 
 test("a collection leaves the dates that it is taken from, and stays with the others", async () => {

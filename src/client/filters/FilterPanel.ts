@@ -6,10 +6,10 @@ import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
 import { completeChoices } from "../member-picker/completeChoices.ts";
-import { Filter, isOfDateSetup, type WholeFilter } from "../widgets/Filter.ts";
+import { type Filter, isOfDateSetup, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { APPLYING, applyFilters } from "./applyFilters.ts";
-import type { AskingWidgets } from "./askForMembers.ts";
+import type { FilterPlace } from "./askForMembers.ts";
 import { CollectionPages } from "./collections/CollectionPages.ts";
 import { FilterChoice, type Setting } from "./FilterChoice.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
@@ -22,7 +22,7 @@ import {
   selectionFields,
   writeSelections,
 } from "./selections.ts";
-import { findAskingWidgets, findWhole } from "./wholeChoices.ts";
+import { filtersOf, findPlace, findWhole } from "./wholeChoices.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
 export interface FilterContext {
@@ -67,8 +67,8 @@ export class FilterPanel implements PanelPage {
     this.context = context;
     const { features, texts } = dashboard;
     const { isReadOnly } = this;
-    const findWidgets = () => this.askingWidgets;
-    this.#setting = { texts, features, isReadOnly, ask: this.ask, findWidgets };
+    const findPlace = () => this.place;
+    this.#setting = { texts, features, isReadOnly, ask: this.ask, findPlace };
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
     this.collections = new CollectionPages(app, dashboard, this);
     this.saved = new SavedTab(app, this.findWhole);
@@ -251,7 +251,7 @@ export class FilterPanel implements PanelPage {
   async #applyToWidget(widget: Widget): Promise<boolean> {
     const { dateSetupId = null } = this.context;
     // The step takes the place of all filters of the widget, also of those that are not listed here.
-    const own = await this.#settle(this.#filtersOfWidget(widget).filter(isOfWidget));
+    const own = await this.#settle(filtersOf(this.#dashboard, widget).filter(isOfWidget));
     const filters = own && (await findWhole(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
     const widgetFilters = writeSelections(filters, this.#dashboard.features);
@@ -274,18 +274,13 @@ export class FilterPanel implements PanelPage {
   get #filters(): readonly Filter[] {
     const { widget, dateSetupId } = this.context;
     if (!widget) return this.#dashboard.filters.filter(isOfDashboard);
-    const own = this.#filtersOfWidget(widget);
+    const own = filtersOf(this.#dashboard, widget);
     if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
     return own.filter((each) => isOfDateSetup(each, dateSetupId));
   }
 
-  #filtersOfWidget(widget: Widget): readonly Filter[] {
-    const { filters = [] } = this.#dashboard.presentOf(widget);
-    return filters.map((item) => new Filter(item));
-  }
-
-  get askingWidgets(): AskingWidgets {
-    return findAskingWidgets(this.#dashboard, this.context.widget);
+  get place(): FilterPlace {
+    return findPlace(this.#dashboard, this.context.widget);
   }
 
   #edit(filters: readonly Filter[], choices: readonly FilterChoice[]): readonly Filter[] {

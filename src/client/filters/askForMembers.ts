@@ -12,12 +12,14 @@ import {
 /** Asks about the open dashboard, under the filters as they stand in the panel. */
 export type AskServer = (fields: RequestFields, signal: AbortSignal) => Promise<Answer<unknown>>;
 
-/** The widgets that a question for members names. */
-export interface AskingWidgets {
+/** Where a filter stands whose members are asked for. */
+export interface FilterPlace {
   /** The one whose filters the panel shows. */
   readonly own: number | undefined;
   /** The one that is explored, on a dashboard made for that. */
   readonly explored: number | undefined;
+  /** All filters of the dashboard or of the widget, among them this one. */
+  readonly filters: readonly Filter[];
 }
 
 const readRecords = readList(readObject({ name: readWord, hostcode: readWord, value: readWord }));
@@ -33,12 +35,13 @@ const readPage = readObject({
 export function askByPages(
   ask: AskServer,
   filter: Filter,
-  findWidgets: () => AskingWidgets,
+  findPlace: () => FilterPlace,
 ): AskForMembers {
   let pageSize = 0;
   return async (question, signal) => {
     const startIndex = question.page * pageSize;
-    const params = { ...describeFilter(filter, findWidgets(), question), startIndex };
+    const place = findPlace();
+    const params = { ...describeQuestion(filter, place, question), startIndex };
     const fields = { action: "getKeyDimMembers", filterRetrievalParams: JSON.stringify(params) };
     const answer = await ask(fields, signal);
     if (!answer.ok) return answer;
@@ -48,7 +51,8 @@ export function askByPages(
     // A search finds all at once.
     const hasMore = question.text === "" && question.page + 1 < (pagingInfo?.totalPages ?? 0);
     const members = fromRecords(records);
-    const chosen = isFirst(question) ? selectedMembers?.records : undefined;
+    const isOwn = isFirst(question) && isToldApart(filter, place);
+    const chosen = isOwn ? selectedMembers?.records : undefined;
     return {
       ok: true,
       data: { members, hasMore, ...(chosen && { selected: fromRecords(chosen) }) },
@@ -79,13 +83,13 @@ const FIRST_QUESTION: MemberQuestion = {
 export async function askForChosen(
   ask: AskServer,
   filter: Filter,
-  widgets: AskingWidgets,
+  place: FilterPlace,
   signal: AbortSignal,
 ): Promise<
   | { readonly ok: true; readonly data: readonly FilterMember[] | undefined }
   | { readonly ok: false; readonly message: string }
 > {
-  const answer = await askByPages(ask, filter, () => widgets)(FIRST_QUESTION, signal);
+  const answer = await askByPages(ask, filter, () => place)(FIRST_QUESTION, signal);
   return answer.ok ? { ok: true, data: answer.data?.selected?.map(toFilterMember) } : answer;
 }
 
@@ -104,17 +108,15 @@ function isFirst({ page, text }: MemberQuestion): boolean {
   return page === 0 && text === "";
 }
 
-function describeFilter(filter: Filter, widgets: AskingWidgets, question: MemberQuestion): object {
-  const { own = null, explored } = widgets;
+function describeQuestion(filter: Filter, place: FilterPlace, question: MemberQuestion): object {
+  const { own = null, explored } = place;
   const { text, settings } = question;
   const widgetId = filter.widgetId ?? own;
-  const { group, type, keyId, dimId, collection } = filter;
-  const { isVisibleToAdvancedViewers, benchmarkingOptions } = filter;
   return {
     filterWidgetId: explored === undefined ? null : (filter.widgetId ?? null),
     widgetId: explored === undefined || isFirst(question) ? widgetId : explored,
     // Of a collection all members are meant, whatever the other filters let pass.
-    filteredRequested: type !== "collection",
+    filteredRequested: filter.type !== "collection",
     searchParams:
       text === ""
         ? null
@@ -124,20 +126,37 @@ function describeFilter(filter: Filter, widgets: AskingWidgets, question: Member
             isBeginsWith: settings.searchType === "start",
             isCaseSensitive: settings.caseSensitive,
           },
-    filterItem: {
-      widgetId: own,
-      group: group || undefined,
-      type: type || undefined,
-      keyId,
-      dimId,
-      collection,
-      isVisibleToAdvancedViewers,
-      benchmarkingOptions,
-    },
+    filterItem: { widgetId: own, ...describeFilter(filter) },
     filterGroupBy: true,
     returnAllSelected: isFirst(question),
     useSelectedBys: false,
   };
+}
+
+/** All that a question tells of a filter. */
+function describeFilter(filter: Filter): object {
+  const { group, type, keyId, dimId, collection } = filter;
+  const { isVisibleToAdvancedViewers, benchmarkingOptions } = filter;
+  return {
+    group: group || undefined,
+    type: type || undefined,
+    keyId,
+    dimId,
+    collection,
+    isVisibleToAdvancedViewers,
+    benchmarkingOptions,
+  };
+}
+
+/**
+ * Two choices without a name can be of the same members, and so can the filters of two dates. No question
+ * tells which is meant, and its answer can name what is chosen in both.
+ */
+function isToldApart(filter: Filter, { filters }: FilterPlace): boolean {
+  const asked = JSON.stringify(describeFilter(filter));
+  const isMeant = (each: Filter) =>
+    each.chosen.length > 0 && JSON.stringify(describeFilter(each)) === asked;
+  return filters.filter(isMeant).length <= Math.min(filter.chosen.length, 1);
 }
 
 const FIRST_PAGE = 1000;

@@ -2,9 +2,9 @@ import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { type Chosen, type Filter, isWhole, type WholeFilter } from "../widgets/Filter.ts";
+import { type Chosen, Filter, isWhole, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import { type AskingWidgets, type AskServer, askForChosen } from "./askForMembers.ts";
+import { type AskServer, askForChosen, type FilterPlace } from "./askForMembers.ts";
 import { listKeyed, readSelections } from "./selections.ts";
 
 /** A list that a server has cut is longer than a few members. */
@@ -49,12 +49,12 @@ async function ask(
 ): Promise<Found> {
   const askServer: AskServer = (fields, signal) =>
     dashboards.ask({ resource: "dashboard", ...fields }, { mask: false, signal });
-  const widgets = findAskingWidgets(dashboard, widget);
+  const place = findPlace(dashboard, widget);
   const answers = await Promise.all(
     filters
       .filter((filter) => !isWhole(filter))
       .map(async (filter) => {
-        const answer = await askForChosen(askServer, filter, widgets, dashboard.closed);
+        const answer = await askForChosen(askServer, filter, place, dashboard.closed);
         if (answer.ok) filter.complete(answer.data ?? filter.chosen);
         return answer;
       }),
@@ -63,15 +63,20 @@ async function ask(
   return failed && !failed.ok ? failed : { ok: true, filters: filters.filter(isWhole) };
 }
 
-export function findAskingWidgets(
-  { description, layout }: Dashboard,
-  widget: Widget | undefined,
-): AskingWidgets {
+export function findPlace(dashboard: Dashboard, widget: Widget | undefined): FilterPlace {
+  const { description, filters, layout } = dashboard;
   const isExplored = description.currentMode === "explore";
   return {
     own: widget?.id,
     explored: isExplored ? layout.visibleWidgets[0]?.id : undefined,
+    filters: widget ? filtersOf(dashboard, widget) : filters,
   };
+}
+
+/** The filters of a widget, as the server has told them last. */
+export function filtersOf(dashboard: Dashboard, widget: Widget): readonly Filter[] {
+  const { filters = [] } = dashboard.presentOf(widget);
+  return filters.map((item) => new Filter(item));
 }
 
 /**

@@ -25,7 +25,7 @@ export class CollectionMembers implements PanelPage {
     showsAll: boolean,
   ) {
     this.#messages = messages;
-    const { ask, askingWidgets } = pages.filters;
+    const { ask, place } = pages.filters;
     this.#pages = pages;
     this.#node = node;
     this.#showsAll = showsAll;
@@ -35,7 +35,7 @@ export class CollectionMembers implements PanelPage {
     });
     this.picker = new MemberPicker(() => texts, {
       title: node.text,
-      ask: askByPages(askAndLook, new Filter(node.fields), () => askingWidgets),
+      ask: askByPages(askAndLook, new Filter(node.fields), () => place),
       isExcluded: false,
     });
     this.picker.header.allowSearch = false;

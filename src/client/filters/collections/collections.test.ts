@@ -272,6 +272,23 @@ test("members without a name filter at once, beside the filter of the same dimen
   expect((await openPanel()).pills()).toEqual(expect.arrayContaining(["Antwerp", "Porto"]));
 });
 
+test("two choices of stores are still told apart after a reload", async () => {
+  const { app, openPanel, stores } = await start();
+  await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
+  await (await (await openPanel()).choose("Antwerp", "Porto")).filter();
+  expect(stores()).toEqual(["Antwerp"]);
+  await app.dashboards.showDashboard(JSON.stringify({ path: PATH }));
+  app.dashboards.current?.interaction.openFilters();
+  const filters = app.dashboards.current?.interaction.cardOf(FilterPanel);
+  const choices = filters?.choices.filter(({ filter }) => filter.type === "tempCollection") ?? [];
+  for (const choice of choices) choice.open();
+  await settle();
+  expect(choices.map(({ pills }) => pills)).toEqual([
+    ["Antwerp", "Ghent"],
+    ["Antwerp", "Porto"],
+  ]);
+});
+
 test("members take the place of others that the server knows by the same name", async () => {
   const { openPanel, server, stores } = await start();
   const body = JSON.stringify("collection_1_null_null");

@@ -83,13 +83,13 @@ export class LocationFilters {
   #offer(filter: Filter): FilterChoice {
     const { features, texts } = this.#app;
     const ask = this.#askAbout(filter);
-    const findWidgets = () => ({ own: undefined, explored: undefined });
+    const findPlace = () => ({ own: undefined, explored: undefined, filters: [] });
     const choice = new FilterChoice(filter, {
       texts,
       features,
       isReadOnly: false,
       ask,
-      findWidgets,
+      findPlace,
     });
     choice.picker.header.allowSearch = true;
     // Places are searched among members, never beside them.

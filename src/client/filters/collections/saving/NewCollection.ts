@@ -41,11 +41,11 @@ export class NewCollection implements PanelPage {
 
   async load(): Promise<void> {
     const signal = this.#listing.next();
-    const { askingWidgets, ask } = this.#pages.filters;
+    const { place, ask } = this.#pages.filters;
     const isViewed = this.#dashboard.description.currentMode === "view";
     const params = {
       filterWidgetId: null,
-      widgetId: askingWidgets.explored ?? askingWidgets.own ?? null,
+      widgetId: place.explored ?? place.own ?? null,
       filteredRequested: true,
       searchParams: null,
       filterItem: null,
