@@ -253,7 +253,7 @@ function readChosen({ chosen, isOfMembers, isOfPrices, isOld }: Filter, texts: T
   if (isOfMembers) return members;
   const [first] = members;
   if (isOld && isOfPrices && !first?.hostCode) return [withoutPrices(texts)];
-  return first ? [first] : [];
+  return first?.name ? [first] : [];
 }
 
 /** Figures can always be compared at no prices but their own. */

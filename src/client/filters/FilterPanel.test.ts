@@ -169,6 +169,11 @@ test("without the right to clear a filter, its members can be chosen, and its pa
   expect(find("Region").pills).toEqual(["North", "South"]);
 });
 
+test("dates that the server has no name for are not shown as an empty name", async () => {
+  const { openPanel } = await start({ dateFilter: { ...dateFilter, value: "" } });
+  expect(openPanel().find("Dates").pills).toBeUndefined();
+});
+
 test("members that only the page of a filter tells are applied along", async () => {
   const { prepare, openPanel, sent } = await start();
   const { filters, panel, find } = openPanel();

@@ -14,9 +14,9 @@ export type AskServer = (fields: RequestFields, signal: AbortSignal) => Promise<
 
 /** Where a filter stands whose members are asked for. */
 export interface FilterPlace {
-  /** The one whose filters the panel shows. */
+  /** The widget whose filters the panel shows. */
   readonly own: number | undefined;
-  /** The one that is explored, on a dashboard made for that. */
+  /** The widget that is explored, on a dashboard made for that. */
   readonly explored: number | undefined;
   /** All filters of the dashboard or of the widget, among them this one. */
   readonly filters: readonly Filter[];

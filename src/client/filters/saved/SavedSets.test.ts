@@ -2,11 +2,14 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
+import { toObject } from "../../../shared/core/json.ts";
+import { Features } from "../../connection/Features.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { startOffline } from "../../offline/offlineFixture.ts";
 import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { EMPTY_SET, toSelectionSet } from "../selectionSet.ts";
+import { writeSelected } from "../selections.ts";
 import { loadSet } from "./loadSet.ts";
 import { readSavedSets } from "./readSavedSets.ts";
 
@@ -266,6 +269,21 @@ test("who is left out is kept by key and dimension, whatever names the members",
     app.features,
   );
   expect(loaded?.isExcluded).toBe(true);
+});
+
+test.each([
+  ["dateWidget", { date: "" }],
+  ["equivFilter", { equiv: "" }],
+  // It offers a value for each of its dates.
+  ["dateFilter", {}],
+])("a set without a choice for a %s ends the one before", (type, expected) => {
+  const options = [{ name: "Old", value: "old", selected: true }];
+  const before = new Filter({ type, options, ...(type === "dateWidget" && { members: options }) });
+  const features = new Features();
+  const { dimension: _, ...choices } = toObject(
+    JSON.parse(writeSelected(loadSet([before], EMPTY_SET, features), features)),
+  );
+  expect(choices).toEqual(expected);
 });
 
 test("a set stays chosen while the server lists all sets anew, and can be deleted then", async () => {

@@ -31,8 +31,12 @@ function load(filter: Filter, key: string | undefined, set: SelectionSet): Filte
   return filter.selecting(chosen ?? ALL_PASS);
 }
 
+/** The server is told of an empty choice, too: otherwise the one before could go on there. */
 function choose(filter: Filter, value: string): Filter {
-  return filter.choosing(value === "" ? [] : [{ name: value, value }]);
+  const { isOfDates, isOld } = filter;
+  // In the older form, each of the dates on offer has a value.
+  const isNothing = value === "" && isOld && isOfDates;
+  return filter.choosing(isNothing ? [] : [{ name: value, value }]);
 }
 
 /** The dashboard has no such filter yet. */
