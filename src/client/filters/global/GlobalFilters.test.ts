@@ -239,6 +239,16 @@ test("one tap locks all filters but the dates, and the next unlocks them", async
   expect(saved).toEqual(["true", "true"]);
 });
 
+test("locked dates and prices outlive a dashboard that offers none", async () => {
+  const { app, global, open } = await start();
+  await open(OVERVIEW);
+  const region = app.dashboards.current?.filters.filter(({ title }) => title === "Region") ?? [];
+  const choices = { date: "Last Month", equiv: "2024" };
+  await global.lock(region.filter(isWhole), choices);
+  const changed = region.map((filter) => filter.choosing([{ name: "Benelux", value: "R-2" }]));
+  expect(await global.follow(region, changed)).toMatchObject(choices);
+});
+
 test("dates that nobody has chosen are not locked along", async () => {
   const { global, open, openPanel } = await start();
   await open(OTHER);

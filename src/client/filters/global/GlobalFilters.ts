@@ -127,8 +127,13 @@ export class GlobalFilters {
       without(set, gone),
       toSelectionSet(changed.filter(isWhole), this.#app.features),
     );
-    // The dates of the dashboard are locked along, and so are its prices.
-    return { ...followed, ...readChoices(after) };
+    // The dates of the dashboard are locked along, and so are its prices, if it offers any.
+    const { date, equiv } = readChoices(after);
+    return {
+      ...followed,
+      ...(after.some(({ isOfDates }) => isOfDates) && { date }),
+      ...(after.some(({ isOfPrices }) => isOfPrices) && { equiv }),
+    };
   }
 
   /** The settings and the first page lead here. */
