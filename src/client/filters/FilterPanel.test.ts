@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
-import { toList } from "../../shared/core/json.ts";
+import { type JsonObject, toList } from "../../shared/core/json.ts";
 import {
   chart,
   dashboard,
@@ -302,31 +302,31 @@ test.each<[string, FilterContext, string[], object]>([
   expect(updates()[0]).not.toHaveProperty("globalFilterSetDimensions");
 });
 
-test("each of several dates has members of its own in the same filter", async () => {
-  const { dashboard, server } = await openSample("Several Dates");
+test.each([
+  ["few", "standard", 1],
+  ["many", "strict", 20],
+] as const)("each of several dates has its own %s members in the same filter", async (...given) => {
+  const [, dataSet, count] = given;
+  const { dashboard, server } = await openSample("Several Dates", { dataSet: DATA_SET[dataSet] });
   const widget = () => widgetOf(dashboard, 1);
-  const choose = async (dateSetupId: string, title: string, index: number) => {
+  const choose = async (dateSetupId: string, title: string, first: number, end: number) => {
     dashboard.interaction.openFilters({ widget: widget(), dateSetupId });
     const filters = dashboard.interaction.cardOf(FilterPanel);
     const choice = filters?.choices.find((each) => each.title === title);
     if (!filters || !choice) throw new Error(`There is no ${title}.`);
     filters.open(choice);
     await settle();
-    const member = choice.picker.list.members[index];
-    if (member) choice.picker.tap(member);
+    for (const member of choice.picker.list.members.slice(first, end)) choice.picker.tap(member);
     await filters.panel.apply();
-    return member?.name;
   };
-  const first = await choose("1", "Store", 0);
-  const second = await choose("2", "Store", 1);
-  const department = await choose("2", "Department", 0);
-  const chosen = (widget().filters ?? []).flatMap(({ dateSetupId, members }) =>
-    toList<Member>(members).map(({ name }) => [dateSetupId, name]),
-  );
-  expect(chosen).toEqual([
-    ["1", first],
-    ["2", second],
-    ["2", department],
+  await choose("1", "Store", 0, count);
+  await choose("2", "Store", count - 1, count + 1);
+  await choose("1", "Department", 0, 1);
+  const chosen = toList<JsonObject>(widget().filters).filter(({ memberCount }) => memberCount);
+  expect(chosen.map((each) => [each.dateSetupId, each.name, each.memberCount])).toEqual([
+    ["1", "Store", count],
+    ["2", "Store", 2],
+    ["1", "Department", 1],
   ]);
   expect(server.refusals).toEqual([]);
 });

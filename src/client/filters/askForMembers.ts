@@ -150,13 +150,16 @@ function describeFilter(filter: Filter): object {
 
 /**
  * Two choices without a name can be of the same members, and so can the filters of two dates. No question
- * tells which is meant, and its answer can name what is chosen in both.
+ * tells which is meant, and its answer can name what is chosen in both: then the members on the list count,
+ * unless there are more.
  */
 function isToldApart(filter: Filter, { filters }: FilterPlace): boolean {
+  const { chosen, memberCount = 0 } = filter;
   const asked = JSON.stringify(describeFilter(filter));
   const isMeant = (each: Filter) =>
     each.chosen.length > 0 && JSON.stringify(describeFilter(each)) === asked;
-  return filters.filter(isMeant).length <= Math.min(filter.chosen.length, 1);
+  const hasMore = memberCount > chosen.length;
+  return hasMore || filters.filter(isMeant).length <= Math.min(chosen.length, 1);
 }
 
 const FIRST_PAGE = 1000;

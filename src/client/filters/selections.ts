@@ -78,6 +78,11 @@ const readWritten = readObject({
 /** What `selectionFields` has written, perhaps before a reload. Nobody knows whether it was whole. */
 export function readSelections(fields: RequestFields): MapOf<Omit<Chosen, "isWhole">> {
   const written = decodeJson(String(fields.workspaceFilters ?? fields.filterSelections ?? ""));
+  return readListed(written);
+}
+
+/** The same of what `writeListed` has written. */
+export function readListed(written: unknown): MapOf<Omit<Chosen, "isWhole">> {
   const { dimension = {}, isExcluded = {} } = readWritten(written) ?? {};
   return Object.fromEntries(
     Object.entries(dimension).map(([key, members]) => [

@@ -5,7 +5,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type Chosen, Filter, isWhole, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { type AskServer, askForChosen, type FilterPlace } from "./askForMembers.ts";
-import { listKeyed, readSelections } from "./selections.ts";
+import { listKeyed, readListed, readSelections } from "./selections.ts";
 
 /** A list that a server has cut is longer than a few members. */
 const FEWEST_LISTED = 5;
@@ -73,10 +73,20 @@ export function findPlace(dashboard: Dashboard, widget: Widget | undefined): Fil
   };
 }
 
-/** The filters of a widget, as the server has told them last. */
+/** The filters of a widget. Of a long choice, the step that has set it knows more than the answer to it. */
 export function filtersOf(dashboard: Dashboard, widget: Widget): readonly Filter[] {
-  const { filters = [] } = dashboard.presentOf(widget);
-  return filters.map((item) => new Filter(item));
+  const { features, parameters } = dashboard;
+  const { filters: items = [] } = dashboard.presentOf(widget);
+  const filters = items.map((item) => new Filter(item));
+  const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
+  const step = steps.findLast(({ widgetFilters }) => widgetFilters !== undefined);
+  const told = readListed(step?.widgetFilters);
+  for (const [key, filter] of listKeyed(filters, features)) {
+    const chosen = told[key];
+    // A later step can have chosen fewer.
+    if (chosen && chosen.members.length === filter.memberCount) keep(filter, chosen);
+  }
+  return filters;
 }
 
 /**

@@ -92,6 +92,8 @@ export class Filter extends recordOf({
   dimFilterType: text(),
   filterType: text(),
   members: list<FilterMember>(),
+  /** How many are chosen, also where only some are listed. */
+  memberCount: number(),
   /** The client knows that no other member is chosen. No server says so. */
   knowsAll: flag(),
   options: list<FilterOption>(),
