@@ -47,6 +47,9 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
     document.documentElement.lang = languageTags[language];
   }, [language]);
 
+  if (client.login.isRefused) {
+    return <p className="login-refused">{texts.ROOT_ACCESS_FORBIDDEN}</p>;
+  }
   const isHomeReady = app !== undefined && AppView !== undefined;
   return (
     <TextsProvider texts={texts}>

@@ -900,6 +900,20 @@ test("a rooted device is turned away where the data set says so", async () => {
   await vi.waitFor(() => expect(client.login.isRefused).toBe(true));
 });
 
+test("a tap that comes before the rules of its data set signs nobody in on a rooted device", async () => {
+  const { device, server } = await openLogin();
+  device.rootDetector = { isRooted: async () => true };
+  server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
+  server.delay("authentication/styleSettings", 50);
+  const { entrance, login, start } = await Client.open(device);
+  void start();
+  await vi.waitFor(() => expect(entrance.viewport.active).toBe("login"));
+  Object.assign(login, { userName: "demo", password: "demo" });
+  await login.loginButtonTapped();
+  expect(login.isRefused).toBe(true);
+  expect(server.requestsFor("authentication/login")).toEqual([]);
+});
+
 test("where nobody knows the ways in, all are offered", async () => {
   const { entrance, login, server } = await openLogin();
   const offered = async (dataSet: number) => {

@@ -43,7 +43,7 @@ export class Login {
   storedName = "";
   /** Why the last try let nobody in; empty once the user goes on. */
   refusal = "";
-  /** The device is rooted, and the data set admits no such device. */
+  /** The device is rooted, and the data set admits no such device. Nothing else is shown from then on. */
   isRefused = false;
 
   /** `hasUnfinished` tells whether who has lost the session had begun something. */
@@ -215,6 +215,7 @@ export class Login {
     this.#dropStart();
     this.refusal = "";
     await this.#wait(server.connected.then(() => this.#policy));
+    if (this.isRefused) return;
     if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
     this.userName = withoutUnseen(this.userName).trim();
     const credentials = await this.#credentials();

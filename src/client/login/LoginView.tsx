@@ -1,7 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Card, Cards } from "../../shared/ui/Cards.tsx";
-import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Login } from "./Login.ts";
 import { ServerSettingsPage } from "./ServerSettingsPage.tsx";
@@ -11,12 +10,10 @@ import "./login.css";
 type Props = { login: Login; entrance: Entrance };
 
 export const LoginView = observer(function LoginView({ login, entrance }: Props) {
-  const texts = useTexts();
   const isSettingsPage = login.page === "loginSettingsPage";
   // Few ever need it, and its list of languages alone makes the device load fonts of half the world.
   const [needsSettings, setNeedsSettings] = useState(isSettingsPage);
   if (isSettingsPage && !needsSettings) setNeedsSettings(true);
-  if (login.isRefused) return <p className="login-refused">{texts.ROOT_ACCESS_FORBIDDEN}</p>;
   const slide = isSettingsPage ? "left" : "right";
   return (
     <Cards shown={login.page} slide={slide} className="login">
