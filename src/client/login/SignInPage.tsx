@@ -85,7 +85,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
       <footer className="login-footer">
         <div className="login-footer-actions">
           <button type="button" onClick={() => void login.clearLocalCache()}>
-            {texts.CLEAR_CACHED_CREDENTIALS}
+            <span className="text cleartext">{texts.CLEAR_CACHED_CREDENTIALS}</span>
           </button>
           <ContactSupportLink entrance={entrance} />
         </div>
