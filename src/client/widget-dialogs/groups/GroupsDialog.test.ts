@@ -234,6 +234,17 @@ test("the second breakdown changes places with another group", async () => {
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Region" });
 });
 
+test("a group can be made the first where none was, as its place does not change", async () => {
+  const { open, updates, widget } = await openGroups();
+  const selectedBys = widget.selectedBys?.map((by, index) => ({
+    ...by,
+    drillOrder: index === 0 ? 0 : index + 1,
+  }));
+  widget.merge({ selectedBys });
+  await tap(open(), "Store");
+  expect(newOrders(lastStep(updates()[0]).groupBys)).toEqual([0, 1, 0, 0, 0]);
+});
+
 test("older servers learn of the second breakdown at once", async () => {
   const { dialog, open, updates, widget } = await openGroups({ ...CROSS_TAB, features: OLDER });
   expect([dialog.supportsDragDrop, dialog.supportsReorder]).toEqual([true, false]);

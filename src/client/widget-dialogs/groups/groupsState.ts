@@ -4,7 +4,7 @@ import type { Cube } from "../../connection/session/LoginResponse.ts";
 import { describeKeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { type By, CROSS_BY, crossByOf, inOrder, isSameBy, readBys } from "./bys.ts";
+import { type By, CROSS_BY, crossByOf, inOrder, isSameBy, placeOf, readBys } from "./bys.ts";
 
 /** What is changed, until it is applied or given up. */
 export interface GroupsState {
@@ -28,7 +28,10 @@ export function describeGroups({ bys, cubeId }: GroupsState): string {
     isExpanded === true,
   ];
   const crossBy = crossByOf(bys);
-  return JSON.stringify([cubeId, inOrder(bys).map(write), crossBy && write(crossBy)]);
+  const ordered = inOrder(bys);
+  // The order may begin higher, as long as the widget shows a group outside of it.
+  const hasFirst = ordered.some((by) => placeOf(by) === 1);
+  return JSON.stringify([cubeId, hasFirst, ordered.map(write), crossBy && write(crossBy)]);
 }
 
 /** What servers without `modifyGroupBys` are told: what was chosen, not the whole list. */
