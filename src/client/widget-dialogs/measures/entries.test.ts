@@ -66,7 +66,7 @@ test("measures stand once in each group of dates, without their children", () =>
     ...more,
   });
   const entries = read(
-    { type: "group", seriesId: "2", description: "Last year", dateSetupId: "b" },
+    { type: "group", seriesId: "2", description: "Last year", dateSetupId: 0 },
     measure(1, 2),
     measure(1, 9),
     { type: "group", seriesId: 1, description: "This year" },
@@ -79,4 +79,5 @@ test("measures stand once in each group of dates, without their children", () =>
   const describe = ({ name, rows }: (typeof groups)[number]) =>
     [name, ...rows.map(({ fieldName }) => fieldName)].join(" ");
   expect(groups.map(describe)).toEqual(["This year 1 2", "Last year 1", " 1"]);
+  expect(groups.map(({ dateSetupId }) => dateSetupId)).toEqual([undefined, "0", undefined]);
 });

@@ -1,3 +1,4 @@
+import { readWord } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { MeasureEntry } from "./entries.ts";
 
@@ -70,7 +71,7 @@ function groupRows(
   }
   return [...groups].map(([group, ofGroup]) => ({
     name: group && String(group.description),
-    dateSetupId: group?.dateSetupId ? String(group.dateSetupId) : undefined,
+    dateSetupId: readWord(group?.dateSetupId) || undefined,
     rows: ofGroup,
   }));
 }
