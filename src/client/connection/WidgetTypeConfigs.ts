@@ -5,6 +5,7 @@ import {
   readList,
   readObject,
   readText,
+  readWord,
 } from "../../shared/core/readers.ts";
 
 /** One thing that can be done with widgets of a type, or a choice that it offers. */
@@ -30,7 +31,7 @@ export type WidgetTypeConfigs = { readonly [kind: string]: WidgetTypeConfig };
 
 const readMenuItem: Reader<MenuItem> = readObject<MenuItem>(
   {
-    name: readText,
+    name: readWord,
     display: readText,
     visibility: readJsonObject,
     options: (given) => readList(readMenuItem)(given),

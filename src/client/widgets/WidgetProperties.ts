@@ -7,7 +7,7 @@ import type { SummarySettings } from "../data-grid/rows/listRows.ts";
  */
 export interface WidgetProperties extends SummarySettings, ButtonProperties, PlaceProperties {
   readonly mode?: "chart" | "grid" | "other";
-  readonly showChartType?: string;
+  readonly showChartType?: unknown;
   /** What somebody wrote for a widget of text. */
   readonly content?: string;
   readonly widgetContent?: WidgetContentProperties;

@@ -1,4 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readWord } from "../../../shared/core/readers.ts";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -175,7 +176,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
       name: "showChartTypePickerPanel",
       label: texts.GRAPH_VIEW,
       data,
-      initialSelection: this.widget.properties?.showChartType,
+      initialSelection: readWord(this.widget.properties?.showChartType),
       onDismiss: "wait",
     });
   }

@@ -175,6 +175,17 @@ test.each([
   },
 );
 
+test("settings also open where a server has a number for the form of the chart", async () => {
+  const { openSettings, ribbon } = await openRibbon();
+  const { widget } = ribbon;
+  widget?.merge({ properties: { ...widget.properties, showChartType: 1 } });
+  expect(openSettings().fields.map(({ selection }) => selection?.text)).toEqual([
+    "None",
+    "Standard",
+    undefined,
+  ]);
+});
+
 test("an equivalent converts the widget's figures, in later answers too", async () => {
   const { dashboard, openSettings, updates } = await openRibbon({ position: TREND });
   const dialog = openSettings();

@@ -1,5 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readList, readObject, readText } from "../../../shared/core/readers.ts";
+import { readList, readObject, readText, readWord } from "../../../shared/core/readers.ts";
 import { isTextOf } from "../../../shared/text/comparedTexts.ts";
 import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
@@ -38,7 +38,7 @@ export class SettingsDialog implements WidgetDialog {
       name: "showChartTypePicker",
       label: app.texts.GRAPH_VIEW,
       data: listChartTypes(app, widget),
-      initialSelection: widget.properties?.showChartType,
+      initialSelection: readWord(widget.properties?.showChartType),
     });
     this.#opened = this.#pickers.map(({ selection }) => selection);
     observeFields(this);
@@ -104,8 +104,9 @@ export class SettingsDialog implements WidgetDialog {
 
   #makeGridTypePicker(): ListPicker {
     const { columnsGroupedBy, rowsGroupedBy } = this.widget.properties ?? {};
+    const [columns, rows] = [columnsGroupedBy, rowsGroupedBy].map(readWord);
     const present = this.#gridTypes.findIndex(
-      ({ colAxis, rowAxis }) => colAxis === columnsGroupedBy && rowAxis === rowsGroupedBy,
+      ({ colAxis, rowAxis }) => colAxis === columns && rowAxis === rows,
     );
     return new ListPicker(this.panel, {
       name: "gridTypeListPicker",
