@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { DialogCard } from "../DialogCard.ts";
@@ -130,6 +131,20 @@ test("another cube can be chosen, also where the widget names its own by a text"
   lists.advancedControlTapped();
   await settle();
   expect(lists.nodes?.[0]).toMatchObject({ text: "Sales", cubeId: 1 });
+});
+
+test("nothing is said of a cube where the widget names none", async () => {
+  const { open, server, updates, widget } = await openGroups({ dataSet: DATA_SET.strict });
+  const { cube: _, ...context } = widget.context ?? {};
+  widget.context = context;
+  const dialog = open();
+  dialog.lists.advancedControlTapped();
+  await settle();
+  dialog.lists.show("selected");
+  await dialog.moveRow(0, 1);
+  await dialog.panel.apply();
+  expect([dialog.panel.isOpen, server.refusals]).toEqual([false, []]);
+  expect(lastStep(updates().at(-1))).not.toHaveProperty("cubeId");
 });
 
 test("groups are added at the end and removed, and another cube offers others", async () => {

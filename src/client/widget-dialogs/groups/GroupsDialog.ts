@@ -203,9 +203,8 @@ export class GroupsDialog implements WidgetDialog {
       });
     }
     const groupBys = generateGroupBysParam(bys);
-    return update(this.widget, {
-      downLevel: { groupBys, ...(this.#isAdvanced && { cubeId: cubeId ?? null }) },
-    });
+    const isTold = this.#isAdvanced && cubeId !== undefined;
+    return update(this.widget, { downLevel: { groupBys, ...(isTold && { cubeId }) } });
   }
 
   get #isAdvanced(): boolean {
