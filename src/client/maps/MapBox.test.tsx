@@ -78,14 +78,18 @@ test("a single place is shown with what surrounds it", async () => {
   ).toBe(true);
 });
 
-test("a layer that names its reference system is drawn like any other", async () => {
-  const parameterInfo = { layers: "regions", crs: "EPSG:4326", version: "1.3.0" };
+test("a layer that names its reference system, or several pictures, is drawn like any other", async () => {
+  const parameterInfo = { layers: ["regions", "roads"], crs: "EPSG:4326", version: "1.3.0" };
   const { container } = await draw([
     { geoInfo: { wmsUrl, parameterInfo, bbox: [10, 20, 30, 40] } },
   ]);
   const findTile = () => container.querySelector<HTMLImageElement>(".leaflet-tile");
   await expect.poll(findTile).toBeTruthy();
-  expect(new URL(findTile()?.src ?? "").searchParams.get("crs")).toBe("EPSG:4326");
+  const { searchParams } = new URL(findTile()?.src ?? "");
+  expect([searchParams.get("crs"), searchParams.get("layers")]).toEqual([
+    "EPSG:4326",
+    "regions,roads",
+  ]);
 });
 
 test("in another size, a map shows the same places until its user has moved it", async () => {

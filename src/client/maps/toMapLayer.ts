@@ -1,4 +1,5 @@
 import L from "leaflet";
+import { isObject } from "../../shared/core/json.ts";
 import type { MapBox, MapLayerConfig } from "./MapLayerConfig.ts";
 
 /** A layer as the map draws it. It tells which of the server's layers it is. */
@@ -15,9 +16,9 @@ export function toMapLayer(configs: readonly MapLayerConfig[]): readonly MapLaye
   return configs.flatMap(({ geoInfo = {}, index, layerType }) => {
     const { bbox, parameterInfo = {}, wmsUrl } = geoInfo;
     if (!wmsUrl) return [];
-    // Whatever stands here goes into the address, and an object has no form there.
+    // Whatever stands here goes into the address: a list with commas, and an object has no form there.
     const parameters = Object.entries(parameterInfo).filter(
-      ([, value]) => value !== null && typeof value !== "object",
+      ([, value]) => value !== null && !isObject(value),
     );
     const layer = L.tileLayer.wms(wmsUrl, {
       ...Object.fromEntries(parameters),
