@@ -310,6 +310,14 @@ test.each([
   },
 );
 
+test("of the filters in an answer, those of dashboards can't narrow a search for places", async () => {
+  const { open } = await startAt(ANTWERP);
+  const { filters } = await open();
+  const types = ["filterWidget", "dateFilter", "dimensionFilter"];
+  filters.take(types.map((type, id) => ({ id, type, title: type })));
+  expect(filters.choices.map(({ title }) => title)).toEqual(["dimensionFilter"]);
+});
+
 test("after a night, places and their filters come by themselves", async () => {
   const { app, names, open, server } = await startAt(ANTWERP);
   server.expireSessions();

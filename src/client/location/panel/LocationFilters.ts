@@ -56,10 +56,12 @@ export class LocationFilters {
     return JSON.stringify({ dimension: Object.fromEntries(codes) });
   }
 
-  /** Takes the filters that the server offers. What the user has chosen in them goes on. */
+  /** Takes the filters that places can be searched by. What the user has chosen in them goes on. */
   take(items: readonly JsonObject[]): void {
     const { locationFilters = {} } = this.#app.user;
-    const filters = items.map((item) => new Filter(item)).filter(({ isOfMembers }) => isOfMembers);
+    const filters = items
+      .map((item) => new Filter(item))
+      .filter(({ isOfMembers, isOld }) => isOfMembers && isOld);
     this.choices = filters.map((filter) =>
       this.#offer(filter.choosing(locationFilters[filter.keyText] ?? chosenIn(filter))),
     );
