@@ -44,7 +44,9 @@ export async function showFigures(app: App) {
 
 function show(dashboard: Dashboard, widget: Widget) {
   const { message, title, tooltipData } = widget;
-  const view = viewOf(widget);
+  // The frame says so in place of what came before.
+  const hasFailed = typeof dashboard.loadStateOf(widget) === "object";
+  const view = hasFailed ? "failure" : viewOf(widget);
   const path = describeBreadcrumb(widget, dashboard).map(({ text }) => text);
   const dates = readTooltipData(tooltipData)?.dateRanges;
   const frame = { title, message, path, dates, view };

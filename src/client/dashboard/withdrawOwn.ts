@@ -16,10 +16,11 @@ const NO_PRICES = { appliedEquiv: undefined };
  */
 export function withdrawOwn(
   { filters: before, parameters, widgets }: Pick<Dashboard, "filters" | "parameters" | "widgets">,
-  { downLevel, filters = before }: WidgetUpdate,
+  { chosenAnew = [], downLevel, filters = before }: WidgetUpdate,
 ): readonly PendingChange[] {
   // Each as it was, and as it is to be.
   const changed = [
+    ...chosenAnew,
     ...before.filter((filter) => !filters.includes(filter)),
     ...filters.filter((filter) => !before.includes(filter)),
   ];

@@ -71,6 +71,8 @@ export interface WidgetUpdate extends ParameterChange {
   readonly once?: Values;
   /** What the filters of the dashboard become by it. */
   readonly filters?: readonly Filter[];
+  /** Those of its filters in which the server is to choose others. Only the answer tells whom. */
+  readonly chosenAnew?: readonly Filter[];
   /** The answer is to be about all members, whatever the dashboard's filters select. */
   readonly skipFilters?: boolean;
 }

@@ -1,8 +1,21 @@
 import { FilterPanel } from "../../filters/FilterPanel.ts";
+import { GeoContent } from "../../geo-widgets/GeoContent.ts";
+import { selectWithin } from "../../geo-widgets/selectWithin.ts";
+import { SelectionPrompt } from "../../interaction/map/SelectionPrompt.ts";
 import { ButtonWidget } from "../../widgets/button/ButtonWidget.ts";
 import type { Filter } from "../../widgets/Filter.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { Dashboard } from "../Dashboard.ts";
 import { settle } from "../dashboardFixture.ts";
-import { type Aim, currentOf, found, isAgain, type Kind, widgetOf } from "./deedFixture.ts";
+import {
+  type Aim,
+  currentOf,
+  found,
+  isAgain,
+  type Kind,
+  type Visit,
+  widgetOf,
+} from "./deedFixture.ts";
 
 export const NOT = "all but ";
 /** Members by which dashboards are filtered here. */
@@ -16,6 +29,32 @@ export const BUTTONS: Readonly<Record<string, Aim>> = {
   "Last 30 Days": { of: "Dates", choice: "Last 30 days" },
   "Only Antwerp": { of: "Store", choice: "Antwerp" },
 };
+
+/** The only region that lies there. */
+const BENELUX = { of: "Region", choice: "Benelux", hostCode: "R-2" };
+const AROUND_BENELUX = selectWithin([
+  { lat: 50.9, lng: 3 },
+  { lat: 50.9, lng: 5.5 },
+  { lat: 52.6, lng: 5.51 },
+  { lat: 52.6, lng: 3 },
+]);
+
+/** The map, if the region is on it. */
+export function findMap({ widgets }: Dashboard): Widget | undefined {
+  return widgets.find(({ geoData }) => JSON.stringify(geoData)?.includes(`${BENELUX.hostCode}:`));
+}
+
+/** Draws a line around the region, and does this with what lies there. */
+export async function markRegion(visit: Visit, action: "drill" | "filter"): Promise<void> {
+  const dashboard = currentOf(visit);
+  const content = dashboard.contentOf(found(findMap(dashboard), "map"), GeoContent);
+  content.toggleTool("lasso");
+  content.select(AROUND_BENELUX, { x: 0, y: 0, mapHeight: 500 });
+  await settle();
+  const prompt = found(dashboard.interaction.cardOf(SelectionPrompt), "prompt");
+  const row = prompt.rows.find(({ name }) => name === BENELUX.of);
+  await prompt.perform(action, found(row, BENELUX.of));
+}
 
 const isDated = ({ title }: { readonly title: string }) => BUTTONS[title]?.of === "Dates";
 
@@ -58,6 +97,9 @@ function nameChosen({ chosen, isExcluded, isOfMembers }: Filter): string {
 const listOptions = ({ options = [] }: Filter) =>
   options.map((option) => (typeof option === "string" ? option : (option.name ?? "")));
 
+const replacesFilter: Kind["replaces"] = (earlier, { of }) =>
+  earlier.of === of || BUTTONS[earlier.of]?.of === of;
+
 /** What is chosen for the whole dashboard. */
 export const forAll: Readonly<Record<string, Kind>> = {
   filter: {
@@ -65,7 +107,14 @@ export const forAll: Readonly<Record<string, Kind>> = {
       ({ isOfMembers }) => isOfMembers,
       ({ name, title }) => MEMBERS[name || title] ?? [],
     ),
-    replaces: (earlier, { of }) => earlier.of === of || BUTTONS[earlier.of]?.of === of,
+    replaces: replacesFilter,
+  },
+
+  /** The same by a line that is drawn on a map. */
+  area: {
+    offer: (dashboard) => (findMap(dashboard) ? [BENELUX] : []),
+    act: (visit) => markRegion(visit, "filter"),
+    replaces: replacesFilter,
   },
 
   dates: {

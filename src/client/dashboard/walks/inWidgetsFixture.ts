@@ -16,7 +16,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { settle } from "../dashboardFixture.ts";
 import { currentOf, found, isAgain, type Kind, listLoaded, widgetOf } from "./deedFixture.ts";
-import { BUTTONS, NOT } from "./forAllFixture.ts";
+import { BUTTONS, findMap, markRegion, NOT } from "./forAllFixture.ts";
 
 const AT = { x: 0, y: 0 };
 /** To choose from, the first ones of a widget will do. */
@@ -108,6 +108,14 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     undoes: (earlier, aim, later) =>
       isAgain("drillDown")(earlier, aim) && !later.some(({ kind }) => MOVES.includes(kind)),
   },
+  /** Into what lies within a line that is drawn on a map. */
+  drillArea: {
+    offer(dashboard) {
+      const map = findMap(dashboard);
+      return map?.firstBy?.displayText === "Region" ? [{ of: map.title, choice: "" }] : [];
+    },
+    act: (visit) => markRegion(visit, "drill"),
+  },
   focus: {
     ...onCard("focus"),
     replaces: endFocus,
@@ -148,7 +156,8 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const names = name.replace(EXCLUDED, "").split(", ").toSorted().join(", ");
       const { choice: chosen } = BUTTONS[earlier.of] ?? earlier;
       const isSame = chosen === (isExcluded ? NOT : "") + names;
-      const isFilter = choice.startsWith(FOR_ALL) && ["filter", "press"].includes(earlier.kind);
+      const isFilter =
+        choice.startsWith(FOR_ALL) && ["area", "filter", "press"].includes(earlier.kind);
       return command === "remove" && isSame && isFilter;
     },
   },

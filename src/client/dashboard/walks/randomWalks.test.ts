@@ -18,11 +18,13 @@ const DASHBOARDS = [
   "Store Manager's Day",
   "Own Choices of Members",
   "Explore Mode",
+  "Map of the Stores",
 ];
 
 /** What is about the same, and so may get in each other's way. */
 const THEMES = [
   ["filter", "press", "path"],
+  ["area", "drillArea", "filter", "path"],
   ["dates", "ownDates", "press"],
   ["prices", "explore", "settings"],
   ["focus", "drillDown", "drillUp", "filter"],

@@ -3,6 +3,7 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import { selectWithin } from "../../geo-widgets/selectWithin.ts";
+import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { SelectionPrompt } from "./SelectionPrompt.ts";
 
 const AT = { x: 200, y: 300, mapHeight: 500 };
@@ -103,6 +104,22 @@ test.each([
     action: "applyselections",
     filterItem: { group: "workspace", memberHostCodes: { length: 5 } },
   });
+});
+
+test("a part of a map filters again after its filter was removed in the path of a widget", async () => {
+  const { dashboard, mark, perform } = await openMap(DATA_SET.strict);
+  await mark(AROUND_BENELUX);
+  await perform("filter", "Region");
+  const widget = widgetOf(dashboard, 2);
+  const commands = describeBreadcrumb(widget, dashboard).flatMap((place) => place.commands);
+  await dashboard.update(
+    widget,
+    (await commands.find(({ id }) => id === "remove")?.update?.()) ?? {},
+  );
+  expect(dashboard.filterSummary).toBe("");
+  await mark(AROUND_BENELUX);
+  await perform("filter", "Region");
+  expect(dashboard.filterSummary).toBe("Region: Benelux");
 });
 
 test.each([

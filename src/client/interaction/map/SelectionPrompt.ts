@@ -14,6 +14,8 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import type { MapLayerConfig } from "../../maps/MapLayerConfig.ts";
+import type { Filter } from "../../widgets/Filter.ts";
+import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { MapSelection, MarkedPlace } from "../../widgets/MapSelection.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { drillIntoArea, filterByArea } from "../drill/areaSteps.ts";
@@ -107,13 +109,22 @@ export class SelectionPrompt implements PanelPage {
       ...this.#area,
       filterKeyDimension: `${row.keyId} ${row.dimId ?? -1}`,
     };
-    if (!(await this.#dashboard.update(widget, { fields }))) return;
+    const chosenAnew = action === "filter" ? this.#findFilters(row) : [];
+    if (!(await this.#dashboard.update(widget, { fields, chosenAnew }))) return;
     this.panel.close();
     // Only new filters tell of the members that the server has found.
     const step = widget.filters !== filters && describeStep(widget.filters ?? [], row);
     if (step) this.#dashboard.parameters.applyDownlevel(widget.id, step);
     else log.warn(`No filter came back for the ${action} by a part of a map`);
     this.#dashboard.remember();
+  }
+
+  /** Those of the dashboard that choose among such members. */
+  #findFilters(row: MapSelectionFilter): readonly Filter[] {
+    return this.#dashboard.filters.filter(
+      ({ collection, isOfMembers, keyDimension }) =>
+        isOfMembers && !collection && keyDimension === keyTextOf(row),
+    );
   }
 
   get #content(): GeoContent {
