@@ -209,6 +209,30 @@ test("what is chosen about one dashboard is not drawn for the next one", async (
   await expect.element(choice).not.toBeChecked();
 });
 
+test("what one recipient gets is not shown for the next one, and stays while the page shows what was applied", async () => {
+  const draw = (...names: readonly string[]) => {
+    const filter = { collectionSubType: "savedCollection", collection: {} };
+    const initialFilterItemsArray = names.map((name) => ({ ...filter, name }));
+    const filterItemsCallback = onSave;
+    const given = { hostContainer, initialFilterItemsArray, filterItemsCallback };
+    show(createView(dialogs.FiltersDialogView, given));
+  };
+  const dialog = page.getByRole("region", { name: "Filters" });
+  const remove = (name: string) =>
+    hand.click(dialog.getByRole("button", { name: `Delete: ${name}` }));
+  draw("North", "South", "Coast");
+  await remove("North");
+  await hand.click(dialog.getByRole("button", { name: "Apply" }));
+  await expect.poll(() => onSave.mock.lastCall?.[0]).toHaveLength(2);
+  await remove("South");
+  draw("South", "Coast");
+  await new Promise(requestAnimationFrame);
+  await expect.element(dialog.getByText("South").first()).not.toBeInTheDocument();
+  draw("Hills");
+  await expect.element(dialog.getByText("Hills").first()).toBeVisible();
+  await expect.element(dialog.getByText("Coast").first()).not.toBeInTheDocument();
+});
+
 type DrawSaved = (saved: readonly unknown[]) => ReactNode;
 
 test.each<[name: string, role: "checkbox" | "radio", last: number, draw: DrawSaved]>([

@@ -111,6 +111,7 @@ export const dialogs = {
   FiltersDialogView: later(
     () => import("./recipient-filters/FiltersDialogView.tsx"),
     "FiltersDialogView",
+    ({ initialFilterItemsArray }) => [initialFilterItemsArray ?? []],
   ),
   ImageManagerDialog: later(
     () => import("./image-manager/ImageManagerDialog.tsx"),

@@ -22,7 +22,7 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
       title={texts.IDS_CONTEXT_FILTER}
       confirm={texts.IDS_BTN_APPLY_A}
       confirmClass="apply-btn"
-      draft={filters.items}
+      draft={[filters.items]}
       onSave={filters.apply}
       onClose={() => host.hostContainer.onCalloutCancel()}
     >
