@@ -323,9 +323,13 @@ test("with whom members are compared can be changed on, however the page tells w
     show(
       createView(dialogs.AdvancedBenchmarkingDialog, { hostContainer, onSave, filter } as never),
     );
+    return filter;
   };
   draw();
   const dialog = page.getByRole("region", { name: "Advanced Settings" });
+  await expect.element(dialog).toBeVisible();
+  // Two filters may be alike.
+  const next = draw();
   // Lists also say it to listeners.
   const chosen = dialog.getByText("All Others", { exact: true }).last();
   const choose = async (type: string) => {
@@ -335,6 +339,7 @@ test("with whom members are compared can be changed on, however the page tells w
   await choose("All");
   await hand.click(dialog.getByRole("button", { name: "OK" }));
   await expect.poll(() => close.mock.calls.length).toBe(1);
+  expect(onSave.mock.lastCall?.[0]).toBe(next);
   await choose("All Others");
   const saved = { benchmarkType: "all", cohortOption: "nonModified" };
   // Until the server has answered, the page may draw what was there before.

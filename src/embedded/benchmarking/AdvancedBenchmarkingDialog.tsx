@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { Select } from "../controls/choices/Select.tsx";
 import { toOptions } from "../controls/choices/toOptions.ts";
 import type { HostWindow } from "../host/hostPage.ts";
@@ -23,6 +23,10 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
   const { hostContainer, filter, onSave } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new Benchmarking(filter));
+  // The page may draw it for another filter that is like this one.
+  useEffect(() => {
+    state.filter = filter;
+  });
   const types = toOptions<BenchmarkType>(texts, {
     none: "IDS_BTN_FILTER_NONE_N",
     all: "ALL",

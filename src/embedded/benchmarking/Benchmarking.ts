@@ -15,7 +15,7 @@ type CohortGroup = Option<number | string>;
 
 /** The choices for one filter. Nothing of it changes before `apply`. */
 export class Benchmarking {
-  readonly #filter: BenchmarkedFilter;
+  filter: BenchmarkedFilter;
   readonly exchange = new Exchange((signal) => this.#readGroups(signal));
   type: BenchmarkType;
   cohortOption: CohortOption;
@@ -24,7 +24,7 @@ export class Benchmarking {
   group: CohortGroup | null;
 
   constructor(filter: BenchmarkedFilter) {
-    this.#filter = filter;
+    this.filter = filter;
     const { type, cohortOption, group } = readBenchmarkingOptions(filter);
     this.type = type;
     this.cohortOption = cohortOption;
@@ -51,16 +51,16 @@ export class Benchmarking {
   /** Writes the choice into the filter, which is the page's own. */
   apply(): BenchmarkedFilter {
     const { type, cohortOption, group } = this;
-    this.#filter.benchmarkingOptions = {
+    this.filter.benchmarkingOptions = {
       benchmarkType: type,
       cohortOption,
       ...(group && { cohortGroupId: group.value, cohortGroupName: group.label }),
     };
-    return this.#filter;
+    return this.filter;
   }
 
   async #readGroups(signal: AbortSignal): Promise<void> {
-    const { keyId, dimId } = this.#filter;
+    const { keyId, dimId } = this.filter;
     const answer = await requestExtra(extras.cohorts(keyId, dimId ?? -1), { signal });
     this.groups = toObjects(answer).map(({ id, name }) => ({
       value: id as number | string,
