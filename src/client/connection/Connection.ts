@@ -6,12 +6,20 @@ import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
-import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
+import {
+  type HttpAnswer,
+  type HttpClient,
+  type HttpExchange,
+  REQUEST_TIMEOUT_MS,
+  SILENCE,
+} from "./HttpClient.ts";
 
 /** Servers write something every half minute at the latest, if only to say that they are there. */
 const SILENT_STREAM_MS = 90_000;
 /** Whoever chooses again waits for it. */
 const UNDO_TIMEOUT_MS = 15_000;
+/** A file gets through on lines as slow as this. Nobody can see how far it has come. */
+const SLOWEST_BYTES_PER_MS = 4;
 
 type FieldValue = string | number | boolean | null | undefined;
 /** The form fields of a request. Those that are undefined are not sent. */
@@ -296,7 +304,8 @@ export class Connection {
     signals: readonly (AbortSignal | undefined)[],
   ): Promise<HttpAnswer> {
     const { instanceId } = this;
-    const { timeoutMs, apiPath, file, inAddress, json } = options;
+    const { apiPath, file, inAddress, json } = options;
+    const { timeoutMs = file && REQUEST_TIMEOUT_MS + file.size / SLOWEST_BYTES_PER_MS } = options;
     const texts = toTexts(fields);
     const form = new URLSearchParams(texts);
     const path = apiPath ?? "mobile.ashx";

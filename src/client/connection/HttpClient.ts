@@ -2,7 +2,7 @@ import { encodeBytes } from "../../shared/core/base64.ts";
 import { log } from "../../shared/core/log.ts";
 import { Sleep } from "./Sleep.ts";
 
-const REQUEST_TIMEOUT_MS = 240_000;
+export const REQUEST_TIMEOUT_MS = 240_000;
 
 export interface HttpRequest {
   readonly address: string;

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { SERVER, startClient } from "../../../../tests/startClient.ts";
 import { Dashboard } from "../../dashboard/Dashboard.ts";
 import { dashboard as response, settle } from "../../dashboard/dashboardFixture.ts";
@@ -6,6 +6,8 @@ import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import type { Draft } from "../Draft.ts";
 import { KnowledgePanel } from "../KnowledgePanel.ts";
 import { openDashboard, photo } from "../knowledgeFixture.ts";
+
+afterEach(() => void vi.useRealTimers());
 
 const MEMBER = { keyId: 1, hostCode: "R-1", name: "Iberia", dataFields: [] };
 
@@ -102,6 +104,21 @@ test("a photo goes in its own type, once for each choice, and again after a fail
   await write(panel, "photo", { title: "Another" }).save();
   expect(updates()).toEqual([]);
   expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
+});
+
+test("a large photo has the time that it needs on a slow line", async () => {
+  const { openPanel, server, updates } = await openDashboard();
+  const panel = await openPanel();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const minutes = 10;
+  server.delay("kman/update", minutes * 60_000, 1);
+  const large = new File([new Uint8Array(5_000_000)], "shelf.jpg", { type: "image/jpeg" });
+  const { panel: dialog, save } = write(panel, "photo", { photo: large });
+  const saved = save();
+  await expect.poll(updates).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(minutes * 60_000);
+  await saved;
+  expect(dialog.isOpen).toBe(false);
 });
 
 test.each([
