@@ -23,7 +23,9 @@ export function describeChosen(company: Company, filter: WidgetFilter) {
       isDynamic,
       collectionName: name,
       displayText: `${name} [${category}]`,
+      // It counts as one thing, whatever is in it.
       members: [],
+      memberCount: 0,
     };
   }
   const members = findMembers(filter);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { found } from "../../dashboard/walks/deedFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "./HeaderCard.ts";
@@ -143,6 +144,22 @@ test("the filters of a column's dates are shown and changed alone", async () => 
   expect(panel?.choices.map(({ filter }) => [filter.group, filter.dateSetupId])).toEqual(
     Array(3).fill(["date", "1"]),
   );
+});
+
+test("a collection that was chosen for a column's dates stands there by its name", async () => {
+  const { dashboard, openCard } = await openGrid(WITH_DATE_FILTERS);
+  openCard("this_1").openFilters();
+  const filters = dashboard.interaction.cardOf(FilterPanel);
+  filters?.showTab("collections");
+  await settle();
+  const { browser } = filters?.collections ?? {};
+  const find = (name: string) => browser?.walk.shown.children.find(({ text }) => text === name);
+  for (const name of ["Store", "Store", "Brindle & Rowe"]) browser?.open(found(find(name), name));
+  browser?.toggle(found(find("Ports"), "Ports"));
+  await browser?.apply();
+  await filters?.panel.apply();
+  const [ports] = openCard("this_1").dateFilters;
+  expect(ports).toMatchObject({ name: "Store", pills: ["Ports [Brindle & Rowe]"] });
 });
 
 test("other widgets have no filters by date, and groups of columns no order", async () => {

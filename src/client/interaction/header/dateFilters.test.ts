@@ -9,6 +9,11 @@ test.each([
   ["names the members that the server names", [full], [{ pills: ["Cork", "7"], count: 30 }]],
   ["says in the server's words that there are none", [full, empty], [{}, { pills: ["All"] }]],
   ["is nothing while there is nothing but empty ones", [empty, empty], []],
+  [
+    "names a collection that is left out",
+    [{ ...ofDates, type: "collection", memberCount: 0, displayText: "Ports", isExclude: true }],
+    [{ pills: ["Ports"], isExcluded: true }],
+  ],
   ["knows dates whose id is a number", [{ ...full, dateSetupId: 1 }], [{ count: 30 }]],
   ["leaves out those of other dates", [{ ...full, dateSetupId: "2" }], []],
   ["leaves out those of the widget", [{ ...full, group: "widget" }], []],

@@ -50,7 +50,9 @@ export function readDateFilters(
 }
 
 function describe(filter: GivenFilter): DateFilter {
-  const { name = "", displayText, members = [], memberCount, isExclude = false } = filter;
+  const { name = "", type, displayText, members = [], isExclude = false } = filter;
+  // A saved collection is named as a whole: servers count none of its members.
+  const memberCount = type === "collection" ? undefined : filter.memberCount;
   const pills = displayText ? [displayText] : [];
   const isExcluded = isExclude && (memberCount ?? pills.length) > 0;
   return memberCount

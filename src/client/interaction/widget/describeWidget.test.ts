@@ -63,9 +63,11 @@ test("filters are told as a message, whatever the names of their members", () =>
       ],
     },
     { keyDim: { keyDescription: "Product" }, filters: [{ dynamicFilter: "<b>Sales</b> &gt; 5" }] },
+    { keyDim: { keyDescription: "Segment" }, filters: [{ collectionName: "New", exclude: true }] },
   ];
   expect(withData({ filters }).filtersBtn).toBe(
-    "Store.Region: (Excluding) &lt;b>North&lt;/b>, S\nTop : Ghent\nProduct: <b>Sales</b> &gt; 5",
+    "Store.Region: (Excluding) &lt;b>North&lt;/b>, S\nTop : Ghent\nProduct: <b>Sales</b> &gt; 5" +
+      "\nSegment: (Excluding) New",
   );
 });
 

@@ -106,11 +106,13 @@ function writeFilter({ keyDim = {}, filters = [] }: FilterInfo, texts: Texts): s
   const name = [keyDescription, dimensionDescription].filter(Boolean).join(".");
   const parts = filters.map(({ collectionName, dynamicFilter, members = [], exclude }) => {
     const names = members.map((member) => member.name || member.hostCode).join(", ");
-    const chosen = exclude && names !== "" ? `${texts.FILTER_EXCLUDING} ${names}` : names;
     const collection = [escapeMarkup(collectionName ?? ""), dynamicFilter]
       .filter(Boolean)
       .join(" ");
-    return [collection, escapeMarkup(chosen)].filter(Boolean).join(" : ");
+    const excluding = exclude ? `${texts.FILTER_EXCLUDING} ` : "";
+    // Of a collection, the server need not name the members.
+    if (names === "") return collection && excluding + collection;
+    return [collection, excluding + escapeMarkup(names)].filter(Boolean).join(" : ");
   });
   return `${escapeMarkup(name)}: ${parts.join("\n")}`;
 }

@@ -53,7 +53,7 @@ const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps)
   const { canEditFilters, openFilters, widget } = dialog;
   const { dateSetupId, name } = group;
   const texts = useTexts();
-  const pills = datePills(widget.filters, dateSetupId);
+  const pills = datePills(widget.filters, dateSetupId, texts);
   return (
     <div className="measure-group">
       <h3 className="measure-group-name">{name ?? texts.UNGROUPED}</h3>

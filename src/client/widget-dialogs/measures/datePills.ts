@@ -1,22 +1,26 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
+import type { Texts } from "../../../shared/text/texts.ts";
 import { isOfDateSetup } from "../../widgets/Filter.ts";
+import { markExcluded } from "../../widgets/markExcluded.ts";
 
 /** What narrows the figures of some dates, each filter in a few words. */
 export function datePills(
   filters: readonly JsonObject[] = [],
   dateSetupId: string | undefined,
+  texts: Texts,
 ): readonly string[] {
   return filters
     .filter((filter) => isOfDateSetup(filter, dateSetupId))
     .flatMap((filter) => {
-      const value = countOf(filter);
-      return value ? [`${nameOf(filter)}: ${value}`] : [];
+      const value = String(countOf(filter) || "");
+      const chosen = filter.isExclude === true ? markExcluded(value, texts) : value;
+      return chosen ? [`${nameOf(filter)}: ${chosen}`] : [];
     });
 }
 
 /** The number of its members, or the name of the collection that they were saved as. */
 function countOf({ type, memberCount, collectionName }: JsonObject): unknown {
-  if (type === "collection") return !memberCount && collectionName;
+  if (type === "collection") return collectionName;
   return (type === "tempCollection" || type === "filterWidget") && memberCount;
 }
 
