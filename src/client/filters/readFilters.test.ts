@@ -111,6 +111,11 @@ test.each([
     { type: "collection", displayText: "Paris", isExclude: true },
     "Excluded - Paris",
   ],
+  [
+    "by a formula",
+    { type: "filterWidget", displayText: "Sales > 5", filterTreeFilter: { formulaString: "S" } },
+    "Sales > 5",
+  ],
   ["without a selection", { ...memberFilter, members: [] }, ""],
   ["of the older form", oldFilter, "Region (2)"],
   ["of the older form that excludes", excludingFilter, "Excluded - N"],

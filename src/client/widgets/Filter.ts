@@ -263,8 +263,10 @@ export class Filter extends recordOf({
 
   get #chosenMembers(): string {
     if (this.selectedOptions) return this.#summaryOfOptions(this.#namedOptions);
-    const isEmpty = !this.members?.length && this.type !== "collection";
-    return isEmpty ? "" : this.displayText;
+    const { displayText, filterTreeFilter, members, type } = this;
+    // A collection and a formula choose members that the server need not list.
+    const isEmpty = !members?.length && type !== "collection" && !filterTreeFilter;
+    return isEmpty ? "" : displayText;
   }
 
   #summaryOfOptions(selected: readonly FilterMember[]): string {
