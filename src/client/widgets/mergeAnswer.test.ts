@@ -57,7 +57,9 @@ test("of several forms of rows the first that is there counts", () => {
   expect(widget.swapGrid).toEqual(ROWS);
   expect(widget.expandedGrid).toEqual({ old: 1 });
   const older = merge({ grid: { old: 1 } }, { grid: null, swapGrid: ROWS }).widget;
-  expect(older).toMatchObject({ grid: { old: 1 }, swapGrid: ROWS });
+  expect(older).toMatchObject({ grid: undefined, swapGrid: ROWS });
+  const turned = merge({ swapGrid: { records: [] } }, { grid: ROWS }).widget;
+  expect(turned).toMatchObject({ grid: ROWS, swapGrid: undefined });
 });
 
 test("a grid without rows doesn't take the place of the one on show", () => {

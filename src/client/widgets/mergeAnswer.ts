@@ -22,6 +22,9 @@ type Answer = { [name: string]: unknown };
 /** An answer holds its rows in one of these forms; only the first that is there counts. */
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 
+/** The form in which a server tells all rows. Those that it has told in the other one are over then. */
+const OTHER_GRID: MapOf<string> = { grid: "swapGrid", swapGrid: "grid" };
+
 /** By the mode of a widget, where the figures of its other form stand. */
 const OTHER_FORM: MapOf<readonly string[]> = {
   chart: ["grid", "swapGrid"],
@@ -101,6 +104,8 @@ export function mergeAnswer(
     ...(options.keepExpansions ? EXPANSIONS : []),
   ];
   for (const name of ignored) delete taken[name];
+  const former = OTHER_GRID[grid ?? ""];
+  if (former) taken[former] = undefined;
 
   if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
   if (isObject(taken.properties)) {
