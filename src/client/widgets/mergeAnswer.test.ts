@@ -52,6 +52,14 @@ test("a setting that is not sent is off, but a widget keeps its place, its form 
   });
 });
 
+test.each([
+  ["is told whom it is about now", { memberList: { selectedMember: {} } }, undefined],
+  ["is told nothing of that", { grid: ROWS }, true],
+])("a widget about several members that %s", (_, answer, expected) => {
+  const { widget } = merge({ isFocusControlledByAnyCollection: true }, answer);
+  expect(widget.isFocusControlledByAnyCollection).toBe(expected);
+});
+
 test("of several forms of rows the first that is there counts", () => {
   const { widget } = merge({ expandedGrid: { old: 1 } }, { swapGrid: ROWS, expandedGrid: {} });
   expect(widget.swapGrid).toEqual(ROWS);

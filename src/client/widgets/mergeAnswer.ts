@@ -22,8 +22,8 @@ type Answer = { [name: string]: unknown };
 /** An answer holds its rows in one of these forms; only the first that is there counts. */
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 
-/** The form in which a server tells all rows. Those that it has told in the other one are over then. */
-const OTHER_GRID: MapOf<string> = { grid: "swapGrid", swapGrid: "grid" };
+/** All rows come in one of these. What came in the other one is over then. */
+const FORMER_GRID: MapOf<object> = { grid: { swapGrid: undefined }, swapGrid: { grid: undefined } };
 
 /** By the mode of a widget, where the figures of its other form stand. */
 const OTHER_FORM: MapOf<readonly string[]> = {
@@ -91,7 +91,7 @@ export function mergeAnswer(
 ): void {
   const answer = withoutNulls(given);
   // A message stands in place of data until an answer comes without one.
-  const taken: Answer = { ...answer, message: answer.message };
+  const taken: Answer = { ...listEnded(answer), ...answer, message: answer.message };
   const { customVisualizationHTML, customVisualizationMessage } = answer;
   if (customVisualizationHTML !== undefined || customVisualizationMessage !== undefined) {
     Object.assign(taken, { customVisualizationHTML, customVisualizationMessage });
@@ -104,8 +104,7 @@ export function mergeAnswer(
     ...(options.keepExpansions ? EXPANSIONS : []),
   ];
   for (const name of ignored) delete taken[name];
-  const former = OTHER_GRID[grid ?? ""];
-  if (former) taken[former] = undefined;
+  Object.assign(taken, FORMER_GRID[grid ?? ""]);
 
   if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
   if (isObject(taken.properties)) {
@@ -121,6 +120,11 @@ export function mergeAnswer(
     if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
   }
   widget.merge({ ...taken, ...uncover(widget, answer, options) });
+}
+
+/** What may go without a word: whether those that a widget is about are several (strict: `silent`). */
+function listEnded({ memberList }: Answer): Answer {
+  return memberList ? { isFocusControlledByAnyCollection: undefined } : {};
 }
 
 /** What is said in place of the form that is not on show covers nothing, but that form has no figures. */
