@@ -95,6 +95,14 @@ test("the context is mixed, but what it is grouped by comes whole", () => {
   });
 });
 
+test.each([
+  ["is grouped by something else", { selectedFirstBy: { keyId: 1, dimId: 2 } }, false],
+  ["has other columns", { columnGroupOrder: {} }, true],
+])("a key list that %s", (_, context, isKeyListOn) => {
+  const { widget } = merge({ context: { keyList: { isListOn: true } } }, { context });
+  expect(widget.isKeyListOn).toBe(isKeyListOn);
+});
+
 test("rows that were opened take nothing from the context that is not told beside them", () => {
   const context = { parameters: { measures: 2 } };
   const { widget } = merge(

@@ -182,8 +182,11 @@ function mergeContext(
   // Beside single rows, null may stand for all that nothing is said of (strict: `hasNulls`).
   const given = keepExpansions ? withoutNulls(told) : told;
   const whole = WHOLE_IN_CONTEXT.filter((name) => given[name] !== undefined);
+  // With what a widget is grouped by, servers need not say that it is no key list (strict: `silent`).
+  const isPlain = given.selectedFirstBy !== undefined && !given.keyList;
   return {
     ...mergeDeep(current, given),
+    ...(isPlain && { keyList: undefined }),
     ...Object.fromEntries(whole.map((name) => [name, given[name]])),
   };
 }
