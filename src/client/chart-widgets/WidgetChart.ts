@@ -65,8 +65,6 @@ export interface WidgetPointRecord extends PointRecord {
   readonly dateStringDataIndex?: string;
   /** The value itself, where `y` was cut to fit the axis. */
   readonly originalY?: number;
-  /** The same, where the server cut `y` to fit a gauge's scale. */
-  readonly uncappedY?: number | null;
 }
 
 /** One of the key members that a point stands for. */

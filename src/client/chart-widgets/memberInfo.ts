@@ -120,7 +120,8 @@ export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly 
 }
 
 export function describeValue(point: WidgetPointRecord): string {
-  return point.description ?? String(point.originalY ?? point.y ?? point.value ?? "");
+  const { description, originalY, uncappedY, value, y } = point;
+  return description ?? String(originalY ?? uncappedY ?? y ?? value ?? "");
 }
 
 function fieldOf(series: WidgetSeries, point: WidgetPointRecord, isSelectable: boolean): DataField {

@@ -66,7 +66,6 @@ const readPointRecord = readWithin<WidgetPointRecord>({
   dateString: readWord,
   dateStringDataIndex: readWord,
   originalY: readAmount,
-  uncappedY: readAmount,
 });
 
 /** A value, a place with a value, or more. */

@@ -295,6 +295,8 @@ export interface PointRecord {
   readonly description?: string;
   /** The text at a slice, or the value that a gauge shows in words. */
   readonly dataLabelString?: string;
+  /** The value itself, where `y` was cut to fit a gauge's scale. */
+  readonly uncappedY?: number | null;
   readonly forceMinLabel?: boolean;
   readonly isSum?: boolean;
   /** What the chart's colour axis colours the point by. */

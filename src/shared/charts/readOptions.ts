@@ -211,6 +211,7 @@ export const pointReaders: ReadersOf<PointRecord> = {
   color: readColor,
   description: readWord,
   dataLabelString: readWord,
+  uncappedY: readAmount,
   forceMinLabel: readFlag,
   isSum: readFlag,
   colorValue: readAmount,

@@ -158,6 +158,10 @@ describe("a number", () => {
     ]);
     expect(texts({ lastValue: "4 M" }, false)).toEqual(["5 M", "+2%", "4 M"]);
     expect(texts({ thisValue: null }, false)).toEqual(["5 M", undefined]);
+  });
+
+  test("is the value itself where the server has cut it to fit the scale", () => {
+    expect(read({ dataLabelString: null, uncappedY: 7 }, true)?.value.text).toBe("7");
     expect(read({ changeValue: 3 }, false)?.changes[0]?.versus).toBe("3");
   });
 

@@ -56,7 +56,8 @@ export function readNumericGauge(
   if (!given) return undefined;
   const point = given as Fields;
   const series = (chart.series?.[0] ?? {}) as Fields;
-  const text = given.dataLabelString || formatValue(given.y ?? 0, locale);
+  const { dataLabelString, uncappedY, y } = given;
+  const text = dataLabelString || formatValue(uncappedY ?? y ?? 0, locale);
   const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
   if (isNew) return { value, changes: readChanges(point) };
   const versus = readWord(point.changeValue);

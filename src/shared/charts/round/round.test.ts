@@ -120,6 +120,18 @@ test.each(["semi-circle", "circle"])("a ring that is a %s names its ends", (seco
   expect(texts.map(({ text }) => text)).toEqual(["20", "50", "30 %"]);
 });
 
+test.each(["gauge", "solidgauge", "lineargauge"])(
+  "a value beyond the scale of a %s is told as it is",
+  (type) => {
+    const options = {
+      yAxis: [{ min: 0, max: 50 }],
+      series: [{ type, data: [{ y: 50, uncappedY: 70 }] }],
+    };
+    const texts = boxesOf(draw(options, { width: 300, height: 200 })).map(({ text }) => text);
+    expect(texts).toContain("70");
+  },
+);
+
 describe("the parts of a whole", () => {
   const pie = (data: readonly PointOptions[], more: SeriesOptions = {}): ChartOptions => ({
     series: [{ type: "pie", startAngle: 0, data, ...more }],

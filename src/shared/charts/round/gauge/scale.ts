@@ -44,7 +44,7 @@ export function readGauge({ options, locale = "en" }: ChartInput): Reading {
   const [axis = {}] = options.yAxis ?? [];
   const point = recordOf(series.data?.[0]);
   const value = typeof point.y === "number" && Number.isFinite(point.y) ? point.y : undefined;
-  const written = value === undefined ? "" : formatValue(value, locale);
+  const written = value === undefined ? "" : formatValue(point.uncappedY ?? value, locale);
   const color = point.color ?? series.color;
   return {
     scale: scaleFor(axis, value),
