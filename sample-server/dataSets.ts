@@ -112,6 +112,14 @@ const FEATURES = [
   "widgetMemberSearch",
 ];
 
+/** With these, clients tell in a newer form which rows stand open and what a widget is grouped by. */
+const NEWEST_FEATURES = [
+  "downlevelParamSupportsKeyDim",
+  "lazyLoading",
+  "rowStateTracking",
+  "usesMemberList",
+];
+
 export function makeDataSets(): DataSet[] {
   return [
     makeDataSet("sample", "Brindle & Rowe", {
@@ -155,9 +163,14 @@ export function makeDataSets(): DataSet[] {
     }),
     makeDataSet("strict", "Brindle & Rowe, strict server", {
       isStrict: true,
+      features: allow([...FEATURES, ...NEWEST_FEATURES]),
       styleSettings: { cssPath: "themes/midnight.css" },
     }),
   ];
+}
+
+function allow(features: readonly string[]) {
+  return Object.fromEntries(features.map((feature) => [feature, true]));
 }
 
 function makeDataSet(id: string, name: string, different: Partial<DataSet> = {}): DataSet {
@@ -165,7 +178,7 @@ function makeDataSet(id: string, name: string, different: Partial<DataSet> = {})
     id,
     name,
     apiVersion: "8.2.0",
-    features: Object.fromEntries(FEATURES.map((feature) => [feature, true])),
+    features: allow(FEATURES),
     styleSettings: {},
     users: [makeUser()],
     currencies: CURRENCIES,
