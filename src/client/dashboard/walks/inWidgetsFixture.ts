@@ -2,6 +2,7 @@ import { expect } from "vitest";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { findHeader } from "../../data-grid/columns/findHeader.ts";
+import type { GridRow } from "../../data-grid/gridData.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "../../interaction/header/HeaderCard.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
@@ -46,15 +47,24 @@ function listPoints(dashboard: Dashboard, widget: Widget): readonly (() => void)
   return points.map((_, index) => () => chart.tap({ kind: "point", series: 0, index, ...AT }, AT));
 }
 
-/** What the card of a member offers. */
+/** The rows of the first level that have others below them. */
+function listOpenable({ rows, supportsRowExpansion }: GridContent): readonly GridRow[] {
+  if (!supportsRowExpansion) return [];
+  return rows.main.filter(({ groupBy = 1, hostcode, leaf }) => hostcode && !leaf && groupBy === 1);
+}
+
+/**
+ * What the card of a member offers. Into a cell of a cross tab, or a row below another one, a step
+ * leads through two members, and the way up only out of one.
+ */
 const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offer"> => ({
   offer: (dashboard) =>
     listLoaded(dashboard)
-      // There, a step leads into two members, and the way up only out of one.
       .filter(({ kind }) => kind !== "crosstab")
       .flatMap((widget) =>
         [...openCards(dashboard, widget, MOST_MEMBERS)]
           .filter(({ actions }) => actions.some((action) => action.id === id))
+          .filter(({ member: { path = [] } }) => path.length < 2)
           .map(({ member }) => ({ of: widget.title, choice: member.hostCode ?? "" })),
       ),
   act(visit, aim) {
@@ -69,8 +79,10 @@ const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offe
 });
 
 const MOVES = ["drillDown", "drillUp", "group", "explore", "path"];
-/** Whoever moves on has nothing in focus any more. */
 const endFocus = isAgain("focus");
+/** Whoever moves on has nothing in focus any more, and other rows, of which none stands open. */
+const leaveRows: Kind["replaces"] = (earlier, aim) =>
+  endFocus(earlier, aim) || isAgain("rows")(earlier, aim);
 
 const listMeasures = ({ groups }: MeasuresDialog) => groups.flatMap(({ rows }) => rows);
 /** It is shown for each of several dates, or for none. */
@@ -101,10 +113,10 @@ function openHeader(dashboard: Dashboard, widget: Widget, dataIndex: string) {
 
 /** What is chosen in single widgets. */
 export const inWidgets: Readonly<Record<string, Kind>> = {
-  drillDown: { ...onCard("drilldown"), replaces: endFocus },
+  drillDown: { ...onCard("drilldown"), replaces: leaveRows },
   drillUp: {
     ...onCard("drillup"),
-    replaces: endFocus,
+    replaces: leaveRows,
     undoes: (earlier, aim, later) =>
       isAgain("drillDown")(earlier, aim) && !later.some(({ kind }) => MOVES.includes(kind)),
   },
@@ -135,7 +147,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const row = dialog.rows.find(({ displayText }) => displayText === aim.choice);
       return dialog.selectedItemTap(found(row, aim.choice));
     },
-    replaces: endFocus,
+    replaces: leaveRows,
   },
 
   path: {
@@ -250,6 +262,25 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
         await settle();
       }
     },
+  },
+
+  /** Shows what is below a member of the first level, or hides it again. */
+  rows: {
+    offer: (dashboard) =>
+      listLoaded(dashboard)
+        .filter(({ properties }) => properties?.mode === "grid")
+        .flatMap((widget) =>
+          listOpenable(dashboard.contentOf(widget, GridContent))
+            .slice(0, MOST_MEMBERS)
+            .map(({ hostcode = "" }) => ({ of: widget.title, choice: hostcode })),
+        ),
+    act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const grid = dashboard.contentOf(widgetOf(dashboard, aim), GridContent);
+      const row = listOpenable(grid).find(({ hostcode }) => hostcode === aim.choice);
+      grid.onTap(found(row, aim.choice), AT, row?.isExpanded ? "minus" : "plus");
+    },
+    undoes: (earlier, aim) => isAgain("rows")(earlier, aim) && earlier.choice === aim.choice,
   },
 
   /** What the menu of a column shows beside it, or hides again. Only the server keeps that. */

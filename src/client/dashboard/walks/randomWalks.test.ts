@@ -31,6 +31,7 @@ const THEMES = [
   ["group", "drillDown", "drillUp", "path", "explore"],
   ["measure", "sort", "group", "explore"],
   ["column", "measure", "sort"],
+  ["rows", "sort", "filter", "drillDown", "drillUp"],
 ];
 
 /** Somebody who does ordinary things with a dashboard, to which others happen. */
