@@ -648,12 +648,14 @@ test("a refused single sign-on is told where there is no password to be wrong", 
   expect(login.isPasswordRefused).toBe(false);
 });
 
-test("single sign-on accepts only the agreed return address", async () => {
+test.each([
+  ["return address", /^https:..server.test/, "https://evil.test"],
+  ["identity service", /issuerBaseUrl=[^&]*/, "issuerBaseUrl=https%3A%2F%2Fevil.test"],
+])("single sign-on accepts only the agreed %s", async (_, agreed, other) => {
   const opened = await openLogin(DATA_SET.singleSignOn);
   const { client, device, entrance, login, signInPage } = opened;
   expect([login.offersPassword, login.offersSingleSignOn]).toEqual([false, true]);
-  device.signInAt = async (address) =>
-    (await signInPage(address))?.replace("server.test", "evil.test");
+  device.signInAt = async (address) => (await signInPage(address))?.replace(agreed, other);
   await login.sSOLoginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(false);
   expect(login.refusal).toBe(entrance.texts.IDENTITY_REFUSED);

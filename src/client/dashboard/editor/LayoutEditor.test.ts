@@ -213,6 +213,27 @@ test.each(TIMES)("a preview can be saved; widgets come %s", async (_, character)
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
 });
 
+test("the layout of a copy is previewed and saved, and its original keeps its own", async () => {
+  const { app, current, editor, fill, open, shown } = await start({ dataSet: DATA_SET.strict });
+  const before = shown();
+  app.catalogue.saveAs(current());
+  const { saving } = app.catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  await saving?.list("/Private/");
+  saving?.setText("Mine");
+  await saving?.save();
+  await editor().edit();
+  await fill(1, [3]);
+  editor().preview();
+  await settle();
+  expect([editor().state, current().title]).toEqual(["preview", "Mine"]);
+  await editor().save();
+  await settle();
+  expect([current().title, shown()]).toEqual(["Mine", [[3], [4], [5]]]);
+  await open();
+  expect(shown()).toEqual(before);
+});
+
 test.each([
   ["with a failure", { status: 500, body: {} }, "DASHBOARD_SAVED_FAILURE"],
   ["in its answer", { status: 200, body: { errorMessage: "No." } }, "DASHBOARD_SAVED_FAILURE"],

@@ -321,6 +321,18 @@ test("the switch asks before it clears, and finds what another device has locked
   expect(await kept()).toEqual({ "1 -1": [] });
 });
 
+test("the switch turns on nothing while nobody can tell what another device has locked", async () => {
+  const { global, kept, messages, server } = await startLocked();
+  await global.turnOff();
+  const other = await start(server);
+  await other.open(OVERVIEW, "yes");
+  await other.lock("Store");
+  server.fail("home/globalFilters", { status: 500 });
+  await global.turnOn();
+  expect([global.isInUse, messages.box]).toEqual([false, expect.anything()]);
+  expect(await kept()).toEqual({ "1 1": ["Benelux"], "1 -1": [] });
+});
+
 test("a collection of members is locked, and kept in a set, by its name alone", async () => {
   const { app, global, open, openPanel } = await start();
   await open("&dashboard=Own+Choices+of+Members");

@@ -42,6 +42,21 @@ test("a new password is sent, and serves the next sign-in", async () => {
   expect(server.requestsFor("authentication/login").at(-1)?.fields.password).toBe(newPassword);
 });
 
+test("a refused password says so, and the one of before serves the next sign-in", async () => {
+  const { app, client, server } = await startClient();
+  const { settings } = app.home;
+  app.routes.go("settings");
+  const typed = { oldPassword: "wrong", newPassword: "new", newPasswordRepeated: "new" };
+  Object.assign(settings.password, typed);
+  await settings.save();
+  expect(app.messages.box?.message).toBe("The old password is wrong.");
+  expect(settings.password).toMatchObject(typed);
+
+  server.expireSessions();
+  await client.entrance.guard.check();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+});
+
 test("who does not wait for a new password learns elsewhere that it holds", async () => {
   const { app, server } = await startClient();
   const { settings } = app.home;

@@ -75,6 +75,19 @@ test.each([
   expect(await read()).toBe(before);
 });
 
+test("a line that is lost between the widgets leaves the whole copy that was kept before", async () => {
+  const { device, look, open, save, server } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const [entry] = (await look()).entries;
+  const read = () => device.store.getItem(`offline-dashboards/${entry?.path}`);
+  const before = await read();
+  const again = await open();
+  server.fail("dashboard/update", { status: 200, body: { sid: again.sid } });
+  server.fail("dashboard/update", { status: 0 });
+  expect(await save(again, "Cellar", "Mine")).toBe(false);
+  expect(await read()).toBe(before);
+});
+
 test("what a server leaves out of all widgets, it is asked for one by one", async () => {
   const { look, open, read, save, server } = await startOffline();
   const dashboard = await open();
