@@ -93,6 +93,38 @@ test.each(["standard", "strict"] as const)(
   },
 );
 
+test.each(["standard", "strict", "older"] as const)(
+  "members are searched for as their user says, and stay chosen after that (%s server)",
+  async (dataSet) => {
+    const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET[dataSet] });
+    dashboard.interaction.openFilters();
+    const filters = dashboard.interaction.cardOf(FilterPanel);
+    const stores = filters?.choices.find(({ title }) => title === "Store");
+    if (!stores) throw new Error("There are no stores.");
+    filters?.open(stores);
+    await settle();
+    const { header, list, selection, tap } = stores.picker;
+    const search = async (text: string, settings = {}) => {
+      header.setSearchSettings({ ...header.searchSettings, ...settings });
+      if (!header.searchActivated) header.onEnableSearch();
+      header.searchText = text;
+      header.onEnableSearch();
+      await settle();
+      return list.members.map(({ name }) => name);
+    };
+    expect(await search("BERL")).toEqual(["Berlin"]);
+    for (const member of list.members) tap(member);
+    expect(await search("BERL", { caseSensitive: true })).toEqual([]);
+    expect(await search("B", { searchType: "start" })).toEqual(["Berlin", "Bremen", "Bordeaux"]);
+    expect(await search("S-11", { viewBy: "1" })).toEqual(["Berlin"]);
+    header.clearSearch();
+    await settle();
+    expect(list.members.length).toBeGreaterThan(20);
+    await filters?.panel.apply();
+    expect(selection.members.map(({ name }) => name)).toEqual(["Berlin"]);
+  },
+);
+
 test("the preview of a layout shows filters that nobody can change", async () => {
   const { current, openPanel } = await start({ isAdvancedViewer: true });
   current.editor.state = "preview";
