@@ -1,5 +1,10 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { DialogCard } from "../../widget-dialogs/DialogCard.ts";
+import { GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
 import { sampleHost } from "../../widgets/sampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { describeDrillPath } from "./drillPath.ts";
@@ -68,4 +73,38 @@ test("drilling into the selected member and grouping it anew is one update", () 
     fields: { changeBy: "true" },
   });
   expect(drillInto({})).toBeUndefined();
+});
+
+test("the path leads back to a member, lets all members pass again, and to another grouping", async () => {
+  const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET.older });
+  const widget = () => widgetOf(dashboard, 1);
+  const path = () => describeDrillPath(widget(), dashboard).map((step) => step.text);
+  const members = () => dashboard.contentOf(widget(), ChartContent).options.xAxis?.[0]?.categories;
+  const run = async (text: string) => {
+    const [first] = describeDrillPath(widget(), dashboard);
+    const update = await first?.commands.find((command) => command.text === text)?.update?.();
+    expect(await dashboard.update(widget(), update)).toBe(true);
+  };
+  for (const downLevel of [
+    { keyId: 1, dimensionId: 1, hostCode: "R-2" },
+    { keyId: 1, dimensionId: -1, hostCode: "S-06" },
+    { keyId: 2, dimensionId: 1, hostCode: "D-03" },
+  ]) {
+    await dashboard.update(widget(), { downLevel });
+  }
+  expect(path()).toEqual(["Benelux", "Rotterdam", "Furniture", "Category"]);
+  await run("Uplevel to Here");
+  expect([path(), members()]).toEqual([["Benelux", "Store"], expect.arrayContaining(["Ghent"])]);
+  expect(members()).not.toContain("Berlin");
+  await run("Remove Filter");
+  expect([path(), members()]).toEqual([["Store"], expect.arrayContaining(["Ghent", "Berlin"])]);
+
+  const bys = describeDrillPath(widget(), dashboard)[0]?.commands[0]?.groups?.bys;
+  dashboard.interaction.openGroups(widget(), { x: 0, y: 0 }, bys);
+  const { dialog } = dashboard.interaction.cardOf(DialogCard) ?? {};
+  if (!(dialog instanceof GroupsDialog)) throw new Error("The groups did not open.");
+  await settle();
+  const region = dialog.rows.find(({ displayText }) => displayText === "Region");
+  if (region) await dialog.selectedItemTap(region);
+  expect([path(), members()]).toEqual([["Region"], expect.arrayContaining(["Benelux"])]);
 });
