@@ -246,6 +246,26 @@ test("a copy is as old as its figures, and keeps the texts and pictures that no 
   });
 });
 
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "widgets that a dashboard has gained since come with a sync in both their forms (%i)",
+  async (dataSet) => {
+    const { device, look, open, read, save, sync } = await startOffline(dataSet);
+    await save(await open(), "Cellar", "Mine");
+    const saved = await look("Cellar");
+    const [copy] = await read(saved);
+    const isOld = ({ id }: { id: number }) => id > 2;
+    const old = { ...copy, widgets: copy.widgets.filter(isOld) };
+    const key = `offline-dashboards/${saved.entries[0]?.path}`;
+    await device.store.setItem(key, JSON.stringify(old));
+    await sync(saved);
+    const [synced] = await read(await look("Cellar"));
+    expect(synced.widgets).toHaveLength(copy.widgets.length);
+    for (const { chart, swapGrid } of synced.widgets) {
+      expect([chart, swapGrid]).toEqual([expect.anything(), expect.anything()]);
+    }
+  },
+);
+
 test("a widget that has left the dashboard leaves the copy, and takes its old date along", async () => {
   const { look, open, read, save, server, sync } = await startOffline();
   await save(await open(IDS.storeDay), "Cellar", "Mine");

@@ -48,12 +48,12 @@ export async function askForCopy(
   const send = (fields: RequestFields) => request(app, fields, signal);
   const found = await retrace(app, trailOf(copy), told, send);
   if (!found.ok) return found;
-  const ask = async (steps: readonly WidgetParameter[]) => {
+  const ask = async (about: readonly WidgetAnswer[], steps: readonly WidgetParameter[]) => {
     const fields = {
       resource: "dashboard",
       action: "update",
       subAction: "offlineSync",
-      widgetIds: JSON.stringify(widgets.map(({ id }) => id)),
+      widgetIds: JSON.stringify(about.map(({ id }) => id)),
       ...fieldsAbout(app, { ...told, names: { id: found.id ?? copy.id, sid: found.sid }, steps }),
       // To who sees one widget at a time, a server may send one. The others would keep their old figures.
       requestSingleLayout: false,
@@ -63,11 +63,12 @@ export async function askForCopy(
     const { data } = answer;
     return data?.widgets?.length ? { ok: true as const, data } : refuse(data?.errorMessage ?? "");
   };
-  const shown = await ask(parametersOf(copy));
+  const shown = await ask(widgets, parametersOf(copy));
   if (!shown.ok) return shown;
   const obstacle = isSameAnalysis(copy, shown.data) ? findObstacle(copy, shown.data) : "";
   if (obstacle !== undefined) return refuse(obstacle);
-  const turned = await ask(turnedParametersOf(copy));
+  const all = [...widgets, ...listAdded(widgets, shown.data)];
+  const turned = await ask(all, turnedParametersOf(copy, all));
   if (!turned.ok) return turned;
   return { ok: true, shown: shown.data, turned: turned.data.widgets ?? [] };
 }
@@ -100,10 +101,22 @@ async function request(
   return isOver ? answer : connection.requestData(fields, options);
 }
 
+/** What the dashboard has gained since the copy was made comes unasked, and in one form. */
+function listAdded(
+  known: readonly WidgetAnswer[],
+  { widgets = [] }: DashboardResponse,
+): readonly WidgetAnswer[] {
+  const ids = new Set(known.map(({ id }) => id));
+  return widgets.filter((widget) => !ids.has(widget.id) && !isFilterWidget(widget));
+}
+
 /** Each widget in the form that its user does not see at first. */
-function turnedParametersOf(copy: DashboardCopy): readonly WidgetParameter[] {
+function turnedParametersOf(
+  copy: DashboardCopy,
+  widgets: readonly WidgetAnswer[],
+): readonly WidgetParameter[] {
   const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
-  for (const widget of copy.widgets ?? []) {
+  for (const widget of widgets) {
     const { id } = widget;
     const mode = otherForm(new Widget(widget));
     if (mode) parameters.set(id, { ...parameters.get(id), id, mode });
