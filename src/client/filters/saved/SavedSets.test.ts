@@ -161,6 +161,8 @@ test.each<[string, (given: Started) => unknown, string[]]>([
   const { app, names, open, server } = started;
   await open();
   server.delay("filter", 50);
+  // Only a new name is put back at once, without waiting for the answer.
+  server.delay("filter/rename", 60_000, 1);
   const done = act(started);
   await settle();
   app.mask.cancel?.();
