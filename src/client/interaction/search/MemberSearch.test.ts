@@ -4,6 +4,7 @@ import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { MemberPicker } from "../../member-picker/MemberPicker.ts";
+import { Filter } from "../../widgets/Filter.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
@@ -216,6 +217,17 @@ test.each(["Avg", "Durchschn.", "平均"])(
     });
   },
 );
+
+test("of two choices without a name, the path changes the one that it shows", async () => {
+  const { dashboard } = await open(REGIONS);
+  const about = { type: "tempCollection", group: "workspace", keyId: 1 };
+  const members = [{ value: "S-01" }];
+  const items = ["one", "other"].map((identifier) => ({ ...about, identifier, members }));
+  dashboard.filters = items.map((item) => new Filter(item));
+  const cork = { hostCode: "S-02", name: "Cork" };
+  const { filters = [] } = searchFilter(items[1] ?? {}, dashboard, false).choose([cork]);
+  expect(filters.map(({ chosen }) => chosen[0]?.value)).toEqual(["S-01", "S-02"]);
+});
 
 test("who searches before all members are listed adds to those that a filter has", async () => {
   const { app, dashboard, editFilter, server, widget } = await open(REGIONS, DATA_SET.strict);

@@ -92,8 +92,9 @@ export function searchFilter(
       const memberHostCodes = chosen.map(({ hostCode }) => hostCode);
       const downLevel = selectMembers({ ...filterItem, members, memberHostCodes });
       if (filterItem.group !== "workspace") return { downLevel };
+      const same = findSame(host.filters, filterItem);
       const filters = host.filters.map((filter) =>
-        isSameFilter(filter, filterItem) ? filter.choosing(members) : filter,
+        same.includes(filter) ? filter.choosing(members) : filter,
       );
       return { downLevel, filters, fields: { ...ofAllWidgets, includeFilters: true } };
     },
@@ -122,6 +123,13 @@ function membersOfPath({ viewerPath }: Widget): readonly string[] {
     : undefined;
   const hostCodes: readonly unknown[] = Array.isArray(by?.hostCodes) ? by.hostCodes : [];
   return hostCodes.map(String).filter((hostCode) => hostCode !== ALL_MEMBERS);
+}
+
+/** Of several choices without a name that are of the same members, the server's word for each tells which. */
+function findSame(filters: readonly Filter[], filterItem: JsonObject): readonly Filter[] {
+  const same = filters.filter((filter) => isSameFilter(filter, filterItem));
+  const named = same.filter(({ identifier }) => identifier === filterItem.identifier);
+  return named.length > 0 ? named : same;
 }
 
 /** Whether one of the widget's `filters` stands for this filter of the dashboard. */
