@@ -1,3 +1,4 @@
+import { readIndex } from "../../collections/indexes.ts";
 import type { Company } from "../../company/company.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
@@ -160,9 +161,14 @@ function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fi
   if (action === "upleveltofilteritem") return returnTo(drill, dimension);
   const steps = without(drill.steps, dimension);
   const dateSetupId = item.dateSetupId ?? null;
-  const filters = drill.filters.filter(
-    (filter) => filter.dimension !== dimension || (filter.dateSetupId ?? null) !== dateSetupId,
-  );
+  // Members that were chosen together are a filter of their own.
+  const index = readIndex(String(item.identifier)) && item.identifier;
+  const isMeant = (filter: WidgetFilter) =>
+    filter.dimension === dimension &&
+    (filter.dateSetupId ?? null) === dateSetupId &&
+    filter.collection?.index === index;
+  const collection = drill.filters.find(isMeant)?.collection;
+  const filters = drill.filters.filter((filter) => !isMeant(filter));
   const hostCodes = action === "applyselections" ? readHostCodes(item.memberHostCodes) : [];
   if (hostCodes.length === 0) return { ...drill, steps, filters };
   const changed = {
@@ -170,6 +176,7 @@ function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fi
     hostCodes,
     isExcluded: item.isExclude === true,
     ...(typeof dateSetupId === "string" && { dateSetupId }),
+    ...(collection && { collection }),
   };
   return { ...drill, steps, filters: [...filters, changed] };
 }

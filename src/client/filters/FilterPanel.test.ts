@@ -363,6 +363,26 @@ test.each([
   expect(server.refusals).toEqual([]);
 });
 
+test("members of other dates, which a server may name as well, are not taken over", async () => {
+  const filters = ["Cork", "Ghent"].map((name) => ({
+    ...own,
+    group: "date",
+    dateSetupId: name,
+    identifier: name,
+    keyId: 1,
+    name: "Store",
+    members: members(name),
+    memberCount: 1,
+  }));
+  const started = await start({ widgets: [chart(1, { filters })] });
+  const [widget] = started.current.widgets;
+  const panel = started.openPanel({ dateSetupId: "Ghent", ...(widget && { widget }) });
+  started.prepare("getKeyDimMembers", { selectedMembers: { records: members("Cork", "Ghent") } });
+  panel.filters.open(panel.find("Store"));
+  await settle();
+  expect(panel.find("Store").pills).toEqual(["Ghent"]);
+});
+
 test("a collection leaves the dates that it is taken from, and stays with the others", async () => {
   const collection = { id: 45, categoryId: 7, keyDimension: { keyId: 1, dimId: 1 } };
   const ports = { ...own, type: "collection", group: "date", keyId: 1, name: "Ports", collection };

@@ -15,14 +15,8 @@ import { FilterChoice, type Setting } from "./FilterChoice.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
 import { loadSet } from "./saved/loadSet.ts";
 import { SavedTab } from "./saved/SavedTab.ts";
-import {
-  areFiltersReadOnly,
-  isOfDashboard,
-  isOfWidget,
-  selectionFields,
-  writeSelections,
-} from "./selections.ts";
-import { filtersOf, findPlace, findWhole } from "./wholeChoices.ts";
+import { areFiltersReadOnly, isOfDashboard, isOfWidget, writeSelections } from "./selections.ts";
+import { filtersOf, findPlace, findWhole, setApart } from "./wholeChoices.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
 export interface FilterContext {
@@ -251,7 +245,7 @@ export class FilterPanel implements PanelPage {
   async #applyToWidget(widget: Widget): Promise<boolean> {
     const { dateSetupId = null } = this.context;
     // The step takes the place of all filters of the widget, also of those that are not listed here.
-    const own = await this.#settle(filtersOf(this.#dashboard, widget).filter(isOfWidget));
+    const own = await this.#settle(this.#filtersOf(widget).filter(isOfWidget));
     const filters = own && (await findWhole(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
     const widgetFilters = writeSelections(filters, this.#dashboard.features);
@@ -274,9 +268,13 @@ export class FilterPanel implements PanelPage {
   get #filters(): readonly Filter[] {
     const { widget, dateSetupId } = this.context;
     if (!widget) return this.#dashboard.filters.filter(isOfDashboard);
-    const own = filtersOf(this.#dashboard, widget);
+    const own = this.#filtersOf(widget);
     if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
     return own.filter((each) => isOfDateSetup(each, dateSetupId));
+  }
+
+  #filtersOf(widget: Widget): readonly Filter[] {
+    return filtersOf(this.#dashboard, this.#dashboard.presentOf(widget));
   }
 
   get place(): FilterPlace {
@@ -299,16 +297,16 @@ export class FilterPanel implements PanelPage {
     signal: AbortSignal,
     choice?: FilterChoice,
   ): Promise<Answer<unknown>> => {
-    const { closed, features } = this.#dashboard;
+    const { closed } = this.#dashboard;
     // The server has yet to tell who is chosen in this one, as it was found. Who is in a collection, it
     // tells of those that are named.
     const known = this.choices.filter(
       (each) => each !== choice || choice.filter.collection || !choice.picker.selection.isPartial,
     );
     const filters = this.#edit(this.#filters, known);
-    const chosen = !this.context.widget && selectionFields(filters, features);
+    const others = setApart(this.#dashboard, choice?.filter, this.context.widget, filters);
     return this.#app.dashboards.ask(
-      { resource: "dashboard", ...fields, ...chosen },
+      { resource: "dashboard", ...fields, ...others },
       { mask: false, isRepeatable: true, signal: AbortSignal.any([signal, closed]) },
     );
   };

@@ -18,7 +18,7 @@ export interface FilterPlace {
   readonly own: number | undefined;
   /** The widget that is explored, on a dashboard made for that. */
   readonly explored: number | undefined;
-  /** All filters of the dashboard or of the widget, among them this one. */
+  /** All filters of that widget. */
   readonly filters: readonly Filter[];
 }
 
@@ -51,12 +51,9 @@ export function askByPages(
     // A search finds all at once.
     const hasMore = question.text === "" && question.page + 1 < (pagingInfo?.totalPages ?? 0);
     const members = fromRecords(records);
-    const isOwn = isFirst(question) && isToldApart(filter, place);
-    const chosen = isOwn ? selectedMembers?.records : undefined;
-    return {
-      ok: true,
-      data: { members, hasMore, ...(chosen && { selected: fromRecords(chosen) }) },
-    };
+    const selected = selectedMembers?.records && fromRecords(selectedMembers.records);
+    const isTold = isFirst(question) && selected && areOwn(selected, filter, place);
+    return { ok: true, data: { members, hasMore, ...(isTold && { selected }) } };
   };
 }
 
@@ -149,17 +146,23 @@ function describeFilter(filter: Filter): object {
 }
 
 /**
- * Two choices without a name can be of the same members, and so can the filters of two dates. No question
- * tells which is meant, and its answer can name what is chosen in both: then the members on the list count,
- * unless there are more.
+ * No question tells these filters apart: two choices without a name can be of the same members, and so can
+ * the filters of two dates. In the older form, each is asked for by its id.
  */
-function isToldApart(filter: Filter, { filters }: FilterPlace): boolean {
+export function isAskedAlike(filter: Filter, other: Filter): boolean {
+  const isSame = JSON.stringify(describeFilter(filter)) === JSON.stringify(describeFilter(other));
+  return isSame && !filter.isOld && !filter.isSameAs(other) && other.chosen.length > 0;
+}
+
+/**
+ * Whether these are the members of this filter alone. A server may still name those of the others in the
+ * widget too, or none: then the members on the list count, unless there are more.
+ */
+function areOwn(named: readonly Member[], filter: Filter, { filters }: FilterPlace): boolean {
+  if (!filters.some((each) => isAskedAlike(filter, each))) return true;
   const { chosen, memberCount = 0 } = filter;
-  const asked = JSON.stringify(describeFilter(filter));
-  const isMeant = (each: Filter) =>
-    each.chosen.length > 0 && JSON.stringify(describeFilter(each)) === asked;
-  const hasMore = memberCount > chosen.length;
-  return hasMore || filters.filter(isMeant).length <= Math.min(chosen.length, 1);
+  const codes = new Set(named.map(({ hostCode }) => hostCode));
+  return memberCount > chosen.length && chosen.every(({ value = "" }) => codes.has(value));
 }
 
 const FIRST_PAGE = 1000;

@@ -2,13 +2,17 @@ import { expect, test } from "vitest";
 import { monthOf } from "../../../sample-server/company/calendar.ts";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { ServerState } from "../../../sample-server/ServerState.ts";
+import { toObjects } from "../../shared/core/json.ts";
+import type { App } from "../app/App.ts";
 import { ChartContent } from "../chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { openSample, settle, widgetOf } from "../dashboard/dashboardFixture.ts";
+import { searchFilter } from "../interaction/search/purposes.ts";
 import { startOffline } from "../offline/offlineFixture.ts";
 import { Filter } from "../widgets/Filter.ts";
 import { FilterPanel } from "./FilterPanel.ts";
-import { keepWhole } from "./wholeChoices.ts";
+import { isOfWidget } from "./selections.ts";
+import { filtersOf, keepWhole } from "./wholeChoices.ts";
 
 const LEFT_OUT = "S-01";
 const DEPARTMENTS = 8;
@@ -85,6 +89,17 @@ async function start(dataSet: number) {
   return { ...started, check, choose, current, restart };
 }
 
+async function saveAs(app: App, name: string): Promise<string> {
+  const { current } = app.dashboards;
+  if (current) app.catalogue.saveAs(current);
+  const { saving } = app.catalogue;
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  await saving?.list("/Private/");
+  saving?.setText(name);
+  await saving?.save();
+  return current?.description.id ?? "";
+}
+
 test.each(["standard", "strict", "older"] as const)(
   "24 chosen stores stay chosen, wherever the user goes and whatever a %s server forgets",
   async (name) => {
@@ -148,13 +163,7 @@ test("nobody has to wait for the members of a long choice", async () => {
 
 test("a long choice that a dashboard was saved with outlives the handle, and a copy of it", async () => {
   const { app, check, current, restart, save } = await start(DATA_SET.strict);
-  app.catalogue.saveAs(current());
-  const { saving } = app.catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
-  await saving?.list("/Private/");
-  saving?.setText("All but One");
-  await saving?.save();
-  const { id = "" } = current().description;
+  const id = await saveAs(app, "All but One");
   const saved = current();
   await app.dashboards.explore(widgetOf(saved, DEPARTMENTS));
   await expect.poll(() => app.dashboards.current).not.toBe(saved);
@@ -165,4 +174,57 @@ test("a long choice that a dashboard was saved with outlives the handle, and a c
   await restart();
   await check("in the saved dashboard");
   expect(await save(current(), "Cellar", "Mine")).toBe(true);
+});
+
+test("what the path of a widget changes in a long choice stays changed", async () => {
+  const { dashboard, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+  const widget = () => widgetOf(dashboard, 1);
+  const find = () => toObjects(widget().filters).find(({ title }) => title === "Store") ?? {};
+  const key = String(find().identifier);
+  const codes = dimensions.store.members.map(({ hostCode }) => hostCode).slice(0, 21);
+  const [before, after] = [codes.slice(0, 20), codes.toSpliced(19, 1)];
+  const dimension = { [key]: before.map((value) => ({ value })) };
+  await dashboard.update(widget(), {
+    downLevel: { widgetFilters: { dimension }, dateSetupId: null },
+  });
+  const members = after.map((hostCode) => ({ hostCode, name: hostCode }));
+  await dashboard.update(widget(), searchFilter(find(), dashboard, false).choose(members));
+  const [whole] = (await dashboard.findWhole(filtersOf(dashboard, widget()), widget())) ?? [];
+  expect(whole?.chosen.map(({ value }) => value)).toEqual(after);
+  expect(server.refusals).toEqual([]);
+});
+
+const UNNAMED = ["collection_1_null_null_one", "collection_1_null_null_other"];
+
+test.each<[string, string[], boolean]>([
+  ["for two dates of a widget", ["1 -1 1", "1 -1 2"], true],
+  ["in a widget, without a name", UNNAMED, true],
+  ["without a name", UNNAMED, false],
+])("two long choices of stores %s stay apart once they are saved", async (_, keys, isOwn) => {
+  const dataSet = DATA_SET.strict;
+  const { app, dashboard, server } = await openSample("Several Dates", { dataSet });
+  const stores = dimensions.store.members.map(({ hostCode: value, name }) => ({ value, name }));
+  const choices = [stores.slice(0, 18), stores.slice(4)];
+  const dimension = Object.fromEntries(keys.map((key, index) => [key, choices[index]]));
+  const about = { type: "tempCollection", group: "workspace", keyId: 1, knowsAll: true };
+  const added = keys.map(
+    (identifier) => new Filter({ ...about, identifier, members: dimension[identifier] }),
+  );
+  const isDone = isOwn
+    ? dashboard.update(widgetOf(dashboard, 1), {
+        downLevel: { widgetFilters: { dimension }, dateSetupId: null },
+      })
+    : dashboard.update(undefined, { filters: [...dashboard.filters, ...added] });
+  expect(await isDone).toBe(true);
+
+  await app.dashboards.showDashboard(await saveAs(app, "Two"), { alreadyOpened: true });
+  await settle();
+  const { current: opened = dashboard } = app.dashboards;
+  const widget = widgetOf(opened, 1);
+  const whole = isOwn
+    ? await opened.findWhole(filtersOf(opened, widget).filter(isOfWidget), widget)
+    : await opened.findWhole(opened.filters);
+  const chosen = whole?.filter(({ keyId }) => keyId === 1).map((filter) => filter.chosen);
+  expect(chosen?.filter(({ length }) => length > 0)).toMatchObject(choices);
+  expect(server.refusals).toEqual([]);
 });

@@ -1,11 +1,14 @@
+import { toObjects } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type Chosen, Filter, isWhole, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import { type AskServer, askForChosen, type FilterPlace } from "./askForMembers.ts";
-import { listKeyed, readListed, readSelections } from "./selections.ts";
+import type { WidgetHost } from "../widgets/WidgetHost.ts";
+import { type DownLevel, WidgetParameters } from "../widgets/WidgetParameters.ts";
+import { type AskServer, askForChosen, type FilterPlace, isAskedAlike } from "./askForMembers.ts";
+import { listKeyed, readListed, readSelections, selectionFields } from "./selections.ts";
 
 /** A list that a server has cut is longer than a few members. */
 const FEWEST_LISTED = 5;
@@ -47,14 +50,16 @@ async function ask(
   filters: readonly Filter[],
   widget?: Widget,
 ): Promise<Found> {
-  const askServer: AskServer = (fields, signal) =>
-    dashboards.ask({ resource: "dashboard", ...fields }, { mask: false, signal });
   const place = findPlace(dashboard, widget);
+  const askAbout = (filter: Filter): AskServer => {
+    const about = { resource: "dashboard", ...setApart(dashboard, filter, widget) };
+    return (fields, signal) => dashboards.ask({ ...about, ...fields }, { mask: false, signal });
+  };
   const answers = await Promise.all(
     filters
       .filter((filter) => !isWhole(filter))
       .map(async (filter) => {
-        const answer = await askForChosen(askServer, filter, place, dashboard.closed);
+        const answer = await askForChosen(askAbout(filter), filter, place, dashboard.closed);
         if (answer.ok) filter.complete(answer.data ?? filter.chosen);
         return answer;
       }),
@@ -64,29 +69,64 @@ async function ask(
 }
 
 export function findPlace(dashboard: Dashboard, widget: Widget | undefined): FilterPlace {
-  const { description, filters, layout } = dashboard;
+  const { description, layout } = dashboard;
   const isExplored = description.currentMode === "explore";
   return {
     own: widget?.id,
     explored: isExplored ? layout.visibleWidgets[0]?.id : undefined,
-    filters: widget ? filtersOf(dashboard, widget) : filters,
+    filters: widget ? filtersOf(dashboard, dashboard.presentOf(widget)) : [],
   };
 }
 
+/**
+ * What a question about the members of a filter says of the others. Those that it can't tell from this one
+ * let all pass meanwhile, so that the answer names the members of this one alone.
+ */
+export function setApart(
+  dashboard: Dashboard,
+  filter: Filter | undefined,
+  widget?: Widget,
+  filters = dashboard.filters,
+): RequestFields {
+  const isAlike = (other: Filter) => filter !== undefined && isAskedAlike(filter, other);
+  if (!widget) {
+    const apart = filters.map((each) => (isAlike(each) ? each.cleared() : each));
+    return selectionFields(apart, dashboard.features);
+  }
+  const { filters: items = [], id } = dashboard.presentOf(widget);
+  const alike = items.filter((item) => isAlike(new Filter(item)));
+  if (alike.length === 0) return {};
+  const steps = new WidgetParameters(dashboard.parameters.toList());
+  for (const filterItem of alike) {
+    steps.applyDownlevel(id, { action: "removefilteritem", filterItem });
+  }
+  return { widgets: encodeURIComponent(JSON.stringify(steps.toList())) };
+}
+
 /** The filters of a widget. Of a long choice, the step that has set it knows more than the answer to it. */
-export function filtersOf(dashboard: Dashboard, widget: Widget): readonly Filter[] {
-  const { features, parameters } = dashboard;
-  const { filters: items = [] } = dashboard.presentOf(widget);
+export function filtersOf(
+  { features, parameters }: Pick<WidgetHost, "features" | "parameters">,
+  { id, filters: items = [] }: Widget,
+): readonly Filter[] {
   const filters = items.map((item) => new Filter(item));
-  const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
-  const step = steps.findLast(({ widgetFilters }) => widgetFilters !== undefined);
-  const told = readListed(step?.widgetFilters);
+  const told = readSteps(parameters.getWidgetParameter(id, "downLevels") ?? [], features);
   for (const [key, filter] of listKeyed(filters, features)) {
-    const chosen = told[key];
-    // A later step can have chosen fewer.
-    if (chosen && chosen.members.length === filter.memberCount) keep(filter, chosen);
+    const chosen = told.get(key);
+    // The answer may not know the step yet. Not all servers count.
+    const { memberCount = chosen?.members.length } = filter;
+    if (chosen && chosen.members.length === memberCount) keep(filter, chosen);
   }
   return filters;
+}
+
+/** What the steps of a widget say of its filters, as far as its path has not changed that since. */
+function readSteps(steps: readonly DownLevel[], features: Features) {
+  const position = steps.findLastIndex(({ widgetFilters }) => widgetFilters !== undefined);
+  const told = new Map(Object.entries(readListed(steps[position]?.widgetFilters)));
+  const later = steps.slice(position + 1).map(({ filterItem }) => filterItem);
+  const changed = toObjects(later).map((item) => new Filter(item));
+  for (const [key] of listKeyed(changed, features)) told.delete(key);
+  return told;
 }
 
 /**

@@ -170,3 +170,22 @@ test("a filter that can't be cleared keeps all its members, or nothing is cleare
   expect(update?.downLevel).toMatchObject({ widgetFilters: { dimension } });
   expect(updates()).toEqual([]);
 });
+
+test("long choices for several dates stay apart while the other filters are cleared", async () => {
+  const { open, server } = await startDashboards();
+  const members = (...names: string[]) => names.map((name) => ({ name, value: name }));
+  const ofDates = { type: "filterWidget", group: "date", keyId: 2, permissions: { edit: false } };
+  const clearable = item("breadcrumb", "North", { permissions: { clearFilters: true } });
+  const filters = [
+    clearable,
+    { ...ofDates, dateSetupId: "1", identifier: "first", members: members("A"), memberCount: 2 },
+    { ...ofDates, dateSetupId: "2", identifier: "second", members: members("C") },
+  ];
+  const current = await open(dashboard({ widgets: [chart(1, { filters })] }));
+  const dimension = { first: members("A", "B"), second: members("C", "D") };
+  current.parameters.applyDownlevel(1, { widgetFilters: { dimension }, dateSetupId: "2" });
+  const [widget] = current.widgets;
+  const update = await (widget && describeBreadcrumb(widget, current)[0]?.commands[0]?.update?.());
+  expect(update?.downLevel).toMatchObject({ widgetFilters: { dimension } });
+  expect(server.requestsFor("dashboard/getKeyDimMembers")).toEqual([]);
+});

@@ -1,6 +1,7 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { isOfWidget, writeSelections } from "../../filters/selections.ts";
-import { ALL_PASS, Filter } from "../../widgets/Filter.ts";
+import { filtersOf } from "../../filters/wholeChoices.ts";
+import { ALL_PASS, type Filter } from "../../widgets/Filter.ts";
 import { describeKeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
@@ -28,7 +29,7 @@ export async function clearFilters(
   widget: Widget,
   host: WidgetHost,
 ): Promise<WidgetUpdate | undefined> {
-  const own = (widget.filters ?? []).map((item) => new Filter(item)).filter(isOfWidget);
+  const own = filtersOf(host, widget).filter(isOfWidget);
   // The step takes the place of all filters that the widget had, also of those that stay.
   const left = await host.findWhole(own.flatMap(withoutMembers), widget);
   if (!left) return undefined;
