@@ -1,4 +1,4 @@
-import { FilterPanel } from "../../filters/FilterPanel.ts";
+import { type FilterContext, FilterPanel } from "../../filters/FilterPanel.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import { selectWithin } from "../../geo-widgets/selectWithin.ts";
 import { SelectionPrompt } from "../../interaction/map/SelectionPrompt.ts";
@@ -69,24 +69,30 @@ const inFilters = (
       const choices = list(filter).filter((choice) => choice !== nameChosen(filter));
       return choices.map((choice) => ({ of: filter.name || filter.title, choice }));
     }),
-  async act(visit, { of, choice }) {
-    const { interaction } = currentOf(visit);
-    interaction.openFilters();
-    const panel = found(interaction.cardOf(FilterPanel), "panel");
-    const filter = panel.choices.find(({ plainTitle }) => plainTitle === of);
-    panel.open(found(filter, of));
-    await settle();
-    const { picker } = found(filter, of);
-    const names = picker.isSingle ? [choice] : choice.replace(NOT, "").split(", ").filter(Boolean);
-    if (!picker.isSingle) picker.selection.clear();
-    if (picker.isExcluded !== undefined) picker.exclude(choice.startsWith(NOT));
-    for (const name of names) {
-      const member = picker.list.members.find((each) => each.name === name);
-      picker.tap(found(member, `${name} in ${of}`));
-    }
-    await panel.panel.apply();
-  },
+  act: (visit, aim) => chooseInPanel(currentOf(visit), aim),
 });
+
+/** In the panel for all filters, or for those of one widget. */
+export async function chooseInPanel(
+  { interaction }: Dashboard,
+  { of, choice }: Aim,
+  context: FilterContext = {},
+): Promise<void> {
+  interaction.openFilters(context);
+  const panel = found(interaction.cardOf(FilterPanel), "panel");
+  const filter = panel.choices.find(({ plainTitle }) => plainTitle === of);
+  panel.open(found(filter, of));
+  await settle();
+  const { picker } = found(filter, of);
+  const names = picker.isSingle ? [choice] : choice.replace(NOT, "").split(", ").filter(Boolean);
+  if (!picker.isSingle) picker.selection.clear();
+  if (picker.isExcluded !== undefined) picker.exclude(choice.startsWith(NOT));
+  for (const name of names) {
+    const member = picker.list.members.find((each) => each.name === name);
+    picker.tap(found(member, `${name} in ${of}`));
+  }
+  await panel.panel.apply();
+}
 
 /** In the words of a choice. */
 function nameChosen({ chosen, isExcluded, isOfMembers }: Filter): string {

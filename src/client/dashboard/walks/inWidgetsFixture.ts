@@ -1,8 +1,11 @@
 import { expect } from "vitest";
+import { ServerState } from "../../../../sample-server/ServerState.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { findHeader } from "../../data-grid/columns/findHeader.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
+import { canEditFilters } from "../../filters/canEditFilters.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "../../interaction/header/HeaderCard.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
@@ -17,7 +20,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { settle } from "../dashboardFixture.ts";
 import { currentOf, found, isAgain, type Kind, listLoaded, widgetOf } from "./deedFixture.ts";
-import { BUTTONS, findMap, markRegion, NOT } from "./forAllFixture.ts";
+import { BUTTONS, chooseInPanel, findMap, markRegion, NOT } from "./forAllFixture.ts";
 
 const AT = { x: 0, y: 0 };
 /** To choose from, the first ones of a widget will do. */
@@ -77,6 +80,24 @@ const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offe
     throw new Error(`${aim.of} does not show ${aim.choice}.`);
   },
 });
+
+/** So many that servers list only some. */
+const MANY_STORES = new ServerState(false).company.dimensions.store.members
+  .slice(3, 21)
+  .map(({ name }) => name)
+  .join(", ");
+const OWN_MEMBERS: Readonly<Record<string, readonly string[]>> = {
+  Store: ["Antwerp, Cork", MANY_STORES, ""],
+  Department: ["Garden", ""],
+};
+
+/** Those that its user can change. */
+function listOwnFilters(dashboard: Dashboard, { filters = [] }: Widget): readonly JsonObject[] {
+  const isOffered =
+    canEditFilters(dashboard) && dashboard.features.hasFeature("privateCollections");
+  const isOwn = ({ group }: JsonObject) => group === "widget" || group === "date";
+  return isOffered ? filters.filter((each) => each.type === "filterWidget" && isOwn(each)) : [];
+}
 
 const MOVES = ["drillDown", "drillUp", "group", "explore", "path"];
 const endFocus = isAgain("focus");
@@ -171,6 +192,26 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const isFilter =
         choice.startsWith(FOR_ALL) && ["area", "filter", "press"].includes(earlier.kind);
       return command === "remove" && isSame && isFilter;
+    },
+  },
+
+  /** Beside the name of the filter stands the number of the dates that it is about, if it is. */
+  ownFilter: {
+    offer: (dashboard) =>
+      listLoaded(dashboard).flatMap((widget) =>
+        listOwnFilters(dashboard, widget).flatMap(({ dateSetupId = "", name }) =>
+          (OWN_MEMBERS[String(name)] ?? []).map((choice) => ({
+            of: widget.title,
+            choice: `${name} ${dateSetupId}: ${choice}`,
+          })),
+        ),
+      ),
+    act(visit, aim) {
+      const dashboard = currentOf(visit);
+      const [filter = "", choice = ""] = aim.choice.split(": ");
+      const [of = "", dateSetupId] = filter.split(" ");
+      const context = { widget: widgetOf(dashboard, aim), ...(dateSetupId && { dateSetupId }) };
+      return chooseInPanel(dashboard, { of, choice }, context);
     },
   },
 

@@ -26,6 +26,7 @@ const THEMES = [
   ["filter", "press", "path"],
   ["area", "drillArea", "filter", "path"],
   ["dates", "ownDates", "press"],
+  ["ownFilter", "filter", "path", "measure"],
   ["prices", "explore", "settings"],
   ["focus", "drillDown", "drillUp", "filter"],
   ["group", "drillDown", "drillUp", "path", "explore"],
