@@ -109,10 +109,13 @@ export class Server {
   dataSetNamed(wanted: string): number | undefined {
     const name = wanted.toLowerCase();
     const known = this.dataSets.map((each) => each.toLowerCase());
-    const index = known.includes(name)
-      ? known.indexOf(name)
-      : known.findIndex((each) => each.startsWith(name));
-    return index < 0 ? undefined : index;
+    const places = [
+      // Another one's name may differ in its capitals alone.
+      this.dataSets.indexOf(wanted),
+      known.indexOf(name),
+      known.findIndex((each) => each.startsWith(name)),
+    ];
+    return places.find((place) => place >= 0);
   }
 
   remember(changes: ServerSettingsEntry): void {

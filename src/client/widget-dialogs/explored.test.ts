@@ -94,6 +94,20 @@ test("what the settings show of the dashboard's prices becomes the widget's own 
   expect(open().equivs.selection?.text).toBe("None");
 });
 
+test("prices that are described by the name of others are not taken for these", async () => {
+  const { app, dashboard, widget } = await explore();
+  const equivs = [
+    { name: "EUR", description: "Euro" },
+    { name: "Euro", description: "Euro, as planned" },
+    { name: "EURO", description: "Euro, as paid" },
+  ];
+  dashboard.description = { ...dashboard.description, equivs };
+  for (const { name } of equivs) {
+    widget.context = { ...widget.context, equivLabel: name };
+    expect(new SettingsDialog(app, dashboard, widget).equivs.selection?.value).toBe(name);
+  }
+});
+
 test("another type of widget costs no measure", async () => {
   const { app, dashboard, names, updates, widget } = await explore();
   const turnInto = async (name: string) => {

@@ -249,6 +249,16 @@ test.each([
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
+test("a link leads to the data set that is written alike", async () => {
+  const server = new SampleServer();
+  for (const [index, name] of ["Shop", "SHOP"].entries()) server.changeDataSet(index, { name });
+  const { client } = await startClient({ server });
+  const opened = client.links.openUrl(`orvane://?id=${ID}&ds=SHOP`);
+  expect(client.entrance.messages.box?.message).toContain("SHOP");
+  client.entrance.messages.closeBox();
+  await opened;
+});
+
 test("a link to a data set that does not exist changes nothing", async () => {
   const { client, device } = await startClient();
   await client.links.openUrl(`orvane://?id=${ID}&ds=Nonsense`);

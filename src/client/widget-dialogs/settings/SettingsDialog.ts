@@ -123,7 +123,8 @@ export class SettingsDialog implements WidgetDialog {
     const [none] = data;
     const present = isTextOf("IDS_MOD_EQUIV_NONE", label)
       ? none
-      : data.find(({ text, value }) => value === label || text === label);
+      : // One can be described by the name of another.
+        (data.find(({ value }) => value === label) ?? data.find(({ text }) => text === label));
     return new ListPicker(this.panel, {
       name: "equivListPicker",
       label: this.#app.texts.EQUIVALENT,

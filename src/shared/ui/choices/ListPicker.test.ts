@@ -4,6 +4,7 @@ import { ListPicker, type PickerOption } from "./ListPicker.ts";
 
 const numbers = ["10", "1", "2"].map((value) => ({ value, text: `Key ${value}` }));
 const bars = [{ value: "barStacked", text: "Stacked Bars" }];
+const budgets = ["Budget", "budget"].map((value) => ({ value, text: value }));
 const days = ["sunday", "monday"].map((value) => ({ value, text: value }));
 
 function open(data: readonly PickerOption[], initialSelection?: string) {
@@ -17,6 +18,7 @@ function open(data: readonly PickerOption[], initialSelection?: string) {
 
 test.each([
   ["a whole value before its beginning", numbers, "1", "1"],
+  ["the one that is written alike", budgets, "budget", "budget"],
   ["nothing for a number that only begins another one", numbers.slice(0, 1), "1", undefined],
   ["an abbreviated day, whatever its case", days, "MON", "monday"],
   ["nothing for a word that only begins another one", bars, "bar", undefined],

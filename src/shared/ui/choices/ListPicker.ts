@@ -77,8 +77,10 @@ const WEEKDAY = /^(sun|mon|tues|wednes|thurs|fri|satur)day$/;
 function findOption(data: readonly PickerOption[], value = ""): PickerOption | undefined {
   if (value === "") return undefined;
   const wanted = value.toLowerCase();
-  return data.find((option) => {
+  const isMeant = (option: PickerOption) => {
     const name = option.value.toLowerCase();
     return name === wanted || (WEEKDAY.test(name) && name.startsWith(wanted));
-  });
+  };
+  // Two may differ in their capitals alone.
+  return data.find((option) => option.value === value) ?? data.find(isMeant);
 }
