@@ -27,6 +27,14 @@ test.each([
   expect(open(name).places()[1]).toEqual(second);
 });
 
+test("two members with one name and one figure are both told", () => {
+  const { content, places } = open("members over time");
+  const { series = [] } = content.given;
+  const [first] = series;
+  content.widget.chart = { ...content.given, series: [first, { ...first, hostCode: "other" }] };
+  expect(places()[1]).toHaveLength(2);
+});
+
 test("a dial tells its one value", () => {
   expect(open("dial").places()).toEqual([["North, Measure: Sales, This: 60, Last: 40"]]);
 });

@@ -59,7 +59,9 @@ export function listFigures(
     if (!member) continue;
     const text = phrase(member, texts);
     const figures = places.get(place) ?? new Map<string, Figure>();
-    if (!figures.has(text)) figures.set(text, { text, target });
+    // Another member can have the same name and figure.
+    const key = `${member.hostCode} ${text}`;
+    if (!figures.has(key)) figures.set(key, { text, target });
     places.set(place, figures);
   }
   return [...places]

@@ -123,6 +123,11 @@ describe("the legend of a cross tab", () => {
     byPoint.toggle("South");
     expect(byPoint.legend()).toEqual(["North", "-South"]);
     expect([...byPoint.content.hidden.values()]).toEqual([new Set([1]), new Set([1])]);
+    const xAxis = columns.xAxis.map((axis) => ({ ...axis, categories: ["North", "North"] }));
+    const namesakes = open({ ...columns, series, xAxis }, form);
+    expect(namesakes.legend()).toEqual(["North", "North"]);
+    namesakes.toggle("North");
+    expect(namesakes.legend()).toEqual(["-North", "North"]);
     const [first, ...others] = series;
     const hidden = open({ ...columns, series: [{ ...first, visible: false }, ...others] }, form);
     hidden.toggle("South");

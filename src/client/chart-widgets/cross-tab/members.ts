@@ -20,10 +20,13 @@ function pointAt({ series }: WidgetChart, place: Place) {
   return recordOf(series?.[place.series]?.data?.[place.point]);
 }
 
-/** What all points of one member have in common: cells on both levels may have one host code. */
+/**
+ * What all points of one member have in common: the place of its column, as two can have one name, or its
+ * host code, which cells on both levels may have.
+ */
 function memberKey(chart: WidgetChart, place: Place): string {
-  const { hostCode, parent, name = "" } = pointAt(chart, place);
-  if (!isTreeMap(chart)) return name;
+  const { hostCode, parent, name = "", x } = pointAt(chart, place);
+  if (!isTreeMap(chart)) return String(x ?? place.point);
   return `${parent ? "inner" : "outer"} ${hostCode ?? name}`;
 }
 
