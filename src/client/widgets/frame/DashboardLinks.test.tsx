@@ -6,16 +6,31 @@ import { sampleHost } from "../sampleHost.ts";
 import { Widget } from "../Widget.ts";
 import { DashboardLinks } from "./DashboardLinks.tsx";
 
+const host = {
+  ...sampleHost(await loadTexts("english")),
+  canOpenLinks: true,
+  load: async () => undefined,
+  loadStateOf: () => undefined,
+  openLink: () => undefined,
+  toggleLinks: () => undefined,
+};
+const widget = new Widget({ id: 1, properties: { widgetContent: { isPinned: true } } });
+
+test("a link goes although another one leads to the same dashboard", async () => {
+  const draw = (...titles: string[]) => (
+    <DashboardLinks
+      widget={widget}
+      links={titles.map((title) => ({ title, name: "", dashboardId: title.slice(0, 5) }))}
+      host={host}
+    />
+  );
+  const { rerender } = await render(draw("Sales by store", "Sales by day"));
+  await rerender(draw("Stock", "Sales by day"));
+  const titles = page.getByRole("listitem").elements();
+  expect(titles.map(({ textContent }) => textContent)).toEqual(["Stock", "Sales by day"]);
+});
+
 test("a long name without blanks can be read to its end", async () => {
-  const host = {
-    ...sampleHost(await loadTexts("english")),
-    canOpenLinks: true,
-    load: async () => undefined,
-    loadStateOf: () => undefined,
-    openLink: () => undefined,
-    toggleLinks: () => undefined,
-  };
-  const widget = new Widget({ id: 1, properties: { widgetContent: { isPinned: true } } });
   const name = "Benelux".repeat(8);
   await render(
     <div style={{ inlineSize: 200 }}>

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Icon } from "../../../shared/ui/Icon.tsx";
+import { tellApart } from "../../../shared/ui/tellApart.ts";
 import type { Widget } from "../Widget.ts";
 import type { DashboardLink } from "../WidgetProperties.ts";
 import type { FrameHost } from "./FrameHost.ts";
@@ -11,6 +12,7 @@ type Props = { widget: Widget; links: readonly DashboardLink[]; host: FrameHost 
 export const DashboardLinks = observer(function DashboardLinks({ widget, links, host }: Props) {
   const { contentTitle, isPinned = false } = widget.properties?.widgetContent ?? {};
   const name = contentTitle || host.texts.DASHBOARD_LINKS;
+  const keys = tellApart(links.map((link) => link.url || link.dashboardId || link.name || ""));
   return (
     <section className="dashboard-links" data-item-id="widgetMsg">
       <button
@@ -30,8 +32,8 @@ export const DashboardLinks = observer(function DashboardLinks({ widget, links, 
       </button>
       {isPinned && (
         <ul className="dashboard-links-list">
-          {links.map((link) => (
-            <li key={link.url || link.dashboardId || link.name}>
+          {links.map((link, index) => (
+            <li key={keys[index]}>
               <button type="button" className="dashboard-link" onClick={() => host.openLink(link)}>
                 {link.title || link.name}
               </button>
