@@ -10,6 +10,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import { keyTextOf } from "../widgets/keyDimension.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -225,10 +226,15 @@ export class ChartContent {
     if (this.kind === chartKinds.mix) this.#pullOut(target.index);
   }
 
-  /** Tells of a member as a tap on its point would. False if it has none. */
+  /** Tells of a member of the first group as a tap on its point would. False if it has none. */
   tellOf(hostCode: string | undefined, anchor: Anchor): boolean {
     const points = this.figures.flat().map(({ target }) => target);
-    const target = points.find((one) => this.#describe(one)?.hostCode === hostCode);
+    const group = keyTextOf(this.widget.firstBy ?? {});
+    const target = points.find((one) => {
+      const member = this.#describe(one);
+      // In a cross tab, a member of the other group can have the same code.
+      return member?.hostCode === hostCode && keyTextOf(member ?? {}) === group;
+    });
     if (target) this.tap(target, anchor);
     return target !== undefined;
   }

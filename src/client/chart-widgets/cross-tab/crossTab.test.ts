@@ -100,6 +100,16 @@ describe("a tap on a cross tab", () => {
   });
 });
 
+test("who is led to a member finds it, and not one of the other group with the same code", () => {
+  const data = cells.map((cell) => ({ ...cell, ...(cell.parent && { hostCode: "S" }) }));
+  const { content, taps } = open(
+    { ...treeMap, series: [{ type: "treemap", data }] },
+    { chartSeriesType: "treemap" },
+  );
+  expect(content.tellOf("S", { x: 0, y: 0 })).toBe(true);
+  expect(taps.map(({ name }) => name)).toEqual(["South"]);
+});
+
 describe("the legend of a cross tab", () => {
   test("names each member once, and hides a cell with the last one in it", () => {
     const { legend, toggle } = open(treeMap, { chartSeriesType: "stripes" });
