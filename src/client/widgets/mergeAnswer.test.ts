@@ -85,12 +85,14 @@ test.each<[string, JsonObject, JsonObject, string]>([
 });
 
 test("the context is mixed, but what it is grouped by comes whole", () => {
+  const [by, key] = [{ keyId: 1, dimId: 2 }, { keyId: 1 }];
   const { widget } = merge(
-    { context: { selectedFirstBy: { keyId: 1, dimId: 2 }, keyList: { isListOn: false, a: 1 } } },
-    { context: { selectedFirstBy: { keyId: 3 }, keyList: { isListOn: true } } },
+    { context: { selectedFirstBy: by, crossBy: by, keyList: { isListOn: false, a: 1 } } },
+    { context: { selectedFirstBy: key, crossBy: key, keyList: { isListOn: true } } },
   );
   expect(widget.context).toEqual({
-    selectedFirstBy: { keyId: 3 },
+    selectedFirstBy: key,
+    crossBy: key,
     keyList: { isListOn: true, a: 1 },
   });
 });

@@ -32,7 +32,7 @@ const OTHER_FORM: MapOf<readonly string[]> = {
 };
 
 /** Parts of the context that are never mixed from an old and a new one. */
-const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "parameters"];
+const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "crossBy", "parameters"];
 
 const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
 
