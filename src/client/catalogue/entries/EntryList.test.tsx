@@ -63,6 +63,23 @@ test.each(["grid", "list"] as const)("of 5,000 entries as a %s few exist", async
   expect(count()).toBeLessThan(60);
 });
 
+test("dashboards with one name say where they lie", async () => {
+  const [sample] = entries.slice(3);
+  if (!sample) throw new Error("There is no dashboard.");
+  const named = [
+    ["Sales", "/Published/Sales"],
+    ["Stock", "/Published/Stock"],
+    ["sales", "/Private/My+Copies/sales"],
+  ].map(([name = "", path = ""]) => ({ ...sample, id: path, name, path }));
+  const { screen } = await show({ entries: named });
+  await expect.element(screen.getByRole("button").first()).toBeVisible();
+  const texts = screen
+    .getByRole("button")
+    .elements()
+    .map(({ textContent }) => textContent?.trim());
+  expect(texts).toEqual(["SalesPublished", "Stock", "salesPrivate / My Copies"]);
+});
+
 test("a list begins where it was left, and tells so when it is left again", async () => {
   const { onOpen, scroller } = await show({ scrollTop: 40_000 });
   expect(scroller.scrollTop).toBe(40_000);
@@ -162,7 +179,7 @@ test("names that are too long for their tiles can still be told apart", async ()
   const named = entries.slice(3, 5).map((entry, index) => ({ ...entry, name: long + index }));
   const { scroller, screen } = await show({ entries: named });
   const names = [...scroller.querySelectorAll(".db-title")];
-  expect(names.map(({ textContent }) => textContent)).toEqual([
+  expect(names.map(({ textContent }) => textContent?.trim())).toEqual([
     expect.stringMatching(/^Development.*… .*2020$/),
     expect.stringMatching(/^Development.*… .*2021$/),
   ]);

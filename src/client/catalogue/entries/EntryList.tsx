@@ -14,6 +14,7 @@ import { readRemPx } from "../../../shared/ui/textScale.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";
+import { noteFolders } from "./noteFolders.ts";
 import { arrange, type Room } from "./tiles.ts";
 import "./entry-list.css";
 
@@ -50,7 +51,7 @@ type Props = {
 /** Folders and dashboards. Of thousands only those around the visible part exist in the page. */
 export function EntryList(props: Props) {
   const {
-    entries,
+    entries: given,
     look,
     empty,
     scrollTop = 0,
@@ -63,6 +64,7 @@ export function EntryList(props: Props) {
     takesFocus,
     children,
   } = props;
+  const entries = useMemo(() => noteFolders(given), [given]);
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const room = useRoom(list);
