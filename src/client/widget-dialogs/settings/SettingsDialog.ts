@@ -121,10 +121,10 @@ export class SettingsDialog implements WidgetDialog {
     const data = isOffered ? this.#listEquivs() : [];
     const label = this.widget.context?.equivLabel;
     const [none] = data;
-    const present = isTextOf("IDS_MOD_EQUIV_NONE", label)
-      ? none
-      : // One can be described by the name of another.
-        (data.find(({ value }) => value === label) ?? data.find(({ text }) => text === label));
+    // One can be described by the name of another.
+    const named =
+      data.find(({ value }) => value === label) ?? data.find(({ text }) => text === label);
+    const present = isTextOf("IDS_MOD_EQUIV_NONE", label) ? none : named;
     return new ListPicker(this.panel, {
       name: "equivListPicker",
       label: this.#app.texts.EQUIVALENT,
