@@ -42,7 +42,23 @@ export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
   const idOf = ({ collection, filterTreeFilter }: FilterItem) =>
     collection ? collection.id : filterTreeFilter?.filterId;
   const id = idOf(one) ?? "";
-  return !one.collection === !other.collection && id !== "" && isSameId(id, idOf(other));
+  const isSameNumber = id !== "" && isSameId(id, idOf(other));
+  return !one.collection === !other.collection && isSameNumber && !isSavedElsewhere(one, other);
+}
+
+/** Each place may have numbers of its own for what is saved there. Pages may leave out parts of it. */
+function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
+  const places = placeOf(other);
+  return placeOf(one).some(
+    (id, part) => id != null && places[part] != null && !isSameId(id, places[part]),
+  );
+}
+
+/** Rules may be about another key by now, and have no category until they are saved. */
+function placeOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: FilterItem) {
+  return collection
+    ? [collection.categoryId ?? categoryId, keyId, dimId]
+    : [filterTreeFilter?.categoryId || undefined];
 }
 
 /** Of those that are given, the selected ones are added or replaced, and the others go. */

@@ -66,6 +66,32 @@ test("what the page's dialogs report takes its own place in the list", () => {
   expect(filters.items.map(({ name }) => name)).toEqual(["North", "Coast", undefined, "Rules"]);
 });
 
+test.each<[string, FilterItem, FilterItem]>([
+  [
+    "collections of two categories",
+    { collection: { id: 3, categoryId: 1 }, keyId: 1 },
+    { collection: { id: "3", categoryId: -1 }, keyId: 1 },
+  ],
+  [
+    "collections of two dimensions",
+    { collection: { id: 3, categoryId: 1 }, keyId: 1, dimId: 1 },
+    { collection: { id: 3, categoryId: 1 }, keyId: 1, dimId: 2 },
+  ],
+  [
+    "rules of two categories",
+    { filterTreeFilter: { filterId: 3, categoryId: 1 } },
+    { filterTreeFilter: { filterId: 3, categoryId: 2 } },
+  ],
+])("%s may have one number, and limit together who sees what", (_, before, added) => {
+  const { filters, opened } = open([before]);
+  filters.loadCollection();
+  const load = opened[0]?.setIncludeInDynamicFilters as FilterUpdateProxy["setFilters"];
+  load([{ ...added, selected: true }]);
+  expect(filters.items).toMatchObject([before, added]);
+  load([{ ...added, selected: false }]);
+  expect(filters.items).toEqual([before]);
+});
+
 test("rules open as the server keeps them, but not over a page that has closed the dialog", async () => {
   const { server } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const rules = (filterId: number) => ({ filterTreeFilter: { filterId, categoryId: 1 } });
