@@ -99,6 +99,19 @@ test("columns without a chosen order stand in that of their dates, also after an
   expect(again.rowsOf(1)).toMatchObject([{ id: "date", direction: "ascending" }]);
 });
 
+test("rows and columns can both be in the order of their totals", () => {
+  const availableSorts = [0, 1].map((axisIndex) => ({ id: "total", text: "Total", axisIndex }));
+  const dialog = new MultiSort({ sortInfo: { availableSorts, hasMultipleAxes: true } });
+  for (const axis of [0, 1]) {
+    dialog.addSort(axis);
+    choose(dialog, axis, 0, "total");
+  }
+  expect(dialog.sorts).toMatchObject([
+    { dataIndex: "total", axisIndex: 0 },
+    { dataIndex: "total", axisIndex: 1 },
+  ]);
+});
+
 const sort = (dataIndex: string, groupId?: string | number) => ({
   id: dataIndex,
   dataIndex,

@@ -46,9 +46,9 @@ export class MultiSort {
     return this.#sortsOf(axisIndex).length > 1;
   }
 
-  /** A field sorts only once. */
+  /** A field sorts an axis only once. Both axes may have one of the same id, such as their totals. */
   fieldsFor({ axisIndex, id }: Sort): readonly SortableField[] {
-    const used = new Set(this.sorts.map((sort) => sort.id));
+    const used = new Set(this.#sortsOf(axisIndex).map((sort) => sort.id));
     return this.availableSorts.filter(
       (field) => field.axisIndex === axisIndex && (field.id === id || !used.has(field.id)),
     );
