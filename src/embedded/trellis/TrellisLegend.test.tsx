@@ -19,3 +19,17 @@ test.each([
   const names = page.getByRole("listitem").elements();
   expect(names.map(({ textContent }) => textContent)).toEqual(["2026", "2025"]);
 });
+
+test("series of one name have their own colours, and are named once for all charts", async () => {
+  const series = [
+    { name: "Sales", color: "rgb(1, 2, 3)" },
+    { name: "Sales", color: "rgb(4, 5, 6)" },
+  ];
+  const { container } = await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <TrellisLegend trellisLegend={null} trellisMatrix={[[{ series }, { series }]]} />
+    </EmbeddedTextsProvider>,
+  );
+  const symbols = [...container.querySelectorAll<HTMLElement>(".legendSymbolTrellis")];
+  expect(symbols.map(({ style }) => style.background)).toEqual(series.map(({ color }) => color));
+});

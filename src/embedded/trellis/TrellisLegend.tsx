@@ -17,7 +17,7 @@ export function TrellisLegend({ trellisLegend, trellisMatrix }: Props) {
   return (
     <ul className="trellis-shared-legend legend-list" aria-label={texts.LEGEND}>
       {own.map(({ name, color }) => (
-        <li key={name} className="legend-menu-context-item">
+        <li key={`${name} ${color}`} className="legend-menu-context-item">
           <span className="legendSymbolTrellis" style={{ background: color }} />
           {name}
         </li>
@@ -31,12 +31,14 @@ interface Entry {
   readonly color: string;
 }
 
+/** A measure of two dates may be two series of one name, which their colours tell apart. */
 function readEntries(series: unknown): readonly Entry[] {
   const entries = toList(series)
     .map(toObject)
     .flatMap((one) => {
       const name = readWord(one.name);
-      return name ? [[name, { name, color: readText(one.color) ?? "" }] as const] : [];
+      const color = readText(one.color) ?? "";
+      return name ? [[`${name} ${color}`, { name, color }] as const] : [];
     });
   return [...new Map(entries).values()];
 }
