@@ -1,4 +1,5 @@
 import { describeBenchmarked } from "./benchmarking/benchmarkingOptions.ts";
+import { nameRules } from "./dynamic-filters/givenChoices.ts";
 import { AppState } from "./host/AppState.tsx";
 import { ImportStateProvider } from "./import-dashboard/ImportStateProvider.tsx";
 import { QuickActionState } from "./quick-actions/QuickActionState.tsx";
@@ -19,6 +20,7 @@ export const states = {
   DynamicFilterState: later(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
+    ({ existingDynamicFilter }) => nameRules(existingDynamicFilter),
   ),
   // Hears of the page which dashboard is meant, while its view is still coming.
   ImportState: ImportStateProvider,
@@ -60,10 +62,9 @@ export const dialogs = {
   HeaderCustomizationDialog: later(
     () => import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"),
     "HeaderCustomizationDialog",
-    ({ previousCustomHeaderConfig, appliedFilters, dateSetupId }) => [
+    ({ previousCustomHeaderConfig, appliedFilters }) => [
       previousCustomHeaderConfig,
       appliedFilters,
-      dateSetupId,
     ],
   ),
   GridPrecisionDialog: later(

@@ -17,6 +17,9 @@ export interface BenchmarkedFilter {
   readonly keyId: number | string;
   readonly dimId?: number | string | null;
   readonly name?: string;
+  /** Each widget may have a filter of this name, and each of its dates. */
+  readonly widgetId?: unknown;
+  readonly dateSetupId?: unknown;
   benchmarkingOptions?: BenchmarkingOptions | null;
 }
 
@@ -35,6 +38,7 @@ export function readBenchmarkingOptions({ benchmarkingOptions }: BenchmarkedFilt
  */
 export function describeBenchmarked(filter: BenchmarkedFilter): readonly unknown[] {
   const { type, cohortOption, group } = readBenchmarkingOptions(filter);
-  const { keyId, dimId, name } = filter;
-  return [type, group?.value, cohortOption, keyId, dimId, name];
+  const { keyId, dimId, name, widgetId, dateSetupId } = filter;
+  const place = `${widgetId ?? ""} ${dateSetupId ?? ""}`;
+  return [type, group?.value, cohortOption, keyId, dimId, name, place];
 }

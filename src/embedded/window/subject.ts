@@ -13,6 +13,7 @@ const NAMES = [
   "widgetId",
   "dataIndex",
   "dateSetupIndex",
+  "dateSetupId",
   "keyId",
   "dimId",
 ];
