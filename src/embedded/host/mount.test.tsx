@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { DynamicLayout } from "../dynamic-layout/DynamicLayout.tsx";
@@ -37,6 +37,17 @@ test("an element keeps the state of its view, even if the page has emptied it, u
   unmount(first);
   mount(<Counter name="Plan" />, first);
   await expect.element(page.getByText("Plan 0")).toBeVisible();
+});
+
+function Field() {
+  return <input id={useId()} />;
+}
+
+test("ids of a view are not those that a page gets from a library of its own", async () => {
+  mount(<Field />, addElement());
+  await expect.element(page.getByRole("textbox")).toBeVisible();
+  // What any other copy of the library begins with.
+  expect(page.getByRole("textbox").element().id).not.toMatch(/^_r_/);
 });
 
 test("a view can be unmounted at any moment, and ends all that it has begun", async () => {

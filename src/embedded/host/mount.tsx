@@ -1,5 +1,6 @@
 import { type ReactNode, StrictMode } from "react";
 import { createRoot, type Root } from "react-dom/client";
+import { uuid } from "../../shared/core/uuid.ts";
 import { MissedEvents } from "./events.ts";
 import type { HostEvents } from "./hostPage.ts";
 import { keepScrolled } from "./keepScrolled.ts";
@@ -10,6 +11,14 @@ interface Mounted {
   /** The view's own element, as those of the page belong to the page. */
   readonly place: Element;
   readonly missed: Partial<HostEvents>;
+}
+
+/** Pages may be made with the same library, or have two copies of our views. Each counts its ids anew. */
+const identifierPrefix = `v${uuid().slice(0, 4)}-`;
+
+/** Draws in an element of the page, with ids that nothing else there has. */
+export function makeRoot(place: Element): Root {
+  return createRoot(place, { identifierPrefix });
 }
 
 const mounted = new WeakMap<Element, Mounted>();
@@ -41,7 +50,7 @@ export function unmount(target: Element): void {
 function begin(target: Element, missed: Partial<HostEvents>): Mounted {
   const place = makePlace();
   keepScrolled(place);
-  const made = { root: createRoot(place), place, missed };
+  const made = { root: makeRoot(place), place, missed };
   mounted.set(target, made);
   return made;
 }

@@ -1,7 +1,6 @@
-import { createRoot } from "react-dom/client";
 import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
 import type { PageMessages } from "../host/failures.ts";
-import { makePlace } from "../host/mount.tsx";
+import { makePlace, makeRoot } from "../host/mount.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { loadPageTexts } from "../text/pageTexts.ts";
@@ -24,7 +23,7 @@ function showMessages(texts: EmbeddedTexts): Messages {
   // The page keeps its room.
   place.style.display = "contents";
   document.body.append(place);
-  createRoot(place).render(
+  makeRoot(place).render(
     <EmbeddedTextsProvider texts={texts}>
       <MessageBox messages={messages} />
     </EmbeddedTextsProvider>,

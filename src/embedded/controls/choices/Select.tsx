@@ -4,6 +4,7 @@ import {
   type KeyboardEventHandler,
   type ReactNode,
   useCallback,
+  useId,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -176,6 +177,8 @@ function usePackageProps<Given extends Option<unknown>>(
     ref: useCallback((select: PointedList | null) => {
       list.current = select;
     }, []),
+    // The package counts its own, as would another copy of it in the page.
+    instanceId: useId(),
     unstyled: true as const,
     menuPosition: "fixed" as const,
     menuPlacement: "auto" as const,
