@@ -4,7 +4,7 @@ import { page } from "vitest/browser";
 import { hand } from "../../tests/hand.ts";
 import "./main.tsx";
 
-const { createView, mount, unmount, states, containers, dialogs } = EmbeddedViews;
+const { createView, mount, unmount, states, dialogs } = EmbeddedViews;
 
 const close = vi.fn();
 const hostContainer = { onCalloutCancel: close };
@@ -232,30 +232,6 @@ test("what one recipient gets is not shown for the next one, and stays while the
   await expect.element(dialog.getByText("Hills").first()).toBeVisible();
   await expect.element(dialog.getByText("Coast").first()).not.toBeInTheDocument();
 });
-
-const rules = (filterId: number | null, dynamicFilterName: string) => ({
-  ...{ filterId, categoryId: 1, dynamicFilterName },
-  criteria: { nodeType: "And", operands: [{ nodeType: "equal", right: dynamicFilterName }] },
-});
-
-test.each([
-  ["kept at the server", 1, 2],
-  ["never saved", null, null],
-])(
-  "of two dynamic filters that were %s, the one is shown that the page turns to",
-  async (_, first, second) => {
-    const draw = (filterId: number | null, name: string) => {
-      const host = { widgetId: 1, closeView: close, existingDynamicFilter: rules(filterId, name) };
-      const body = createView(containers.DynamicFilterBuilderBody);
-      show(createView(states.DynamicFilterState, host, body));
-    };
-    draw(first, "Ghent");
-    await expect.element(page.getByText("Ghent").first()).toBeVisible();
-    draw(second, "Bruges");
-    await expect.element(page.getByText("Bruges").first()).toBeVisible();
-    await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
-  },
-);
 
 test("of two dates with a filter of one name, the comparison of each is its own", async () => {
   const filters = [1, 2].map((dateSetupId) => ({ keyId: 1, name: "Region", dateSetupId }));

@@ -1,5 +1,4 @@
 import { describeBenchmarked } from "./benchmarking/benchmarkingOptions.ts";
-import { nameRules } from "./dynamic-filters/givenChoices.ts";
 import { AppState } from "./host/AppState.tsx";
 import { ImportStateProvider } from "./import-dashboard/ImportStateProvider.tsx";
 import { QuickActionState } from "./quick-actions/QuickActionState.tsx";
@@ -20,7 +19,6 @@ export const states = {
   DynamicFilterState: later(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
-    ({ existingDynamicFilter }) => nameRules(existingDynamicFilter),
   ),
   // Hears of the page which dashboard is meant, while its view is still coming.
   ImportState: ImportStateProvider,

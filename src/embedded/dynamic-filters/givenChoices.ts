@@ -15,15 +15,6 @@ export function readKey(stored: unknown): FilterKey | undefined {
   return { keyId, value: String(keyId), label: String(keyDescription ?? label ?? "") };
 }
 
-/**
- * What tells a filter from others. Once it is saved, the page may draw it in another form. One that was
- * never saved is known by its rules alone.
- */
-export function nameRules(stored: unknown): readonly unknown[] {
-  const { filterId, categoryId, criteria } = toObject(stored);
-  return filterId ? [String(filterId), String(categoryId ?? 0)] : [criteria];
-}
-
 /** That of a stored filter, else the one that the page wants. It need not offer any to choose from. */
 export function findCube(host: FilterHost): Option<unknown> {
   const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;
