@@ -97,6 +97,17 @@ export function isPassing({ reason, status }: Failure): boolean {
   return reason === "network" || (reason === "server" && (status >= 500 || status === 200));
 }
 
+/** Statuses by which servers, and hosts that stand before them, say that there is too much to do. */
+const BUSY = [429, 502, 503, 504];
+
+/**
+ * The server does not get round to what is asked, of which this tells nothing. Thousands may hear so at
+ * once: whoever then asks for more in its place makes it worse.
+ */
+export function isBusy({ reason, status }: Failure): boolean {
+  return reason === "server" && BUSY.includes(status);
+}
+
 /** The server itself lets nobody in with what was sent. A host before it refuses with a page, not with data. */
 export function isRefusedSignIn({ status, data }: Failure): boolean {
   return status === 401 && data !== null;

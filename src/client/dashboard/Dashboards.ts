@@ -2,7 +2,12 @@ import { decodeJson, isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
-import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import {
+  type Answer,
+  isBusy,
+  type RequestFields,
+  type RequestOptions,
+} from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import { askToApply } from "../filters/global/askToApply.ts";
 import { encodeSelections, selectionFields } from "../filters/selections.ts";
@@ -82,7 +87,7 @@ export class Dashboards {
       this.#name(spawn ? reference : (response.id ?? reference), options);
       return this.#show(dashboard, response, before);
     }
-    const isAnswered = answer.ok || answer.reason === "server";
+    const isAnswered = answer.ok || (answer.reason === "server" && !isBusy(answer));
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
     return this.#showAnew(reference, before, spawn, options);
   }

@@ -7,7 +7,15 @@ import type { Answer } from "../connection/Connection.ts";
 import { ButtonWidget } from "../widgets/button/ButtonWidget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { openSample, settle, startDashboards, widgetOf } from "./dashboardFixture.ts";
+import {
+  chart,
+  freeGrid,
+  openSample,
+  settle,
+  startDashboards,
+  unloaded,
+  widgetOf,
+} from "./dashboardFixture.ts";
 import { describeLayout } from "./sharing/describeLayout.ts";
 
 const REGION = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
@@ -420,7 +428,7 @@ test("a dashboard that is never put away shows the figures of each new day by th
   expect(await isAnewAt("2027-01-02T06:00:00")).toBe(true);
 
   // Others have not done by the morning.
-  server.fail("dashboard/update", { status: 503, times: 4 });
+  server.fail("dashboard/update", { status: 503 });
   await isAnewAt("2027-01-03T06:00:00");
   expect(stateOf()).toHaveProperty("failure");
   await isAnewAt("2027-01-03T06:01:00");
@@ -485,6 +493,22 @@ test("where a server refuses all, a line that breaks then opens nothing anew", a
     await sales.update(widgetOf(sales, 4), { downLevel: { hostCode } });
   }
   await expect.poll(() => updates()).toHaveLength(3);
+  await settle();
+  expect(updates()).toHaveLength(3);
+  expect(app.dashboards.current).toBe(sales);
+});
+
+test("a server that has too much to do is not asked for more", async () => {
+  const { app, open, server, updates } = await startDashboards({ isPhone: true });
+  server.fail("dashboard/update", { status: 503, body: "<h1>Busy</h1>", times: 20 });
+  const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];
+  const sales = await open(freeGrid({ widgets }));
+  sales.loadVisible();
+  await settle();
+  expect(updates()).toMatchObject([{ widgetIds: "[2,3,4]" }]);
+  for (const hostCode of ["S-1", "S-2"]) {
+    await sales.update(widgetOf(sales, 1), { downLevel: { hostCode } });
+  }
   await settle();
   expect(updates()).toHaveLength(3);
   expect(app.dashboards.current).toBe(sales);

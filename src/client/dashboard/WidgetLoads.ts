@@ -1,6 +1,6 @@
 import { observable } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import type { RequestFields } from "../connection/Connection.ts";
+import { type Failure, isBusy, type RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";
@@ -113,7 +113,7 @@ export class WidgetLoads {
     const answer = await this.#dashboard.refresh(fields, options);
     if (answer.ok) return this.#take(widgets, answer);
     // One that the server can't work out must not take the others with it.
-    if (answer.reason === "server" && widgets.length > 1) return widgets;
+    if (isOfWidget(answer) && widgets.length > 1) return widgets;
     for (const widget of widgets) {
       this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
     }
@@ -140,6 +140,14 @@ export class WidgetLoads {
     if (widget.isLoaded) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
+}
+
+/** By this status, hosts give up what takes a server too long. One widget may take less than all. */
+const TOOK_TOO_LONG = 504;
+
+/** It may be about only one of the widgets that were asked for. */
+function isOfWidget(failure: Failure): boolean {
+  return failure.reason === "server" && (!isBusy(failure) || failure.status === TOOK_TOO_LONG);
 }
 
 function nameWidgets(widgets: readonly Widget[]): RequestFields {
