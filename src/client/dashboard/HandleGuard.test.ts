@@ -514,6 +514,20 @@ test("a server that has too much to do is not asked for more", async () => {
   expect(app.dashboards.current).toBe(sales);
 });
 
+test("in the background, a new session brings no figures until its user comes back", async () => {
+  const { app, device, server } = await openSample("Linked Widgets");
+  const updates = () => server.requestsFor("dashboard/update");
+  device.life.fireEvent("pause");
+  server.restart();
+  server.forgetRequests();
+  await app.alerts.pollUnreadAlertCount();
+  await expect.poll(() => server.requestsFor("authentication/login")).toHaveLength(1);
+  await settle();
+  expect(updates()).toEqual([]);
+  device.life.fireEvent("resume");
+  await expect.poll(updates).toHaveLength(1);
+});
+
 test.each([
   [DATA_SET.standard, "restart"],
   [DATA_SET.strict, "restart"],
