@@ -1,9 +1,11 @@
 import { type Reader, readObject, readText, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { Answer } from "../../connection/Connection.ts";
+import { type Answer, isBusy, type RequestOptions } from "../../connection/Connection.ts";
 import { describeDevice } from "./registration.ts";
 
-const RETRY_MS = 30_000;
+const SHORTEST_PAUSE_MS = 15_000;
+/** After so many failures, the pause grows no more. */
+const MAX_DOUBLINGS = 3;
 
 /** The answer to a registration. */
 interface Registration {
@@ -32,24 +34,34 @@ const readPushAlert: Reader<PushAlert> = readObject<PushAlert>(
 /** Has the server send the user's alerts to this device, until the signal ends it. */
 export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<void> {
   const startedAt = Date.now();
+  let failures = 0;
   while (!signal.aborted) {
-    const answer = await register(app, signal);
+    const answer = await register(app, { signal, isRetry: failures > 0 });
     const { eventStream } = (answer.ok && readRegistration(answer.data)) || {};
-    const isLineLost = !answer.ok && answer.reason === "network";
-    if (!eventStream && !isLineLost) return;
+    const isAway = !answer.ok && (answer.reason === "network" || isBusy(answer));
+    if (!eventStream && !isAway) return;
     if (eventStream) await follow(app, eventStream, startedAt, signal);
-    await wait(RETRY_MS, signal);
+    failures = eventStream ? 0 : failures + 1;
+    await wait(pauseAfter(failures), signal);
   }
+}
+
+/**
+ * A server that stops cuts everybody off in the same moment. So each client comes back in one of its own,
+ * over a time that is the longer, the longer the server has been away.
+ */
+function pauseAfter(failures: number): number {
+  return SHORTEST_PAUSE_MS * 2 ** Math.min(failures, MAX_DOUBLINGS) * (1 + 2 * Math.random());
 }
 
 async function register(
   { connection, device: { push }, user }: App,
-  signal: AbortSignal,
+  options: RequestOptions,
 ): Promise<Answer<unknown>> {
   const json = describeDevice(user.userName, await push.register(), push.owner);
   return connection.requestData(
     {},
-    { apiPath: "api/alerts/registration", json, mask: false, isQuiet: true, signal },
+    { apiPath: "api/alerts/registration", json, mask: false, isQuiet: true, ...options },
   );
 }
 
@@ -62,7 +74,7 @@ async function follow(
   const { alerts, connection, device, session } = app;
   const listen = (turn: AbortSignal) => {
     // Nobody may have been on the line for a while, and the server says nothing twice.
-    if (Date.now() - startedAt >= RETRY_MS) alerts.catchUp();
+    if (Date.now() - startedAt >= SHORTEST_PAUSE_MS) alerts.catchUp();
     return connection.followEvents(eventStream, turn);
   };
   const hear = (message: unknown) => {

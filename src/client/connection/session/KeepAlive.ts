@@ -18,13 +18,13 @@ export class KeepAlive {
   }
 
   /**
-   * Asks until the server answers, four times at most. Checks of the same session that meet share
-   * their answer; what is said of the one before tells nothing of a new one.
+   * Asks until the server answers, four times at most unless told otherwise. Checks of the same session
+   * that meet share their answer; what is said of the one before tells nothing of a new one.
    */
-  async checkHeartbeat(): Promise<Pulse> {
+  async checkHeartbeat(attempts = ATTEMPTS): Promise<Pulse> {
     const { instanceId } = this.#connection;
     if (this.#running?.instanceId === instanceId) return this.#running.pulse;
-    const running = { instanceId, pulse: this.#ask(instanceId) };
+    const running = { instanceId, pulse: this.#ask(instanceId, attempts) };
     this.#running = running;
     const pulse = await running.pulse;
     if (this.#running === running) this.#running = undefined;
@@ -36,9 +36,9 @@ export class KeepAlive {
     return (await this.#askOnce(this.#connection.instanceId)) === "alive";
   }
 
-  async #ask(instanceId: string): Promise<Pulse> {
+  async #ask(instanceId: string, attempts: number): Promise<Pulse> {
     let pulse: Pulse = "silent";
-    for (let attempt = 0; attempt < ATTEMPTS && pulse === "silent"; attempt++) {
+    for (let attempt = 0; attempt < attempts && pulse === "silent"; attempt++) {
       pulse = await this.#askOnce(instanceId);
     }
     return pulse;

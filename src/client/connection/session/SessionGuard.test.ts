@@ -236,6 +236,18 @@ test("a dark server is asked four times, then the user; with its return all goes
   expect(count("authentication/login")).toBe(0);
 });
 
+test("a server that is away for long is asked less and less, and found soon when it is back", async () => {
+  const { count, entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(count("keepAlive")).toBeLessThan(20);
+  await vi.advanceTimersByTimeAsync(9 * 60_000);
+  expect(count("keepAlive")).toBeLessThan(50);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(entrance.session.isLoggedIn).toBe(true);
+});
+
 test("a line that is back is noticed, and brings what did not come without it", async () => {
   const { app, count, entrance, server } = await start();
   const { own } = app.catalogue;
@@ -301,7 +313,7 @@ test("who wants to reconnect over a line that has stalled can give up", async ()
   // The window in which the identity service was to be asked is of no use any more.
   expect(close).toHaveBeenCalledOnce();
   server.delay("*", 0);
-  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.advanceTimersByTimeAsync(15_000);
   expect([entrance.session.isLoggedIn, messages.box]).toEqual([true, undefined]);
 });
 

@@ -12,8 +12,13 @@ import type { BiometricGate } from "./BiometricGate.ts";
 import { KEEP_ALIVE_INTERVAL_MS, KeepAlive, type Pulse } from "./KeepAlive.ts";
 import type { Session, SignIn, Waiting } from "./Session.ts";
 
-/** Without a line, the server is asked this often whether it is back. */
+/** Without a line, the server is asked this often whether it is back … */
 const RETRY_INTERVAL_MS = 5000;
+/**
+ * … and later after this part of the time that it has been away. Thousands of clients may wait for it, and
+ * come back as it starts.
+ */
+const PART_OF_SILENCE = 0.1;
 /** Nobody who comes back to the client waits longer until his or her session was looked after. */
 const WAKING_PATIENCE_MS = 4000;
 
@@ -52,6 +57,9 @@ export class SessionGuard {
   readonly #parts: GuardParts;
   readonly #keepAlive: KeepAlive;
   #line: Line = "well";
+  /** Since when its user has waited for a silent server, and when that was asked last. */
+  #silentSince = 0;
+  #triedAt = 0;
   #isSuspended = false;
   /** Whoever comes back to the client has the session looked after. */
   #waking: Promise<void> | undefined;
@@ -99,7 +107,7 @@ export class SessionGuard {
   start(signal?: AbortSignal): void {
     this.events.on("retry", this.#tryAgain, signal);
     const timers = [
-      setInterval(() => this.events.fireEvent("retry"), RETRY_INTERVAL_MS),
+      setInterval(this.#retry, RETRY_INTERVAL_MS),
       setInterval(() => void this.check(), KEEP_ALIVE_INTERVAL_MS),
     ];
     signal?.addEventListener("abort", () => timers.forEach(clearInterval), { once: true });
@@ -111,7 +119,8 @@ export class SessionGuard {
     const isAwaited = session.visit !== undefined && viewport.active === "home";
     if (this.#isSuspended || !(session.isLoggedIn || isAwaited)) return;
     if (typeof this.#line === "object") return this.#line.done;
-    const pulse = await this.#feelPulse();
+    this.#triedAt = performance.now();
+    const pulse = await this.#feelPulse(this.#line === "silent" ? 1 : undefined);
     // Who works offline is neither asked nor signed in by this.
     const isAway = viewport.isOfflineMode && !session.isLoggedIn;
     if (pulse === "alive" || !isAway) await this.#follow(pulse);
@@ -139,6 +148,7 @@ export class SessionGuard {
 
   async #onResume(): Promise<void> {
     this.#isSuspended = false;
+    this.#silentSince = performance.now();
     this.#forgetTry();
     await this.#parts.biometrics.checkAgain();
     await this.check();
@@ -158,19 +168,28 @@ export class SessionGuard {
 
   /** A sign-in that is under way will tell more. */
   #note(line: "well" | "silent"): void {
-    if (typeof this.#line !== "object") this.#line = line;
+    if (typeof this.#line === "object") return;
+    if (this.#line !== "silent") this.#silentSince = performance.now();
+    this.#line = line;
   }
 
+  readonly #retry = (): void => {
+    if (!this.#isSuspended) this.events.fireEvent("retry");
+  };
+
   readonly #tryAgain = (): void => {
-    if (this.#line === "silent" && !this.#parts.viewport.isOfflineMode) void this.check();
+    if (this.#line !== "silent" || this.#parts.viewport.isOfflineMode) return;
+    const now = performance.now();
+    const pauseMs = (now - this.#silentSince) * PART_OF_SILENCE;
+    if (now - this.#triedAt >= pauseMs) void this.check();
   };
 
   /** Asks the server for the session. Gives nothing if meanwhile that is nobody's any more. */
-  async #feelPulse(): Promise<Pulse | undefined> {
+  async #feelPulse(attempts?: number): Promise<Pulse | undefined> {
     const { connection, session, viewport } = this.#parts;
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
-    const pulse = await this.#keepAlive.checkHeartbeat();
+    const pulse = await this.#keepAlive.checkHeartbeat(attempts);
     if (instanceId !== connection.instanceId || this.#isSuspended) return undefined;
     // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
     // server said before brings nobody back.
