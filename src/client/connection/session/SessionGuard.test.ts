@@ -242,7 +242,7 @@ test("a server that is away for long is asked less and less, and found soon when
   await vi.advanceTimersByTimeAsync(60_000);
   expect(count("keepAlive")).toBeLessThan(20);
   await vi.advanceTimersByTimeAsync(9 * 60_000);
-  expect(count("keepAlive")).toBeLessThan(50);
+  expect(count("keepAlive")).toBeLessThan(70);
   server.goLight();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(entrance.session.isLoggedIn).toBe(true);

@@ -57,8 +57,8 @@ export class SessionGuard {
   readonly #parts: GuardParts;
   readonly #keepAlive: KeepAlive;
   #line: Line = "well";
-  /** Since when its user has waited for a silent server, and when that was asked last. */
-  #silentSince = 0;
+  /** Since when the user may have waited for a server that gives no answer, and when that was asked last. */
+  #waitingSince = performance.now();
   #triedAt = 0;
   #isSuspended = false;
   /** Whoever comes back to the client has the session looked after. */
@@ -87,7 +87,10 @@ export class SessionGuard {
       void this.check();
     });
     session.events.on("renewed", () => this.#closeBox());
-    viewport.events.on("login", () => this.#closeBox());
+    viewport.events.on("login", () => {
+      this.#waitingSince = performance.now();
+      this.#closeBox();
+    });
     viewport.events.on("offline", session.giveUp);
     device.life.on("pause", () => {
       this.#isSuspended = true;
@@ -148,7 +151,7 @@ export class SessionGuard {
 
   async #onResume(): Promise<void> {
     this.#isSuspended = false;
-    this.#silentSince = performance.now();
+    this.#waitingSince = performance.now();
     this.#forgetTry();
     await this.#parts.biometrics.checkAgain();
     await this.check();
@@ -169,19 +172,20 @@ export class SessionGuard {
   /** A sign-in that is under way will tell more. */
   #note(line: "well" | "silent"): void {
     if (typeof this.#line === "object") return;
-    if (this.#line !== "silent") this.#silentSince = performance.now();
+    if (this.#line !== "silent") this.#waitingSince = performance.now();
     this.#line = line;
   }
 
   readonly #retry = (): void => {
-    if (!this.#isSuspended) this.events.fireEvent("retry");
+    const now = performance.now();
+    const pauseMs = Math.min((now - this.#waitingSince) * PART_OF_SILENCE, KEEP_ALIVE_INTERVAL_MS);
+    if (this.#isSuspended || now - this.#triedAt < pauseMs) return;
+    this.#triedAt = now;
+    this.events.fireEvent("retry");
   };
 
   readonly #tryAgain = (): void => {
-    if (this.#line !== "silent" || this.#parts.viewport.isOfflineMode) return;
-    const now = performance.now();
-    const pauseMs = (now - this.#silentSince) * PART_OF_SILENCE;
-    if (now - this.#triedAt >= pauseMs) void this.check();
+    if (this.#line === "silent" && !this.#parts.viewport.isOfflineMode) void this.check();
   };
 
   /** Asks the server for the session. Gives nothing if meanwhile that is nobody's any more. */
