@@ -37,11 +37,11 @@ export class CatchUp {
   }
 
   readonly #followDay = (): void => {
-    const isLongAgo = performance.now() - this.#triedAt >= RETRY_MS;
-    // Servers work through the night, and some have not done by the morning.
-    if (isNight() || !(this.#updates.isOfAnotherDay || isLongAgo)) return;
+    // Each client keeps its own rhythm: in the morning, not all are to come at once.
+    if (performance.now() - this.#triedAt < RETRY_MS) return;
     this.#triedAt = performance.now();
-    void this.catchUp();
+    // Servers work through the night, and some have not done by the morning.
+    if (!isNight()) void this.catchUp();
   };
 
   readonly #leave = (): void => {

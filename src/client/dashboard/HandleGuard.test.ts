@@ -437,6 +437,22 @@ test("a dashboard that is never put away shows the figures of each new day by th
   expect(stateOf()).toBeUndefined();
 });
 
+test("dashboards that stay open don't all ask for the figures of the morning at six", async () => {
+  const now = new Date("2026-12-31T05:55:00");
+  vi.useFakeTimers({ toFake: ["Date", "performance"], now });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app, server } = await openSample("Linked Widgets");
+  server.forgetRequests();
+  const askedAfter = async (minutes: number) => {
+    vi.advanceTimersByTime(minutes * 60_000);
+    await app.entrance.guard.check();
+    await settle();
+    return server.requestsFor("dashboard/update").length;
+  };
+  expect(await askedAfter(5.5)).toBe(0);
+  expect(await askedAfter(5)).toBe(1);
+});
+
 test("a focus that ends after a restart ends in all widgets that followed it", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Linked Widgets", options);
