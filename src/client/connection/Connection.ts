@@ -91,12 +91,6 @@ export interface Failure {
   readonly data: unknown;
 }
 
-/** There is no line, or the server starts anew: the same question may be answered in a minute. */
-export function isPassing({ reason, status }: Failure): boolean {
-  // A page with the status 200 is from whatever stands before a server that is not there.
-  return reason === "network" || (reason === "server" && (status >= 500 || status === 200));
-}
-
 /** Statuses by which servers, and hosts that stand before them, say that there is too much to do. */
 const BUSY = [429, 502, 503, 504];
 
@@ -106,6 +100,14 @@ const BUSY = [429, 502, 503, 504];
  */
 export function isBusy({ reason, status }: Failure): boolean {
   return reason === "server" && BUSY.includes(status);
+}
+
+/** There is no line, or the server starts anew: the same question may be answered in a minute. */
+export function isPassing(failure: Failure): boolean {
+  const { reason, status } = failure;
+  if (reason !== "server") return reason === "network";
+  // A page with the status 200 is from whatever stands before a server that is not there.
+  return isBusy(failure) || status >= 500 || status === 200;
 }
 
 /** The server itself lets nobody in with what was sent. A host before it refuses with a page, not with data. */

@@ -16,8 +16,10 @@ afterEach(() => {
 async function start() {
   const started = await startClient();
   await vi.advanceTimersByTimeAsync(0);
-  const { server, client } = started;
+  const { app, server, client } = started;
   const { entrance } = client;
+  // They notice at a time of their own when the server is gone.
+  app.alerts.stop();
   server.forgetRequests();
   return {
     ...started,
@@ -390,9 +392,12 @@ test("a single sign-on is renewed over a slow line, and after a look back at the
   expect(openWindow).toHaveBeenCalledTimes(3);
 });
 
-test("a server that starts anew and signs nobody in for a while gets its users back", async () => {
+test.each([
+  ["starts anew", 503],
+  ["is asked by too many at once", 429],
+])("a server that %s and signs nobody in for a while gets its users back", async (_, status) => {
   const { entrance, server } = await start();
-  server.fail("authentication/login", { status: 503, times: 3 });
+  server.fail("authentication/login", { status, times: 3 });
   server.expireSessions();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(entrance.session.isLoggedIn).toBe(false);
