@@ -362,7 +362,7 @@ test.each([
     { status: 200, body: { errorMessage: "Not yours." } },
     { failure: "Not yours." },
   ],
-  ["the server fails", { status: 503 }, { failure: english.IDS_UNEXPECTED_ERROR }],
+  ["the server fails", { status: 500 }, { failure: english.IDS_UNEXPECTED_ERROR }],
   // There, old figures are better than none.
   ["a network's own page comes first", { status: 200, body: "<html></html>" }, undefined],
   ["a network wants a sign-in first", { status: 511, body: "<html></html>" }, undefined],
@@ -428,7 +428,7 @@ test("a dashboard that is never put away shows the figures of each new day by th
   expect(await isAnewAt("2027-01-02T06:00:00")).toBe(true);
 
   // Others have not done by the morning.
-  server.fail("dashboard/update", { status: 503 });
+  server.fail("dashboard/update", { status: 500, times: 4 });
   await isAnewAt("2027-01-03T06:00:00");
   expect(stateOf()).toHaveProperty("failure");
   await isAnewAt("2027-01-03T06:01:00");
@@ -528,6 +528,22 @@ test("a server that has too much to do is not asked for more", async () => {
   await settle();
   expect(updates()).toHaveLength(3);
   expect(app.dashboards.current).toBe(sales);
+});
+
+test("widgets that meet a server with too much to do come by themselves once it has less", async () => {
+  const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  server.fail("dashboard/update", { status: 429 });
+  const widgets = [chart(1), ...[2, 3].map((id) => chart(id, unloaded))];
+  prepare("update", { sid: "s1", widgets: [chart(2), chart(3)] });
+  const sales = await open(freeGrid({ widgets }));
+  sales.loadVisible();
+  const states = () => [2, 3].map((id) => sales.loadStateOf(widgetOf(sales, id)));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([updates().length, ...states()]).toEqual([1, "loading", "loading"]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([updates().length, ...states()]).toEqual([2, undefined, undefined]);
 });
 
 test("in the background, a new session brings no figures until its user comes back", async () => {

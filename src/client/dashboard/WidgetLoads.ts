@@ -9,6 +9,9 @@ import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { Updated } from "./Updates.ts";
 
+/** A server that has too much to do is left alone for this time, and up to twice as long. */
+const BUSY_PAUSE_MS = 5000;
+
 /** Fetches the data of widgets that came without any, as soon as they are seen. */
 export class WidgetLoads {
   readonly #dashboard: Dashboard;
@@ -106,6 +109,7 @@ export class WidgetLoads {
   async #ask(
     widgets: readonly Widget[],
     fields: RequestFields = nameWidgets(widgets),
+    isSecond = false,
   ): Promise<readonly Widget[]> {
     for (const widget of widgets) this.#states.set(widget, "loading");
     // A renewed session fetches by itself what is missing.
@@ -114,10 +118,20 @@ export class WidgetLoads {
     if (answer.ok) return this.#take(widgets, answer);
     // One that the server can't work out must not take the others with it.
     if (isOfWidget(answer) && widgets.length > 1) return widgets;
+    if (isBusy(answer) && !isSecond) return this.#askLater(widgets, fields);
     for (const widget of widgets) {
       this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
     }
     return [];
+  }
+
+  /** Most servers are back in a moment. The widgets go on loading, unless another answer brings them. */
+  async #askLater(widgets: readonly Widget[], fields: RequestFields): Promise<readonly Widget[]> {
+    const pauseMs = BUSY_PAUSE_MS * (1 + Math.random());
+    await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    if (this.#dashboard.closed.aborted) return [];
+    const isWaiting = widgets.some((widget) => this.#states.get(widget) === "loading");
+    return isWaiting ? this.#ask(widgets, fields, true) : [];
   }
 
   /**
