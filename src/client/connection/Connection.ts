@@ -102,6 +102,11 @@ export function isBusy({ reason, status }: Failure): boolean {
   return reason === "server" && BUSY.includes(status);
 }
 
+/** The server has looked at what was asked, and does not do it. */
+export function isRefusal(failure: Failure): boolean {
+  return failure.reason === "server" && !isBusy(failure);
+}
+
 /** There is no line, or the server starts anew: the same question may be answered in a minute. */
 export function isPassing(failure: Failure): boolean {
   const { reason, status } = failure;

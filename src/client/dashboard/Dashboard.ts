@@ -9,8 +9,8 @@ import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import {
   type Answer,
-  isBusy,
   isPassing,
+  isRefusal,
   type RequestFields,
   type RequestOptions,
 } from "../connection/Connection.ts";
@@ -329,7 +329,7 @@ export class Dashboard implements LayoutHost {
     // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.
     const isLost = !answer.ok && (update.isKept || !this.closed.aborted);
     if (isLost) this.#app.connection.showFailure(answer);
-    void this.handle.check(!answer.ok && answer.reason === "server" && !isBusy(answer));
+    void this.handle.check(!answer.ok && isRefusal(answer));
     return answer.ok;
   }
 

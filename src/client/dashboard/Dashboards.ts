@@ -4,7 +4,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import {
   type Answer,
-  isBusy,
+  isRefusal,
   type RequestFields,
   type RequestOptions,
 } from "../connection/Connection.ts";
@@ -87,7 +87,7 @@ export class Dashboards {
       this.#name(spawn ? reference : (response.id ?? reference), options);
       return this.#show(dashboard, response, before);
     }
-    const isAnswered = answer.ok || (answer.reason === "server" && !isBusy(answer));
+    const isAnswered = answer.ok || isRefusal(answer);
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
     return this.#showAnew(reference, before, spawn, options);
   }

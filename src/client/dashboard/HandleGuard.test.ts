@@ -530,6 +530,19 @@ test("a server that has too much to do is not asked for more", async () => {
   expect(app.dashboards.current).toBe(sales);
 });
 
+test("what takes a server too long is asked for in parts, and no part a second time", async () => {
+  const { open, server, updates } = await startDashboards({ isPhone: true });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  server.fail("dashboard/update", { status: 504, times: 20 });
+  const widgets = [chart(1), ...[2, 3].map((id) => chart(id, unloaded))];
+  const sales = await open(freeGrid({ widgets }));
+  sales.loadVisible();
+  await vi.advanceTimersByTimeAsync(15_000);
+  const asked = updates().map(({ widgetId, widgetIds }) => widgetId ?? widgetIds);
+  expect(asked).toEqual(["[2,3]", "2", "3"]);
+});
+
 test("widgets that meet a server with too much to do come by themselves once it has less", async () => {
   const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });

@@ -2,7 +2,7 @@ import type { App } from "../app/App.ts";
 import {
   type Answer,
   type Failure,
-  isBusy,
+  isRefusal,
   type RequestFields,
   type RequestOptions,
 } from "../connection/Connection.ts";
@@ -65,7 +65,7 @@ export class HandleGuard {
     // Its user may have left before there was another session.
     if (closed.aborted) return undefined;
     const seen = this.#isUnderHandleAlone ? undefined : await this.#retrace([this.#question]);
-    if (seen && !seen.ok && (seen.reason !== "server" || isBusy(seen))) return seen;
+    if (seen && !seen.ok && !isRefusal(seen)) return seen;
     const failure = seen?.ok && seen.sid === sid ? undefined : await this.#openAgain();
     if (failure) return failure;
     this.#knownSince = response;
@@ -144,6 +144,6 @@ export class HandleGuard {
       { widgetId: known.id },
       { mask: false, isQuiet: true },
     );
-    if (!answer.ok && answer.reason === "server" && !isBusy(answer)) await dashboards.renew();
+    if (!answer.ok && isRefusal(answer)) await dashboards.renew();
   }
 }

@@ -1,6 +1,6 @@
 import { observable } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { type Failure, isBusy, type RequestFields } from "../connection/Connection.ts";
+import { isBusy, type RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";
@@ -11,6 +11,8 @@ import type { Updated } from "./Updates.ts";
 
 /** A server that has too much to do is left alone for this time, and up to twice as long. */
 const BUSY_PAUSE_MS = 5000;
+/** By this status, hosts give up what takes a server too long. One widget may take less than all. */
+const TOOK_TOO_LONG = 504;
 
 /** Fetches the data of widgets that came without any, as soon as they are seen. */
 export class WidgetLoads {
@@ -116,9 +118,10 @@ export class WidgetLoads {
     const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
     const answer = await this.#dashboard.refresh(fields, options);
     if (answer.ok) return this.#take(widgets, answer);
+    const isTooMuch = isBusy(answer) && answer.status !== TOOK_TOO_LONG;
+    if (isTooMuch && !isSecond) return this.#askLater(widgets, fields);
     // One that the server can't work out must not take the others with it.
-    if (isOfWidget(answer) && widgets.length > 1) return widgets;
-    if (isBusy(answer) && !isSecond) return this.#askLater(widgets, fields);
+    if (answer.reason === "server" && !isTooMuch && widgets.length > 1) return widgets;
     for (const widget of widgets) {
       this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
     }
@@ -154,14 +157,6 @@ export class WidgetLoads {
     if (widget.isLoaded) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
-}
-
-/** By this status, hosts give up what takes a server too long. One widget may take less than all. */
-const TOOK_TOO_LONG = 504;
-
-/** It may be about only one of the widgets that were asked for. */
-function isOfWidget(failure: Failure): boolean {
-  return failure.reason === "server" && (!isBusy(failure) || failure.status === TOOK_TOO_LONG);
 }
 
 function nameWidgets(widgets: readonly Widget[]): RequestFields {
