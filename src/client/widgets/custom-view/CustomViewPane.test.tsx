@@ -49,7 +49,7 @@ test("a page draws with the chart engine, but reads nothing of the client", asyn
       ], "*");`),
   );
   const denied = "SecurityError";
-  expect(await heard).toEqual([1, "null", denied, denied, denied, denied]);
+  expect(await heard).toEqual([1, "null", "null", "", denied, denied]);
 });
 
 test("an error in a page is told to the user once, and each time to the log", async () => {

@@ -155,3 +155,48 @@ test("a page that changes adds no step to the history", async () => {
   await expect.poll(() => heard).toContain(2);
   expect(history.length).toBe(length);
 });
+
+test("a page remembers what its reader has chosen, also when it comes with other figures", async () => {
+  const { heard, widget } = await show(`<script>
+    document.cookie = "seen=1";
+    localStorage.setItem("tab", 2);
+    localStorage.isOpen = true;
+    localStorage.seen = 1;
+    localStorage.removeItem("seen");
+    sessionStorage.setItem("tab", 3);
+    parent.postMessage([localStorage.length, localStorage.tab, document.cookie], "*");
+  </script>`);
+  await expect.poll(() => heard).toContainEqual([2, "2", ""]);
+  widget.properties = {
+    content: `<script>
+      const kept = Object.keys(localStorage).map((name) => [name, localStorage[name]]);
+      parent.postMessage([kept, sessionStorage.getItem("tab"), localStorage.getItem("seen")], "*");
+    </script>`,
+  };
+  const kept = [
+    ["tab", "2"],
+    ["isOpen", "true"],
+  ];
+  await expect.poll(() => heard).toContainEqual([kept, "3", null]);
+});
+
+test("a message of a page can be read, and its OK takes it away", async () => {
+  const { heard } =
+    await show(`<a href="javascript:alert('Ask the &lt;shift lead&gt;')">?</a><script>
+    const open = () => document.querySelector("dialog[open]")?.innerText.replace(/\\s+/g, " ") ?? "";
+    setTimeout(() => {
+      document.links[0].click();
+      parent.postMessage(open(), "*");
+      document.querySelector("dialog button").click();
+      setTimeout(() => parent.postMessage("then" + open(), "*"), 50);
+    }, 100);
+  </script>`);
+  await expect.poll(() => heard).toEqual(["Ask the <shift lead> OK", "then"]);
+});
+
+test("a film in a page can fill the screen", async () => {
+  const { heard } = await show(
+    `<script>parent.postMessage(document.fullscreenEnabled, "*")</script>`,
+  );
+  await expect.poll(() => heard).toEqual([true]);
+});

@@ -1,12 +1,16 @@
 import fontAddress from "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2?url";
 import { useEffect, useRef } from "react";
+import { toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
+import { readMap, readText } from "../../../shared/core/readers.ts";
 import "./panes.css";
 import styles from "./written/preamble.css?raw";
 import script from "./written/preamble.js?raw";
 
 /** Stands before the server's own markup, which so has the last word. */
 const PREAMBLE = `<base target="_blank"><style>${styles}</style><script>${script}</script>`;
+
+const readStored = readMap(readMap(readText));
 
 /** A page without our origin may not load our font, so it is handed in. */
 async function lendFont(frame: HTMLIFrameElement): Promise<void> {
@@ -44,10 +48,14 @@ export function SandboxedPage(props: Props) {
   const { title, markup, className, itemId, isPanned = false, isHeld = false, onMessage } = props;
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => setPanned(frame.current, isPanned, isHeld), [isPanned, isHeld]);
+  /** What the page remembers. It comes anew with other figures, and goes on with that. */
+  const memory = useRef("");
   useEffect(() => {
-    if (!onMessage) return;
     const hear = ({ source, data }: MessageEvent) => {
-      if (source !== null && source === frame.current?.contentWindow) onMessage(data);
+      if (source === null || source !== frame.current?.contentWindow) return;
+      const stored = readStored(toObject(data).stored);
+      if (stored) memory.current = JSON.stringify(stored);
+      else onMessage?.(data);
     };
     addEventListener("message", hear);
     return () => removeEventListener("message", hear);
@@ -56,10 +64,12 @@ export function SandboxedPage(props: Props) {
     <iframe
       key={markup}
       ref={frame}
+      name={memory.current}
       className={`content-pane ${className ?? ""}`}
       data-item-id={itemId}
       title={title}
-      sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
+      sandbox="allow-scripts allow-forms allow-downloads allow-popups allow-popups-to-escape-sandbox"
+      allowFullScreen
       srcDoc={PREAMBLE + markup}
       onLoad={({ currentTarget }) => {
         setPanned(currentTarget, isPanned, isHeld);

@@ -15,6 +15,77 @@ addEventListener("message", (event) => {
   }
 });
 
+// What the client keeps is not for the page, and browsers stop the script that asks for it. So the page
+// has a memory of its own, and finds cookies turned off. The client hands it on by the name of the frame
+// when the page comes anew, as with other figures.
+{
+  class Memory {
+    constructor(stored) {
+      Object.assign(this, stored);
+    }
+    get length() {
+      return Object.keys(this).length;
+    }
+    key(index) {
+      return Object.keys(this)[index] ?? null;
+    }
+    getItem(name) {
+      return Object.hasOwn(this, name) ? this[name] : null;
+    }
+    setItem(name, given) {
+      const value = String(given);
+      const isOpen = { configurable: true, enumerable: true, writable: true };
+      Object.defineProperty(this, name, { value, ...isOpen });
+    }
+    removeItem(name) {
+      delete this[name];
+    }
+    clear() {
+      for (const name of Object.keys(this)) delete this[name];
+    }
+  }
+  const stored = JSON.parse(window.name || "{}");
+  window.name = "";
+  const memories = {};
+  const tell = () => parent.postMessage({ stored: memories }, "*");
+  const traps = {
+    set(_, name, value, memory) {
+      memory.setItem(name, value);
+      return true;
+    },
+    defineProperty(...change) {
+      const isDone = Reflect.defineProperty(...change);
+      tell();
+      return isDone;
+    },
+    deleteProperty(...change) {
+      const isDone = Reflect.deleteProperty(...change);
+      tell();
+      return isDone;
+    },
+  };
+  const configurable = true;
+  for (const name of ["localStorage", "sessionStorage"]) {
+    memories[name] = new Memory(stored[name]);
+    const value = new Proxy(memories[name], traps);
+    Object.defineProperty(window, name, { configurable, value });
+  }
+  Object.defineProperty(document, "cookie", { configurable, get: () => "", set: () => undefined });
+}
+
+// Browsers show no messages of pages in such a frame, so the page shows its own within it.
+window.alert = (text = "") => {
+  const message = document.createElement("dialog");
+  const button = document.createElement("button");
+  message.className = "orvane-message";
+  button.textContent = "OK";
+  button.addEventListener("click", () => message.close());
+  message.addEventListener("close", () => message.remove());
+  message.append(String(text), button);
+  document.documentElement.append(message);
+  message.showModal();
+};
+
 // Links open beside the client, where they can't take its place, even if they ask for it. Those to another
 // part of the page scroll it. Browsers follow none to a script here, so the page runs it.
 addEventListener("click", (event) => {
