@@ -182,6 +182,12 @@ const ID = "5a3e0000-0000-4000-a000-000000000000";
 
 test.each<[string, object, string, string[]]>([
   ["an address", { actionType: "url" }, "https://example.com/", ["https://example.com/"]],
+  [
+    "a file on the server",
+    { actionType: "url" },
+    "UploadedImages/rota.pdf",
+    ["https://server.test/server/UploadedImages/rota.pdf"],
+  ],
   ["what would run here", { actionType: "url" }, "javascript:alert(1)", []],
   ["a file of the device", {}, "file:///etc/passwd", []],
   [

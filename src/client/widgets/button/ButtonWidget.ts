@@ -1,3 +1,4 @@
+import { toUrl } from "../../../shared/core/links.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { viewerAddress } from "../../connection/addresses.ts";
 import type { Widget } from "../Widget.ts";
@@ -34,8 +35,11 @@ export class ButtonWidget {
     if (press) {
       // It is about all widgets, so the request names none.
       await update(this.#widget, { downLevel: press, fields: { widgetId: undefined } });
-    } else if (properties.actionType !== "dashboard") openPage(navigationUrl);
-    else if (properties.dashboardPath) {
+    } else if (properties.actionType !== "dashboard") {
+      // One that names no server leads to this one, as on the server's own page.
+      const address = navigationUrl && toUrl(navigationUrl, `${baseUrl}/`)?.href;
+      if (address) openPage(address);
+    } else if (properties.dashboardPath) {
       openDashboard(viewerAddress(baseUrl, navigationUrl, features));
     } else openPage(viewerAddress(baseUrl, this.#namingDataSet(navigationUrl), features));
   }
