@@ -99,7 +99,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
 });
 
 test("what was added to a member is there once, though the answer was lost", async () => {
-  const { openPanel, server, tap } = await openChart();
+  const { asked, openPanel, server, tap } = await openChart();
   tap(region);
   await settle();
   const { memberTab } = await openPanel("memberInfoTab");
@@ -116,6 +116,8 @@ test("what was added to a member is there once, though the answer was lost", asy
   expect(memberTab.isAdding).toBe(true);
   await memberTab.save();
   expect([memberTab.isAdding, memberTab.items.length]).toEqual([false, 1]);
+  // Servers know the question in one form.
+  expect(asked()).toEqual([asked()[0], asked()[0]]);
   await memberTab.member?.load();
   expect(memberTab.items).toHaveLength(1);
   await addTo(0);

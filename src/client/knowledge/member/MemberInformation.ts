@@ -3,6 +3,7 @@ import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
+import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { MemberReference } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -58,14 +59,11 @@ export class MemberInformation {
   /** The user goes on meanwhile. */
   async load(): Promise<void> {
     if (this.state === "failed") this.state = "loading";
-    const answer = await this.#app.dashboards.ask(
-      { resource: "kman", infoType: "member", ...this.reference },
-      {
-        mask: false,
-        signal: AbortSignal.any([this.#dashboard.closed, this.#questions.next()]),
-        isQuiet: true,
-      },
-    );
+    const answer = await this.#app.dashboards.ask(this.#question, {
+      mask: false,
+      signal: AbortSignal.any([this.#dashboard.closed, this.#questions.next()]),
+      isQuiet: true,
+    });
     if (!answer.ok && answer.reason === "replaced") return;
     if (answer.ok && findRefusal(answer) === undefined) {
       this.topics = this.#readTopics(answer.data);
@@ -102,9 +100,13 @@ export class MemberInformation {
 
   /** As the server tells it now. Undefined after a failure, of which the user then knows. */
   async #lookAt({ id }: Topic): Promise<Topic | undefined> {
-    const fields = { resource: "kman", infoType: "member", ...this.reference };
-    const given = readOrTell(this.#app, await this.#app.dashboards.ask(fields));
+    const given = readOrTell(this.#app, await this.#app.dashboards.ask(this.#question));
     return this.#readTopics(given).find((topic) => topic.id === id);
+  }
+
+  /** Servers know it in this form alone, whether or not the user waits under the mask. */
+  get #question(): RequestFields {
+    return { resource: "kman", infoType: "member", hideMask: true, ...this.reference };
   }
 
   #readTopics(data: unknown): readonly Topic[] {

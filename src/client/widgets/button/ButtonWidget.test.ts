@@ -182,6 +182,7 @@ const ID = "5a3e0000-0000-4000-a000-000000000000";
 
 test.each<[string, object, string, string[]]>([
   ["an address", { actionType: "url" }, "https://example.com/", ["https://example.com/"]],
+  ["a typed address", { actionType: "url" }, "www.example.com", ["http://www.example.com/"]],
   [
     "a file on the server",
     { actionType: "url" },

@@ -37,7 +37,8 @@ export class ButtonWidget {
       await update(this.#widget, { downLevel: press, fields: { widgetId: undefined } });
     } else if (properties.actionType !== "dashboard") {
       // One that names no server leads to this one, as on the server's own page.
-      const address = navigationUrl && toUrl(navigationUrl, `${baseUrl}/`)?.href;
+      const written = navigationUrl.trim().replace(/^(?=www\.)/i, "http://");
+      const address = written && toUrl(written, `${baseUrl}/`)?.href;
       if (address) openPage(address);
     } else if (properties.dashboardPath) {
       openDashboard(viewerAddress(baseUrl, navigationUrl, features));
