@@ -1,5 +1,6 @@
 import { nameOf, toPath } from "./Catalogue.ts";
-import { resolveCollections } from "./collections/routes.ts";
+import { makeGroups } from "./collections/groups.ts";
+import { listVisible, resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
 import { changeForGood } from "./dashboards/changes.ts";
@@ -106,7 +107,7 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
   const { fields, session, state } = call;
   const sid = crypto.randomUUID();
   state.opened.set(sid, { dashboard: shown, fields });
-  const answer = openDashboard(state.company, shown, { ...describeRequest(call, shown), sid });
+  const answer = openDashboard(companyOf(call), shown, { ...describeRequest(call, shown), sid });
   return { ...answer, userFilterSets: describeFilterSets(session) };
 }
 
@@ -139,6 +140,12 @@ function describeForOffline(call: SignedInCall): unknown {
   }));
 }
 
+/** With the collections that this user can group by. */
+function companyOf(call: SignedInCall): Company {
+  const { company } = call.state;
+  return { ...company, groups: makeGroups(company, listVisible(call)) };
+}
+
 /** Finds the dashboard that is open at the client. */
 function askAbout(
   call: SignedInCall,
@@ -150,7 +157,7 @@ function askAbout(
   // After a restart of the server, clients go on with dashboards that they opened before.
   const shown = opened && (!id || opened.id === id) ? opened : findDashboard(call);
   if (!shown) return { errorMessage: "This dashboard no longer exists." };
-  return answer(state.company, shown, { ...describeRequest(call, shown), sid });
+  return answer(companyOf(call), shown, { ...describeRequest(call, shown), sid });
 }
 
 /** The id says whose layout it is, also when the handle stands for another dashboard. */

@@ -8,7 +8,7 @@ import {
   toKeyText,
 } from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields } from "../widgets/json.ts";
-import { type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
+import { type Collection, type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
 import { fillIn, listTold, writeIndex } from "./indexes.ts";
 import { listAll, listUsed } from "./keyDimensions.ts";
 import {
@@ -39,6 +39,15 @@ function listCategories({ session }: SignedInCall): readonly Category[] {
 }
 
 const nameUser = ({ session }: SignedInCall) => `${session.dataSet.id}/${session.user.name}`;
+
+/** The collections of all and those of the user. */
+export function listVisible(call: SignedInCall): readonly Collection[] {
+  const categories = listCategories(call).map(({ id }) => id);
+  return call.state.collections.entries
+    .filter((entry) => entry.type === "collection")
+    .filter(({ categoryId }) => categories.includes(categoryId))
+    .filter(({ categoryId, owner }) => owner === ownerOf(categoryId, nameUser(call)));
+}
 
 /** Selections name saved collections only by their index: here the members are written into them. */
 export function resolveCollections(call: SignedInCall): SignedInCall {

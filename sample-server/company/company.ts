@@ -8,6 +8,8 @@ export interface Company {
   readonly days: DateRange;
   readonly dimensions: ReturnType<typeof makeDimensions>;
   readonly history: History;
+  /** Dimensions of which only some members count, for whoever groups by a collection. */
+  readonly groups?: readonly Dimension[];
 }
 
 const YEARS = 4;
@@ -30,4 +32,9 @@ export function findDimension(
   return Object.values<Dimension>(company.dimensions).find(
     (dimension) => dimension.keyId === keyId && dimension.dimId === wanted,
   );
+}
+
+/** What people have chosen among the members of this dimension. */
+export function listGroups({ groups = [] }: Company, { keyId, dimId }: Dimension): Dimension[] {
+  return groups.filter((group) => group.keyId === keyId && group.dimId === dimId);
 }

@@ -17,6 +17,13 @@ export interface Dimension {
   readonly memberOf: Uint16Array;
   /** Set where each member of the key is split further: into so many members, with equal shares. */
   readonly parts?: number;
+  /** Set where only those count whom users have chosen together. */
+  readonly collection?: {
+    readonly id: string;
+    readonly name: string;
+    readonly hostCodes: readonly string[];
+    readonly isExcluded: boolean;
+  };
 }
 
 export type DimensionId = keyof ReturnType<typeof makeDimensions>;

@@ -57,8 +57,10 @@ export function isEmpty(row: Row): boolean {
  * Gives a row for each member, in the order of the dimension; for several dimensions, a row for each
  * combination, those of the last dimension next to each other. Without a dimension, one row for all.
  */
-export function ask(company: Company, question: Question): Row[] {
-  const { filters = [], periods } = question;
+export function ask(company: Company, asked: Question): Row[] {
+  const { by = [], periods } = asked;
+  const filters = [...(asked.filters ?? []), ...by.flatMap(keepToCollection)];
+  const question = { ...asked, filters };
   const kinds = [...new Set(periods.map((period) => period.filters))];
   if (kinds.every((own) => own === undefined)) return askAlike(company, question);
   const length = (question.by ?? []).reduce((size, { members }) => size * members.length, 1);
@@ -75,6 +77,14 @@ export function ask(company: Company, question: Question): Row[] {
     });
   }
   return rows;
+}
+
+/** Of what is grouped by a collection, nobody else counts. */
+export function keepToCollection(dimension: Dimension): Filter[] {
+  const { collection } = dimension;
+  if (!collection) return [];
+  const { hostCodes, isExcluded } = collection;
+  return [{ dimension, hostCodes, isExcluded }];
 }
 
 /** The same for periods of which none is filtered otherwise than the rest. */

@@ -14,7 +14,7 @@ import {
   toKeyText,
 } from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import { lookAt, type Surroundings } from "../widgets/view.ts";
+import { listLevels, lookAt, type Surroundings } from "../widgets/view.ts";
 import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
@@ -153,10 +153,10 @@ function readFocus({ content, parameters, surroundings }: Scene, widget: DataWid
   const sources = content.widgets
     .filter(isDataWidget)
     .filter(({ id }) => widget.linkedTo?.includes(id));
-  return sources.flatMap(({ id, title, by = [] }) => {
-    const levels = by.map((dimension) => company.dimensions[dimension]);
-    const { focus } = replay(company, levels, toList(parameters.get(id)?.downLevels));
-    return focus.map((filter) => ({ ...filter, source: title }));
+  return sources.flatMap((source) => {
+    const steps = toList(parameters.get(source.id)?.downLevels);
+    const { focus } = replay(company, listLevels(company, source), steps);
+    return focus.map((filter) => ({ ...filter, source: source.title }));
   });
 }
 

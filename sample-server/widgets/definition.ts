@@ -36,6 +36,8 @@ export interface DataWidget extends Widget {
   readonly measureSteps?: number;
   /** What it is grouped by, followed by the levels that drilling down leads to. */
   readonly by?: readonly DimensionId[];
+  /** By its name, a collection whose members alone count as long as the widget is grouped by the first. */
+  readonly collection?: string;
   /** A second breakdown of each member: stacked columns, the inner cells of a cross tab. */
   readonly crossBy?: DimensionId;
   /** The year to date, if nothing else is said. */

@@ -5,10 +5,17 @@ import {
   toDay,
   yearBefore,
 } from "../company/calendar.ts";
-import type { Company } from "../company/company.ts";
+import { type Company, listGroups } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES, type Measure, type MeasureId } from "../company/measures.ts";
-import { ask, type Filter, isEmpty, type Period, type Row } from "../company/query.ts";
+import {
+  ask,
+  type Filter,
+  isEmpty,
+  keepToCollection,
+  type Period,
+  type Row,
+} from "../company/query.ts";
 import { convert } from "./conversions.ts";
 import { DATA_TYPES } from "./dataTypes.ts";
 import { listSetups } from "./dates/applyDates.ts";
@@ -67,7 +74,7 @@ export function lookAt(
   const hasOwnDates = widget.ignoresDates || widget.dateSetups;
   const dates = hasOwnDates ? undefined : surroundings.dates;
   const filters = widget.ignoresFilters ? [] : surroundings.filters;
-  const levels = (widget.by ?? []).map((id) => company.dimensions[id]);
+  const levels = listLevels(company, widget);
   const own = toFilters(company, widget.members);
   const crossBy = widget.crossBy && company.dimensions[widget.crossBy];
   const drill = replay(company, levels, toList(parameter.downLevels), own, crossBy);
@@ -99,6 +106,14 @@ export function lookAt(
     ),
     unit: findUnit(widget),
   };
+}
+
+/** What a widget is grouped by before its user has done anything to it. */
+export function listLevels(company: Company, { by = [], collection }: DataWidget): Dimension[] {
+  const [first, ...others] = by.map((id): Dimension => company.dimensions[id]);
+  if (!first) return [];
+  const kept = listGroups(company, first).find((group) => group.collection?.name === collection);
+  return [kept ?? first, ...others];
 }
 
 function isOfAllDates({ dateSetupId }: WidgetFilter): boolean {
@@ -150,7 +165,8 @@ export function listMembers(
 
 /** The figures of a widget that shows no members: all that passes its filters. */
 export function askForAll(view: WidgetView, periods: readonly Period[]): MemberRow {
-  const { company, measures, filters, drill } = view;
+  const { company, measures, drill, by } = view;
+  const filters = [...view.filters, ...(by ? keepToCollection(by) : [])];
   const [row = new Float64Array()] = ask(company, { measures, periods, filters });
   return { member: selectMember(drill.steps), row };
 }

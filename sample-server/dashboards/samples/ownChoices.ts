@@ -4,7 +4,7 @@ import type { DashboardContent } from "../definition.ts";
 export function makeOwnChoices(): DashboardContent {
   return {
     layout: "l2x2",
-    slots: [[1], [2], [3], [4]],
+    slots: [[1, 5], [2], [3], [4]],
     filters: ["region", "store", "category"],
     widgets: [
       {
@@ -38,6 +38,14 @@ export function makeOwnChoices(): DashboardContent {
         measures: ["marginRate"],
         by: ["store"],
         scale: [20, 33, 37, 50],
+      },
+      {
+        id: 5,
+        type: "comparative",
+        title: "Sales and Units by Store",
+        measures: ["sales", "units"],
+        by: ["store", "category", "product"],
+        collection: "Capital Cities",
       },
     ],
   };

@@ -1,3 +1,4 @@
+import { listGroups } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import type { DataWidget } from "../definition.ts";
 import { describeDimension } from "../drills/selections.ts";
@@ -49,11 +50,19 @@ function listAvailable(view: WidgetView, selected: ReturnType<typeof describeGro
   const all = Object.values<Dimension>(view.company.dimensions);
   return all
     .filter((dimension) => canGroupBy(view.drill.cubeId, dimension))
+    .flatMap((dimension) => [dimension, ...listGroups(view.company, dimension)])
     .map((dimension, index) => {
-      const { keyId, dimId } = dimension;
-      const found = selected.find((group) => group.keyId === keyId && group.dimId === dimId);
-      return { ...describeGroup(view, dimension, 0), ...found, index, isChecked: !!found };
+      const group = describeGroup(view, dimension, 0);
+      const found = selected.find((other) => isSame(group, other));
+      return { ...group, ...found, index, isChecked: !!found };
     });
+}
+
+type Group = Omit<ReturnType<typeof describeGroup>, "index">;
+
+function isSame(one: Group, other: Group): boolean {
+  const isOfSame = one.keyId === other.keyId && one.dimId === other.dimId;
+  return isOfSame && one.collectionId === other.collectionId;
 }
 
 /** A widget of members can't do without a group beside the one that crosses it. */

@@ -1,4 +1,5 @@
 import { describeChosen } from "../../collections/describeChosen.ts";
+import type { Company } from "../../company/company.ts";
 import type { Dimension, DimensionId } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { idOfSetup } from "../dates/DateSetup.ts";
@@ -25,7 +26,7 @@ export function describeFilters(view: WidgetView) {
   const groupBy = by && {
     type: "firstBy",
     group: "breadcrumb",
-    ...describeDimension(company, by),
+    ...describeGroup(company, by),
     showInBreadcrumb: 1,
   };
   return [...items, ...(groupBy ? [groupBy] : []), ...listUnused(view)].map((item, index) => ({
@@ -62,13 +63,18 @@ function describeItem(
   return {
     type: "filterWidget",
     group,
-    ...describeDimension(company, dimension),
+    ...describeGroup(company, dimension),
     name: dimension.name,
     title: dimension.name,
     widgetId: widget.id,
     identifier: toIdentifier(dimension, dateSetupId),
     ...(dateSetupId && { dateSetupId }),
   };
+}
+
+function describeGroup(company: Company, dimension: Dimension) {
+  const { collectionId, ...others } = describeDimension(company, dimension);
+  return { ...others, ...(collectionId && { groupByCollection: collectionId }) };
 }
 
 function toIdentifier(dimension: Dimension, dateSetupId?: string): string {

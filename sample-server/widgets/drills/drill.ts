@@ -10,6 +10,7 @@ import {
   readDimension,
   readHostCodes,
   readSelections,
+  toKeyText,
   type WidgetFilter,
 } from "./selections.ts";
 
@@ -56,7 +57,8 @@ function outside({ order, steps }: Drill): readonly Dimension[] {
 }
 
 function follow(company: Company, drill: Drill, entry: Fields): Drill {
-  if (entry.focusPath) return toggleFocus(drill, readSteps(company, toList(entry.focusPath)));
+  if (entry.focusPath)
+    return toggleFocus(drill, readSteps(company, drill, toList(entry.focusPath)));
   const moved = move(company, drill, entry);
   const isSamePlace = moved.levels === drill.levels && moved.steps === drill.steps;
   return isSamePlace ? moved : { ...moved, focus: [] };
@@ -89,10 +91,10 @@ function move(company: Company, drill: Drill, entry: Fields): Drill {
     const { levels, ...others } = readGroups(company, entry.groupBys, entry.cubeId ?? drill.cubeId);
     return regroup({ ...drill, ...others }, levels);
   }
-  const named = readDimension(company, entry.keyDimension ?? entry);
+  const named = placeIn(drill, readDimension(company, entry.keyDimension ?? entry));
   if (entry.isUplevel) return named ? returnTo(drill, named) : goUp(drill);
   if (entry.isViewBy !== undefined && named) return viewBy(company, drill, named, entry);
-  const given = readSteps(company, toList(entry.drillActions ?? entry.path ?? [entry]));
+  const given = readSteps(company, drill, toList(entry.drillActions ?? entry.path ?? [entry]));
   const steps = entry.isFocusCollectionDownlevel ? given.map((step) => takeUp(drill, step)) : given;
   if (steps.length > 0) return goDown(drill, steps);
   return named ? { ...drill, steps: without(drill.steps, named) } : drill;
@@ -133,7 +135,7 @@ function viewBy(company: Company, drill: Drill, dimension: Dimension, entry: Fie
     return regroup(drill, [dimension, ...others]);
   }
   const levels = levelsFrom(drill.order, dimension);
-  const steps = [...without(drill.steps, dimension), ...readSteps(company, [entry])];
+  const steps = [...without(drill.steps, dimension), ...readSteps(company, drill, [entry])];
   return { ...drill, steps, levels };
 }
 
@@ -185,7 +187,7 @@ function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fi
  * Reads the members of a drill, of which each way to start one has its own form. A step that a
  * client has emptied still leads down a level, but selects no members.
  */
-function readSteps(company: Company, parts: readonly unknown[]): Filter[] {
+function readSteps(company: Company, drill: Drill, parts: readonly unknown[]): Filter[] {
   return parts.map(toFields).flatMap((part) => {
     const hostCodes = readCodes(part);
     if (!hostCodes) return [];
@@ -194,9 +196,15 @@ function readSteps(company: Company, parts: readonly unknown[]): Filter[] {
     const dimension = [named, ...Object.values<Dimension>(company.dimensions)].find((candidate) =>
       candidate?.members.some(({ hostCode }) => hostCode === hostCodes[0]),
     );
-    const found = dimension ?? named;
+    const found = placeIn(drill, dimension ?? named);
     return found ? [{ dimension: found, hostCodes }] : [];
   });
+}
+
+/** Not every step tells of which collection its members are: those that the widget has are meant. */
+function placeIn({ order }: Drill, named: Dimension | undefined): Dimension | undefined {
+  if (!named || order.includes(named)) return named;
+  return order.find((dimension) => toKeyText(dimension) === toKeyText(named)) ?? named;
 }
 
 /** Nothing if the step names no members at all. */

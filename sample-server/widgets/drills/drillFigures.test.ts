@@ -1,4 +1,7 @@
 import { describe, expect, it } from "vitest";
+import type { Collection, Entry } from "../../collections/Collections.ts";
+import { makeGroups } from "../../collections/groups.ts";
+import { makeSampleCollections } from "../../collections/sampleCollections.ts";
 import { chooseRange } from "../../company/calendar.ts";
 import { makeCompany } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
@@ -6,10 +9,11 @@ import { MEASURES } from "../../company/measures.ts";
 import { ask, valueIn } from "../../company/query.ts";
 import { loadWidget } from "../answer.ts";
 import type { DataWidget } from "../definition.ts";
+import type { Surroundings } from "../view.ts";
 import { encodeHostCode } from "./hostCodes.ts";
 
 const company = makeCompany();
-const { region, category, product, segment } = company.dimensions;
+const { region, store, category, product, segment } = company.dimensions;
 const surroundings = { company, features: { newBreadcrumb: true }, filters: [] };
 
 const common = {
@@ -20,6 +24,8 @@ const common = {
   dates: "lastYear",
 } as const;
 
+const isCollection = (entry: Entry): entry is Collection => entry.type === "collection";
+
 interface Point {
   readonly y?: number;
   readonly value?: number;
@@ -27,8 +33,12 @@ interface Point {
 }
 
 /** What a user gets who adds up all that a chart shows. */
-function addUp(widget: DataWidget, downLevels: readonly unknown[]): number {
-  const answer = loadWidget(widget, { downLevels }, surroundings);
+function addUp(
+  widget: DataWidget,
+  downLevels: readonly unknown[],
+  around: Surroundings = surroundings,
+): number {
+  const answer = loadWidget(widget, { downLevels }, around);
   const { series }: { series: { data: Point[] }[] } = JSON.parse(JSON.stringify(answer.chart));
   const points = series.flatMap(({ data }) => data).filter(({ parent }) => parent === undefined);
   // The last step of a waterfall is the sum of the others.
@@ -66,6 +76,22 @@ it.each<Omit<DataWidget, "id" | "title" | "measures">>([
   const back = [intoBenelux, { isUplevel: true }];
   expect(addUp(widget, back)).toBe(addUp(widget, []));
 });
+
+it.each(["comparative", "trend", "gauge", "crosstab"] as const)(
+  "grouped by a collection, a widget is about its members alone: %s",
+  (type) => {
+    const widget = { ...common, type, ...(type === "crosstab" && { crossBy: "segment" as const }) };
+    const [collection] = makeSampleCollections(company).entries.filter(isCollection);
+    const groups = makeGroups(company, collection ? [collection] : []);
+    const answer = addUp(widget, [{ groupBys: [{ keyId: 1, collectionId: "1", drillOrder: 1 }] }], {
+      ...surroundings,
+      company: { ...company, groups },
+    });
+    const capitals = collection?.members.map(({ hostCode }) => salesOf([store, hostCode])) ?? [];
+    expect(capitals).toHaveLength(6);
+    expect(answer / capitals.reduce((sum, sales) => sum + sales)).toBeCloseTo(1, 5);
+  },
+);
 
 describe("a member with any code", () => {
   const unusual = [...category.members, ...product.members].filter(({ hostCode }) =>

@@ -1,5 +1,5 @@
 import { readIndex, writeIndex } from "../../collections/indexes.ts";
-import { type Company, findDimension } from "../../company/company.ts";
+import { type Company, findDimension, listGroups } from "../../company/company.ts";
 import type { Dimension, DimensionId, Member } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { type Fields, toFields, toList } from "../json.ts";
@@ -25,8 +25,16 @@ interface ChosenCollection {
   readonly category?: string;
 }
 
-/** Finds the dimension that a client names by ids or, in some requests, by names. */
+/** Finds what a client names, which may be only the members of a collection. */
 export function readDimension(company: Company, value: unknown): Dimension | undefined {
+  const { collectionId, groupByCollection = collectionId } = toFields(value);
+  const whole = readWhole(company, value);
+  const groups = whole && groupByCollection ? listGroups(company, whole) : [];
+  return groups.find(({ collection }) => collection?.id === groupByCollection) ?? whole;
+}
+
+/** By ids or, in some requests, by names. */
+function readWhole(company: Company, value: unknown): Dimension | undefined {
   const { keyId, dimId, dimensionId, keyName, dimName, dimensionName } = toFields(value);
   const dimension = dimName ?? dimensionName;
   const hasIds = dimension === undefined || dimId !== undefined || dimensionId !== undefined;
@@ -37,14 +45,15 @@ export function readDimension(company: Company, value: unknown): Dimension | und
 
 /** As answers name it: by all that requests may name it by. */
 export function describeDimension(company: Company, dimension: Dimension) {
-  const { keyId, dimId, name, key } = dimension;
+  const { keyId, dimId, name, key, collection } = dimension;
   const keyName = company.dimensions[key].name;
   return {
     keyId,
     keyName,
     keyDescription: keyName,
     ...(dimId !== undefined && { dimId, dimName: name, dimensionDescription: name }),
-    displayText: name,
+    displayText: collection?.name ?? name,
+    ...(collection && { collectionId: collection.id }),
     byType: "keyOrDimension",
     isExpanded: false,
   };

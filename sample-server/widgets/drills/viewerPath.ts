@@ -21,7 +21,8 @@ export function describePath(view: WidgetView, levels: readonly object[]) {
   }));
   if (!by) return members;
   const chosen = drill.steps.find(isAtEnd);
-  const canSearch = features.widgetMemberSearch === true;
+  // Whom a collection holds is not for a single widget to choose.
+  const canSearch = features.widgetMemberSearch === true && !by.collection;
   const groupBy = {
     isByPathItem: true,
     keyDimension: describeDimension(company, by),

@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
+import { drillInto, upLevel } from "../../interaction/drill/steps.ts";
 import { DialogCard } from "../DialogCard.ts";
 import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
 import type { By } from "./bys.ts";
@@ -180,6 +182,40 @@ test("groups are added at the end and removed, and another cube offers others", 
   expect(widget.selectedBys?.[0]).toMatchObject({ displayText: "Store" });
 });
 
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "the members of a collection can be a group, into which drills lead and out of it (data set %i)",
+  async (dataSet) => {
+    const path = "/Published/Samples/Own+Choices+of+Members";
+    const { dashboard, dialog, server, widget } = await openGroups({ dataSet, path });
+    const { lists } = dialog;
+    lists.advancedControlTapped();
+    await settle();
+    await tapNode(lists, "Store");
+    await tapNode(lists, "Store");
+    await tapNode(lists, "Capital Cities");
+    lists.show("selected");
+    await dialog.remove(find(dialog, "Store"));
+    await tap(dialog, "Capital Cities");
+    expect(names(dialog)).toBe("Capital Cities Category Product");
+    await dialog.panel.apply();
+
+    const members = () =>
+      dashboard
+        .contentOf(widget, GridContent)
+        .rows.main.filter(({ hostcode }) => hostcode)
+        .map(({ member }) => member);
+    const capitals = ["Berlin", "Dublin", "Paris", "Lisbon", "Madrid", "Amsterdam"];
+    expect(members()).toEqual(capitals);
+    const paris = { hostCode: "S-18", name: "Paris" };
+    const drill = drillInto(widget, paris);
+    expect(drill).toMatchObject({ drillActions: [{ keyDim: { collectionId: "1" } }] });
+    await dashboard.update(widget, { downLevel: drill });
+    expect(members()).toContain("Garden Furniture");
+    await dashboard.update(widget, { downLevel: upLevel });
+    expect([members(), server.refusals]).toEqual([capitals, []]);
+  },
+);
+
 test("a list that is changed while the others are on their way stays changed", async () => {
   const { dialog, server } = await openGroups();
   server.delay("dashboard/update", 50, 1);
@@ -193,7 +229,7 @@ test("a list that is changed while the others are on their way stays changed", a
 test("a search that is given up takes back what was chosen from it", async () => {
   const { dialog } = await openGroups();
   const { lists } = dialog;
-  search(lists, "SE");
+  search(lists, "SEG");
   await settle();
   expect(lists.nodes?.map(({ text }) => text)).toEqual(["Segment"]);
   await tapNode(lists, "Segment");
@@ -206,7 +242,7 @@ test("a search that is given up takes back what was chosen from it", async () =>
 test("back from what a search has found leads to all that could be added, with what was chosen", async () => {
   const { dialog } = await openGroups();
   const { lists } = dialog;
-  search(lists, "SE");
+  search(lists, "SEG");
   await settle();
   await tapNode(lists, "Segment");
   lists.leaveResults();
