@@ -190,6 +190,7 @@ function describeRequest({ base, state, session, fields }: SignedInCall, { id }:
     features: Object.fromEntries(features.map(([name, value]) => [name, value === true])),
     savedLayout: state.layouts.get(id),
     isStrict: session.dataSet.isStrict === true,
+    hasOlderGrids: session.dataSet.hasOlderGrids === true,
     isAdvancedViewer: session.user.isAdvancedViewer,
     findByPath: (path: string) =>
       state.catalogue.dashboards.find((candidate) => candidate.path === path),

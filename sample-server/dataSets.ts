@@ -37,6 +37,8 @@ export interface DataSet {
   categories: readonly Category[];
   /** Refuses what it doesn't know, and answers as barely as clients can be expected to bear. */
   readonly isStrict?: boolean;
+  /** Grids come under another name, and their columns are sorted by names of their own. */
+  readonly hasOlderGrids?: boolean;
   /** Support wants a long log, with all that the client tells of its work. */
   readonly wantsDetails?: boolean;
 }
@@ -153,6 +155,7 @@ export function makeDataSets(): DataSet[] {
     }),
     makeDataSet("older", "Brindle & Rowe, older server", {
       apiVersion: 6.19,
+      hasOlderGrids: true,
       features: {
         excludeFilters: true,
         filterMemberSearch: true,

@@ -38,6 +38,8 @@ export interface DashboardRequest {
   readonly features: Readonly<Record<string, boolean>>;
   /** The address that clients fetch maps from. */
   readonly mapService?: string;
+  /** Grids come in the form of older servers. */
+  readonly hasOlderGrids?: boolean;
   /** Names this opening of the dashboard in later requests. */
   readonly sid: string;
   /** The fields of the request before: they tell what the user has changed since. */

@@ -35,9 +35,9 @@ export interface Scene {
 export function setScene(
   company: Company,
   content: DashboardContent,
-  request: Pick<DashboardRequest, "fields" | "features" | "mapService">,
+  request: Pick<DashboardRequest, "fields" | "features" | "mapService" | "hasOlderGrids">,
 ): Scene {
-  const { fields, features, mapService } = request;
+  const { fields, features, mapService, hasOlderGrids } = request;
   const parameters = readState(company, content, fields);
   const selections = readSelections(company, content, request, parameters);
   // An explored widget has left the buttons behind that were pressed.
@@ -58,6 +58,7 @@ export function setScene(
       company,
       features,
       mapService,
+      hasOlderGrids,
       filters: [
         ...selections.filters,
         ...readChosenLocations(company, fields.locationSelections),

@@ -15,6 +15,7 @@ import { toFilters } from "./drills/selections.ts";
 import { makeGeoData } from "./geo/geoData.ts";
 import { hasDateRows, makeDateGrid } from "./grids/dateGrid.ts";
 import { expandRows, makeGrid, orderColumns } from "./grids/grid.ts";
+import { nameSeries } from "./grids/olderGrid.ts";
 import { compareDates } from "./grids/rangeGrid.ts";
 import { makeSwappedGrid } from "./grids/swappedGrid.ts";
 import { type Fields, toFields } from "./json.ts";
@@ -101,10 +102,14 @@ function loadGrid(view: WidgetView, context: object) {
   const make = isSwapped ? makeSwappedGrid : hasDateRows(view.widget) ? makeDateGrid : makeGrid;
   const swapGrid = make(view);
   const expanded = "expandedHostCodes" in swapGrid ? swapGrid.expandedHostCodes : [];
+  const { hasOlderGrids = false } = view;
   return {
-    swapGrid,
+    ...(hasOlderGrids ? { grid: nameSeries(swapGrid) } : { swapGrid }),
     [view.features.usesMemberList ? "expandedMembers" : "expandedHostCodes"]: expanded,
-    context: { ...context, ...(!isSwapped && { columnGroupOrder: orderColumns(view) }) },
+    context: {
+      ...context,
+      ...(!isSwapped && !hasOlderGrids && { columnGroupOrder: orderColumns(view) }),
+    },
     ...(swapGrid.records.length === 0 && NO_FIGURES),
   };
 }

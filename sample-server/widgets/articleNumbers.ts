@@ -4,9 +4,10 @@ import type { WidgetView } from "./view.ts";
 
 /** The column with the numbers that stand on the products. */
 const COLUMN = {
-  dataIndex: "article",
+  dataIndex: "kdesc_article",
   text: "Article Number",
   headerType: "measureField",
+  headerSubType: "description",
   align: "right",
   sortable: false,
   isShowBarcode: true,

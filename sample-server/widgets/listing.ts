@@ -1,6 +1,7 @@
 import type { Row } from "../company/query.ts";
 import type { DataWidget } from "./definition.ts";
 import type { Column } from "./grids/columns.ts";
+import { readSeries } from "./grids/olderGrid.ts";
 import { type Fields, toFields } from "./json.ts";
 import type { MemberRow, WidgetView } from "./view.ts";
 
@@ -16,9 +17,11 @@ export interface Sort {
 }
 
 /** As the user has asked for it, by one field or by several, else the largest figures first. */
-export function readSort({ parameter, measures }: WidgetView, columns: readonly Column[]): Sort {
+export function readSort(view: WidgetView, columns: readonly Column[]): Sort {
+  const { parameter, measures, hasOlderGrids } = view;
   // Wherever its column stands, the first measure is what the widget is about.
   const main = columns.find(({ measure }) => measure === measures[0]) ?? columns[0];
+  if (hasOlderGrids) return findSort(readSeries(parameter.sort), columns, main);
   if (!Array.isArray(parameter.sort)) return findSort(parameter.sort, columns, main);
   const ids = new Set(["member", ...columns.map(({ dataIndex }) => dataIndex)]);
   const [first, ...others] = parameter.sort

@@ -37,6 +37,8 @@ export interface Surroundings {
   readonly features: Readonly<Record<string, boolean>>;
   /** The address that clients fetch maps from. */
   readonly mapService?: string | undefined;
+  /** Grids come in the form of older servers. */
+  readonly hasOlderGrids?: boolean | undefined;
   /** The dashboard's own filters. */
   readonly filters: readonly Filter[];
   /** The year at whose prices the widget shows everything. */

@@ -38,7 +38,7 @@ export class RowExpansion {
 
   /** The grid as the server sent it. */
   get given(): JsonObject | undefined {
-    return this.#widget.swapGrid ?? this.#widget.grid;
+    return this.#widget.sentGrid;
   }
 
   /** The rows on show. */

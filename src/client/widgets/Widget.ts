@@ -76,6 +76,11 @@ export class Widget extends recordOf({
     return this.type.toLowerCase();
   }
 
+  /** Its grid as the server sent it: older ones have another name for it. */
+  get sentGrid(): JsonObject | undefined {
+    return this.swapGrid ?? this.grid;
+  }
+
   /** What it is grouped by. */
   get firstBy(): KeyDimension | undefined {
     return readKeyDimension(this.context?.selectedFirstBy);

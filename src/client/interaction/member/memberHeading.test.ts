@@ -75,6 +75,12 @@ test.each<[string, object, Partial<TappedMember>, string]>([
     "Member Name: North",
   ],
   [
+    "the header of its row, by whichever name its grid comes",
+    { grid: header("m1", { headerType: "measure" }).swapGrid },
+    { row: { rowId: "m1" } },
+    "Measure: Sales",
+  ],
+  [
     "the header of its row",
     { tooltipData: { groupBy: region }, ...header("m1", { headerType: "measure" }) },
     { row: { rowId: "m1" } },

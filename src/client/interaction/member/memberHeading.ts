@@ -62,8 +62,8 @@ function formatMonths({ startDate, endDate }: JsonObject): string {
 }
 
 /** In a swapped grid, rows stand for measures and dates, and their headers name them. */
-function rowHeaderOf({ swapGrid }: Widget, { row }: TappedMember): JsonObject | undefined {
-  const headers = isObject(swapGrid?.rows) ? swapGrid.rows.headerMap : undefined;
+function rowHeaderOf({ sentGrid }: Widget, { row }: TappedMember): JsonObject | undefined {
+  const headers = isObject(sentGrid?.rows) ? sentGrid.rows.headerMap : undefined;
   const { rowId } = row ?? {};
   const header =
     rowId && isObject(headers) && Object.hasOwn(headers, rowId) ? headers[rowId] : undefined;

@@ -1,0 +1,30 @@
+import { type Fields, toFields } from "../json.ts";
+
+const PREFIX = "series_";
+
+/** Older servers know what can be sorted by names of their own. */
+export function nameSeries(grid: object): Fields {
+  const { columns, rows, ...others }: Fields = toFields(grid);
+  return {
+    ...others,
+    columns: nameAll(columns),
+    ...(rows !== undefined && { rows: nameAll(rows) }),
+  };
+}
+
+function nameAll(headers: unknown): Fields {
+  const { headerMap, ...others } = toFields(headers);
+  const named = Object.entries(toFields(headerMap)).map(([id, header]) => {
+    const { dataIndex } = toFields(header);
+    const isGroup = typeof dataIndex !== "string";
+    return [id, isGroup ? header : { ...toFields(header), seriesId: PREFIX + dataIndex }];
+  });
+  return { ...others, headerMap: Object.fromEntries(named) };
+}
+
+/** What a client wants sorted by such a name, as newer servers call it. */
+export function readSeries(sort: unknown): Fields {
+  const { item2, ...others } = toFields(sort);
+  const isNamed = typeof item2 === "string" && item2.startsWith(PREFIX);
+  return { ...others, ...(isNamed && { item2: item2.slice(PREFIX.length) }) };
+}
