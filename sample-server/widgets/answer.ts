@@ -102,16 +102,17 @@ function loadGrid(view: WidgetView, context: object) {
   const make = isSwapped ? makeSwappedGrid : hasDateRows(view.widget) ? makeDateGrid : makeGrid;
   const swapGrid = make(view);
   const expanded = "expandedHostCodes" in swapGrid ? swapGrid.expandedHostCodes : [];
-  const { hasOlderGrids = false } = view;
   return {
-    ...(hasOlderGrids ? { grid: nameSeries(swapGrid) } : { swapGrid }),
+    ...(view.hasOlderGrids ? { grid: nameSeries(swapGrid) } : { swapGrid }),
     [view.features.usesMemberList ? "expandedMembers" : "expandedHostCodes"]: expanded,
-    context: {
-      ...context,
-      ...(!isSwapped && !hasOlderGrids && { columnGroupOrder: orderColumns(view) }),
-    },
+    context: { ...context, ...(!isSwapped && describeOrder(view)) },
     ...(swapGrid.records.length === 0 && NO_FIGURES),
   };
+}
+
+/** Older servers leave it to clients where the columns of unfolded rows stand. */
+function describeOrder(view: WidgetView) {
+  return view.hasOlderGrids ? {} : { columnGroupOrder: orderColumns(view) };
 }
 
 const NO_FIGURES = { message: "There are no figures for this selection." };
@@ -124,8 +125,8 @@ export function expandWidget(
 ): WidgetAnswer {
   const view = lookAt(widget, parameter, surroundings);
   const { id, type } = widget;
-  const context = { columnGroupOrder: orderColumns(view) };
-  return { id, type, isLoaded: true, expandedGrid: expandRows(view), context };
+  const expandedGrid = expandRows(view);
+  return { id, type, isLoaded: true, expandedGrid, context: describeOrder(view) };
 }
 
 export function loadContent(widget: ContentWidget): WidgetAnswer {

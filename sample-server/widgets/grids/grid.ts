@@ -122,7 +122,7 @@ function writeMember(
   const isExpanded = expanded.some((other) => isSamePath(other, path));
   const record: GridRecord = {
     ...Object.fromEntries(path.map(({ name }, level) => [nameLevel(level + 1), name])),
-    ...(parents.length === 0 && writeArticleNumber(grid.view, member)),
+    ...writeArticleNumber(grid.view, parents[0] ?? member),
     ...writeValues(grid.leaves, row),
     hostcode: member.hostCode,
     rowId: member.hostCode,
