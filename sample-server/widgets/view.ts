@@ -19,7 +19,7 @@ import {
 import { convert } from "./conversions.ts";
 import { DATA_TYPES } from "./dataTypes.ts";
 import { listSetups } from "./dates/applyDates.ts";
-import { type DateSetup, idOfSetup } from "./dates/DateSetup.ts";
+import type { DateSetup } from "./dates/DateSetup.ts";
 import { findUnit } from "./dates/units.ts";
 import type { DataWidget } from "./definition.ts";
 import { type Drill, replay } from "./drills/drill.ts";
@@ -81,11 +81,11 @@ export function lookAt(
   const crossBy = widget.crossBy && company.dimensions[widget.crossBy];
   const drill = replay(company, levels, toList(parameter.downLevels), own, crossBy);
   const given = dates ? { ...widget, dates } : widget;
-  const setups = (widget.dateSetups ?? listSetups(given, company.days)).map((setup, index) => ({
+  const setups = (widget.dateSetups ?? listSetups(given, company.days)).map((setup) => ({
     ...setup,
-    range: filterDates(drill, index, setup.range),
+    range: filterDates(drill, setup.id, setup.range),
   }));
-  const filterFirst = (dates: DateRange) => filterDates(drill, 0, dates);
+  const filterFirst = (dates: DateRange) => filterDates(drill, setups[0]?.id, dates);
   const range = filterFirst(readRange(parameter.thisDateRange) ?? setups[0]?.range ?? company.days);
   const [first, ...others] = widget.measures;
   const findMeasure = (id: MeasureId) => convert(MEASURES[id], widget.conversions ?? []);
@@ -123,8 +123,12 @@ function isOfAllDates({ dateSetupId }: WidgetFilter): boolean {
 }
 
 /** With what filters these dates of a widget alone. */
-function filterDates({ filters }: Drill, index: number, { first, last }: DateRange): Period {
-  const own = filters.filter(({ dateSetupId }) => dateSetupId === idOfSetup(index));
+function filterDates(
+  { filters }: Drill,
+  id: string | undefined,
+  { first, last }: DateRange,
+): Period {
+  const own = filters.filter(({ dateSetupId }) => dateSetupId && dateSetupId === id);
   return own.length > 0 ? { first, last, filters: own } : { first, last };
 }
 

@@ -129,7 +129,7 @@ describe("charts over time", () => {
   it("have a point for each period that the user has chosen, as far as there are figures", () => {
     const draw = (resolution: Resolution) => {
       const range = { first: toDay("2026-10-01"), last: toDay("2026-12-31") };
-      const setup = { resolution, weekEnding: 6, preset: 0, range, isComplete: false };
+      const setup = { id: "1", resolution, weekEnding: 6, preset: 0, range, isComplete: false };
       const view = look({ type: "trend", unit: "week", dateSetups: [setup] });
       return drawTrend(view).series[0]?.data ?? [];
     };

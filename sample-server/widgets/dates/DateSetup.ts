@@ -10,13 +10,15 @@ import {
 } from "./periods.ts";
 import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "./presets.ts";
 
-/** Clients name the setups of a widget by it, where these have filters of their own. */
+/** The id of those that a widget begins with. */
 export function idOfSetup(index: number): string {
   return String(index + 1);
 }
 
 /** Dates that a widget shows, and those with which it compares them. */
 export interface DateSetup extends Weekly {
+  /** Filters of these dates alone name it, and stay with them when others are removed. */
+  readonly id: string;
   readonly preset: number;
   readonly range: DateRange;
   /** The range ends with the last period that is over. */
@@ -39,9 +41,10 @@ export function nameSetup({ name, range }: DateSetup): string {
 
 /** In the form in which clients get a setup, and send it back. */
 export function writeSetup(setup: DateSetup, known: DateRange) {
-  const { compared, isComplete, name, preset, range, resolution, weekEnding } = setup;
+  const { compared, id, isComplete, name, preset, range, resolution, weekEnding } = setup;
   const presets = nameThisPresets(setup);
   return {
+    id,
     resolution,
     weekEnding: WEEKDAYS[weekEnding],
     thisSetup: {
@@ -98,11 +101,26 @@ export function yearOf(day: number): number {
   return Math.floor(monthOf(day) / 12);
 }
 
+/** Several that were added in a row have each begun with the same id. */
+export function readSetups(given: readonly unknown[]): DateSetup[] {
+  const ids: string[] = [];
+  return given.map(readSetup).map((setup) => {
+    const id = setup.id && !ids.includes(setup.id) ? setup.id : nextId(ids);
+    ids.push(id);
+    return { ...setup, id };
+  });
+}
+
+export function nextId(ids: readonly string[]): string {
+  return String(Math.max(0, ...ids.map(Number)) + 1);
+}
+
 export function readSetup(given: unknown): DateSetup {
-  const { resolution, weekEnding, thisSetup, lastSetup, name } = toFields(given);
+  const { id, resolution, weekEnding, thisSetup, lastSetup, name } = toFields(given);
   const now = toFields(toFields(thisSetup).range);
   const before = toFields(toFields(lastSetup).range);
   return {
+    id: typeof id === "string" ? id : "",
     resolution: RESOLUTIONS.find(({ key }) => key === resolution)?.key ?? RESOLUTION.day,
     weekEnding: Math.max(0, WEEKDAYS.indexOf(String(weekEnding))),
     preset: readPreset(now),

@@ -2,7 +2,7 @@ import { chooseRange, type DateRange } from "../../company/calendar.ts";
 import type { Company } from "../../company/company.ts";
 import type { DataWidget, WidgetDefinition } from "../definition.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
-import { type DateSetup, readSetup, writeSetup } from "./DateSetup.ts";
+import { type DateSetup, idOfSetup, readSetups, writeSetup } from "./DateSetup.ts";
 import { RESOLUTION } from "./periods.ts";
 import { OWN_DATES, SAME_TIME_LAST_YEAR, SEVERAL_DAYS, settle, YEAR_TO_DATE } from "./presets.ts";
 import { ownResolution } from "./units.ts";
@@ -19,10 +19,11 @@ const AFTER_ALL = "9999-12-31T00:00:00.000Z";
 export function listSetups(widget: DataWidget, known: DateRange): readonly DateSetup[] {
   const { dates = "yearToDate", isCompared, moreDates = [] } = widget;
   const resolution = ownResolution(widget);
-  return [dates, ...moreDates].map((choice) => {
+  return [dates, ...moreDates].map((choice, index) => {
     const compared = { preset: SAME_TIME_LAST_YEAR, range: known, isWhole: false };
     const isNamed = choice !== "last30Days" || resolution === RESOLUTION.day;
     const setup: DateSetup = {
+      id: idOfSetup(index),
       resolution: RESOLUTION.day,
       weekEnding: 6,
       preset: (isNamed && PRESETS.get(choice)) || OWN_DATES,
@@ -79,7 +80,7 @@ function timeOf({ applyDownlevelTime = "" }: Fields): string {
 }
 
 function follow(setups: readonly DateSetup[], { dateSetup, removedDates }: Fields) {
-  const given = Array.isArray(dateSetup) ? dateSetup.map(readSetup) : setups;
+  const given = Array.isArray(dateSetup) ? readSetups(dateSetup) : setups;
   return given.filter((_, index) => index !== removedDates);
 }
 

@@ -1,7 +1,15 @@
 import { type DateRange, formatRange, toIsoDate } from "../../company/calendar.ts";
 import { type Fields, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
-import { type DateSetup, listOwnPeriods, readSetup, writeSetup, yearOf } from "./DateSetup.ts";
+import {
+  type DateSetup,
+  listOwnPeriods,
+  nextId,
+  readSetup,
+  readSetups,
+  writeSetup,
+  yearOf,
+} from "./DateSetup.ts";
 import { namePeriod, RESOLUTION, RESOLUTIONS } from "./periods.ts";
 import {
   LAST_PRESETS,
@@ -12,16 +20,17 @@ import {
 } from "./presets.ts";
 
 /** What a date setup would become. Nothing if it is to be saved, and the widget to follow. */
-export function answerDateDialog({ company, setups }: WidgetView, given: unknown) {
+export function answerDateDialog(view: WidgetView, given: unknown) {
+  const { company, setups } = view;
   const { appliedDateSetups, dateSetup, dateSetupIndex, isInitial, updateAction } = toFields(given);
   const known = company.days;
   const index = Number(dateSetupIndex ?? 0);
   if (isInitial === true) {
-    const opened = setups[index] ?? beginSetup(known);
+    const opened = setups[index] ?? beginSetup(view);
     return describe(opened, setups.toSpliced(index, 1, opened), known);
   }
   if (typeof updateAction !== "string") return undefined;
-  const applied = toList(appliedDateSetups).map(readSetup);
+  const applied = readSetups(toList(appliedDateSetups));
   const setup = edit(readSetup(dateSetup), updateAction, toFields(dateSetup), applied[index]);
   const edited = settle(setup, known.last);
   const { first, last } = edited.range;
@@ -32,9 +41,12 @@ export function answerDateDialog({ company, setups }: WidgetView, given: unknown
 }
 
 /** Where a user begins who adds a setup. */
-function beginSetup(known: DateRange): DateSetup {
+function beginSetup({ company, drill, setups }: WidgetView): DateSetup {
+  // Dates that are gone may have left filters behind.
+  const filtered = drill.filters.flatMap(({ dateSetupId }) => dateSetupId ?? []);
+  const id = nextId([...setups.map((setup) => setup.id), ...filtered]);
   const month = { resolution: RESOLUTION.month, weekEnding: 6, preset: 1, isComplete: false };
-  return settle({ ...month, range: known }, known.last);
+  return settle({ ...month, id, range: company.days }, company.days.last);
 }
 
 function edit(

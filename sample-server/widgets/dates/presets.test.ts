@@ -12,7 +12,7 @@ function settleDates(given: Partial<DateSetup>, isWhole = false) {
   const range = { first: TODAY, last: TODAY };
   const compared = { preset: TIME_BEFORE, range, isWhole };
   const common = { resolution: RESOLUTION.month, weekEnding: 6, preset: LAST, isComplete: false };
-  const settled = settle({ ...common, range, compared, ...given }, TODAY);
+  const settled = settle({ id: "1", ...common, range, compared, ...given }, TODAY);
   return [settled.range, settled.compared?.range ?? range].map(formatRange);
 }
 

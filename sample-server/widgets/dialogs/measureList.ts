@@ -1,6 +1,6 @@
 import { MEASURES, type MeasureId } from "../../company/measures.ts";
 import { DATA_TYPES } from "../dataTypes.ts";
-import { idOfSetup, nameSetup } from "../dates/DateSetup.ts";
+import { nameSetup } from "../dates/DateSetup.ts";
 import type { DataWidget } from "../definition.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
@@ -157,7 +157,7 @@ export function describeMeasures({ setups, widget }: WidgetView, list = listOf(w
       type: "group",
       seriesId: GROUP_ID + index,
       description: nameSetup(setup),
-      dateSetupId: idOfSetup(index),
+      dateSetupId: setup.id,
     },
     ...describeGroup(GROUP_ID + index).map((entry) => ({ ...entry, dateSetupIndex: index })),
   ]);

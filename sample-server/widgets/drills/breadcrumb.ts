@@ -2,7 +2,6 @@ import { describeChosen } from "../../collections/describeChosen.ts";
 import type { Company } from "../../company/company.ts";
 import type { Dimension, DimensionId } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
-import { idOfSetup } from "../dates/DateSetup.ts";
 import type { WidgetView } from "../view.ts";
 import {
   describeDimension,
@@ -20,8 +19,10 @@ const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"]
  * a user narrow it further.
  */
 export function describeFilters(view: WidgetView) {
-  const { company, drill, filters, by } = view;
-  const ofDates = drill.filters.filter(({ dateSetupId }) => dateSetupId !== undefined);
+  const { company, drill, filters, by, setups } = view;
+  const ofDates = drill.filters.filter(({ dateSetupId }) =>
+    setups.some(({ id }) => id === dateSetupId),
+  );
   const items = [...filters, ...ofDates].map((filter) => describeFilter(view, filter));
   const groupBy = by && {
     type: "firstBy",
@@ -92,7 +93,7 @@ function listUnused(view: WidgetView) {
   const dimensions = Object.entries<Dimension>(company.dimensions).filter(([id]) => ids.has(id));
   // Only these have options for the dates of their columns.
   const hasFilteredDates = widget.type === "multicomparative";
-  const setupIds = hasFilteredDates ? view.setups.map((_, index) => idOfSetup(index)) : [];
+  const setupIds = hasFilteredDates ? view.setups.map(({ id }) => id) : [];
   const ownFilters = drill.filters.filter(({ collection }) => !collection);
   const used = ownFilters.map(({ dimension, dateSetupId }) => toIdentifier(dimension, dateSetupId));
   const { keptFilters } = drill;

@@ -146,7 +146,7 @@ describe("the grid of a chart", () => {
         type: "trend",
         unit: "week",
         measures: ["sales"],
-        dateSetups: [{ ...setup, range }],
+        dateSetups: [{ id: "1", ...setup, range }],
       },
       {},
       { company, features: {}, filters: [] },

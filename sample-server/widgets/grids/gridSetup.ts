@@ -1,5 +1,4 @@
 import { MEASURES, type MeasureId } from "../../company/measures.ts";
-import { idOfSetup } from "../dates/DateSetup.ts";
 import type { DataWidget } from "../definition.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
@@ -16,7 +15,7 @@ export function isShown({ grid }: DataWidget, dataIndex: string): boolean {
 
 /** What can be changed from the header of a group, and from those of its columns. */
 export function addMenus(view: WidgetView, groups: readonly ColumnGroup[]): ColumnGroup[] {
-  const { widget } = view;
+  const { setups, widget } = view;
   return groups.map((group) => ({
     ...group,
     ...(group.id === "this" && { menu: listMeasures(widget) }),
@@ -24,7 +23,7 @@ export function addMenus(view: WidgetView, groups: readonly ColumnGroup[]): Colu
       ...column,
       menu: listComparisons(view, column),
       ...(widget.type === "multicomparative" && {
-        header: { dateSetupId: idOfSetup(group.setup ?? 0), groupName: group.text },
+        header: { dateSetupId: setups[group.setup ?? 0]?.id, groupName: group.text },
       }),
     })),
   }));

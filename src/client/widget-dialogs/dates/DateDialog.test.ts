@@ -3,6 +3,8 @@ import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import type { App } from "../../app/App.ts";
 import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { FilterPanel } from "../../filters/FilterPanel.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, parameterOf } from "../dialogFixture.ts";
 import { DateDialog } from "./DateDialog.ts";
@@ -499,4 +501,33 @@ test("widgets that share their dates follow, though the server answers for one a
   await settle();
   expect(dialog.listed.map(({ label }) => label)).toEqual(["1 Jan 2025 - 31 Dec 2025"]);
   expect(find(SHARING).tooltip).toContain(">1 Jan 2025 - 31 Dec 2025");
+});
+
+test("a filter of some dates stays with them while others are removed and added", async () => {
+  const started = await openDashboard();
+  const { dashboard, find, open } = started;
+  dashboard.interaction.openFilters({ widget: find(GRID), dateSetupId: "2" });
+  const panel = dashboard.interaction.cardOf(FilterPanel);
+  const stores = panel?.choices.find(({ plainTitle }) => plainTitle === "Store");
+  if (!panel || !stores) throw new Error("There is no such filter.");
+  panel.open(stores);
+  await settle();
+  const paris = stores.picker.list.members.find(({ name }) => name === "Paris");
+  if (paris) stores.picker.tap(paris);
+  await panel.panel.apply();
+
+  const listDates = () => {
+    const { layout } = dashboard.contentOf(find(GRID), GridContent);
+    return new Set(layout.main.columns.map(({ group }) => group?.text));
+  };
+  const dialog = await open(GRID);
+  await remove(started, dialog, 0);
+  expect(listDates()).toContain("21 Nov 2026 - 20 Dec 2026, Paris");
+  expect(listDates()).toContain("1 Jan 2025 - 31 Dec 2025");
+
+  await remove(started, dialog, 0);
+  dialog.add();
+  await settle();
+  await dialog.panel.apply();
+  expect([...listDates()]).toContain("1 Dec 2026 - 20 Dec 2026");
 });
