@@ -1,3 +1,4 @@
+import { readIndex } from "../collections/indexes.ts";
 import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
@@ -49,10 +50,10 @@ export function readDashboardFilters(
     .flatMap(dimensionsOf)
     .map((id) => company.dimensions[id]);
   const removed = removals.map(({ of }) => of);
-  const chosen = readSelections(company, { ...given, dimension }).filter(
-    (filter) =>
-      filter.collection ||
-      !(replaced.includes(filter.dimension) || removed.includes(filter.dimension)),
+  const chosen = readSelections(company, { ...given, dimension }).filter((filter) =>
+    filter.collection
+      ? !removals.some(({ collection }) => collection === filter.collection?.index)
+      : !(replaced.includes(filter.dimension) || removed.includes(filter.dimension)),
   );
   const offered = isComplete
     ? withoutRemoved(company, content, dimension)
@@ -80,10 +81,15 @@ function listRemovals(company: Company, parameters: ReadonlyMap<number, Fields>)
   return [...parameters.values()]
     .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
     .filter(isRemoval)
-    .map(({ applyDownlevelTime, filterItem }) => ({
-      of: readDimension(company, toFields(filterItem)),
-      time: String(applyDownlevelTime),
-    }));
+    .map(({ applyDownlevelTime, filterItem }) => {
+      const item = toFields(filterItem);
+      const time = String(applyDownlevelTime);
+      // It stands beside the filter of its dimension, which stays.
+      const isCollection = readIndex(String(item.identifier)) !== undefined;
+      return isCollection
+        ? { collection: item.identifier, time }
+        : { of: readDimension(company, item), time };
+    });
 }
 
 /** Whether a step of a widget has removed a filter of the whole dashboard. */

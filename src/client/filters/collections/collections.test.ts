@@ -2,8 +2,9 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
+import { describeBreadcrumb } from "../../interaction/path/breadcrumb.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { CollectionMembers } from "./CollectionMembers.ts";
@@ -789,4 +790,30 @@ test("collections for the dates of a widget are listed all or none", async () =>
   server.fail("api/filters/data-index", { status: 500 });
   await browser.apply();
   expect(filters.isChanged).toBe(false);
+});
+
+test("a collection that is removed above a widget leaves the filter beside it, and can come back", async () => {
+  const { current, openPanel } = await start(DATA_SET.strict);
+  const widget = widgetOf(current, 1);
+  const apply = async () => {
+    const { browser, filters, goTo, select } = await openPanel();
+    goTo(...SHELF);
+    select("Ports");
+    await browser.apply();
+    await filters.panel.apply();
+  };
+  const { filters } = await openPanel();
+  const stores = filters.choices.find(({ plainTitle }) => plainTitle === "Store");
+  stores?.picker.tap({ hostCode: "S-08", name: "Antwerp" });
+  await filters.panel.apply();
+  const before = current.filterSummary;
+  await apply();
+  const both = current.filterSummary;
+  expect(both).toContain("Ports");
+  const step = describeBreadcrumb(widget, current).find(({ text }) => text.startsWith("Ports"));
+  const update = await step?.commands.find(({ id }) => id === "remove")?.update?.();
+  if (update) await current.update(widget, update);
+  expect(current.filterSummary).toBe(before);
+  await apply();
+  expect(current.filterSummary).toBe(both);
 });
