@@ -24,6 +24,19 @@ const MEMBERS: Readonly<Record<string, readonly string[]>> = {
   Store: ["Antwerp", "Cork", "Antwerp, Cork", ""],
   Department: ["Garden", "Kitchen", ""],
 };
+/** By their names and those of their categories, and the way to each from the first level. */
+const COLLECTIONS: Readonly<Record<string, readonly string[]>> = {
+  "Ports [Brindle & Rowe]": ["Store", "Store", "Brindle & Rowe", "Ports"],
+  "The South [Brindle & Rowe]": ["Store", "Region", "Brindle & Rowe", "The South"],
+  [`${NOT}Not Rebuilt [Head Office]`]: [
+    "Store",
+    "Store",
+    "Head Office",
+    "Comparable",
+    "Not Rebuilt",
+  ],
+};
+
 /** What the buttons of the sample dashboard set. */
 export const BUTTONS: Readonly<Record<string, Aim>> = {
   "Last 30 Days": { of: "Dates", choice: "Last 30 days" },
@@ -56,6 +69,11 @@ export async function markRegion(visit: Visit, action: "drill" | "filter"): Prom
   await prompt.perform(action, found(row, BENELUX.of));
 }
 
+function openPanel({ interaction }: Dashboard, context: FilterContext = {}): FilterPanel {
+  interaction.openFilters(context);
+  return found(interaction.cardOf(FilterPanel), "panel");
+}
+
 const isDated = ({ title }: { readonly title: string }) => BUTTONS[title]?.of === "Dates";
 
 /** A choice in the panel, in place of what was chosen there or by a button. */
@@ -74,12 +92,11 @@ const inFilters = (
 
 /** In the panel for all filters, or for those of one widget. */
 export async function chooseInPanel(
-  { interaction }: Dashboard,
+  dashboard: Dashboard,
   { of, choice }: Aim,
-  context: FilterContext = {},
+  context?: FilterContext,
 ): Promise<void> {
-  interaction.openFilters(context);
-  const panel = found(interaction.cardOf(FilterPanel), "panel");
+  const panel = openPanel(dashboard, context);
   const filter = panel.choices.find(({ plainTitle }) => plainTitle === of);
   panel.open(found(filter, of));
   await settle();
@@ -121,6 +138,34 @@ export const forAll: Readonly<Record<string, Kind>> = {
     offer: (dashboard) => (findMap(dashboard) ? [BENELUX] : []),
     act: (visit) => markRegion(visit, "filter"),
     replaces: replacesFilter,
+  },
+
+  /** Members that were saved together, beside the filter of their dimension. */
+  collection: {
+    offer({ description, features, filters }) {
+      const isOffered = description.isAdvancedViewer && features.hasFeature("privateCollections");
+      const isPresent = (name: string) =>
+        filters.some(({ displayText }) => displayText.endsWith(name.replace(NOT, "")));
+      const others = Object.keys(COLLECTIONS).filter((name) => !isPresent(name));
+      return isOffered ? others.map((choice) => ({ of: "Collections", choice })) : [];
+    },
+    async act(visit, { choice }) {
+      const { collections, panel, showTab } = openPanel(currentOf(visit));
+      showTab("collections");
+      await settle();
+      const { browser } = collections;
+      for (const name of found(COLLECTIONS[choice], choice)) {
+        const node = found(
+          browser.walk.shown.children.find(({ text }) => text === name),
+          name,
+        );
+        if (node.isCollection) browser.toggle(node);
+        else browser.open(node);
+      }
+      await browser.apply();
+      await settle();
+      await panel.apply();
+    },
   },
 
   dates: {

@@ -190,7 +190,8 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const { choice: chosen } = BUTTONS[earlier.of] ?? earlier;
       const isSame = chosen === (isExcluded ? NOT : "") + names;
       const isFilter =
-        choice.startsWith(FOR_ALL) && ["area", "filter", "press"].includes(earlier.kind);
+        choice.startsWith(FOR_ALL) &&
+        ["area", "collection", "filter", "press"].includes(earlier.kind);
       return command === "remove" && isSame && isFilter;
     },
   },

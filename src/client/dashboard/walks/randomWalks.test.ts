@@ -24,6 +24,7 @@ const DASHBOARDS = [
 /** What is about the same, and so may get in each other's way. */
 const THEMES = [
   ["filter", "press", "path"],
+  ["collection", "filter", "area", "path"],
   ["area", "drillArea", "filter", "path"],
   ["dates", "ownDates", "press"],
   ["ownFilter", "filter", "path", "measure"],
