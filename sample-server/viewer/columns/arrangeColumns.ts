@@ -1,6 +1,5 @@
 import type { DashboardContent } from "../../dashboards/definition.ts";
 import { isDataWidget } from "../../widgets/answer.ts";
-import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import type { ColumnGroup, Columns } from "../../widgets/grids/columns.ts";
 import type { WidgetView } from "../../widgets/view.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
@@ -49,7 +48,10 @@ function arrangeGroup(
 ): ColumnGroup {
   const { columns: settings = {}, properties = {} } = changes;
   const index = indexOfDates(group);
-  const dates = index !== undefined && { dateSetupIndex: index, dateSetupId: idOfSetup(index) };
+  const dates = index !== undefined && {
+    dateSetupIndex: index,
+    dateSetupId: view.setups[index]?.id,
+  };
   const text = nameDates(group, view, properties);
   const sums = group.id.startsWith("total") && { headerSubType: "secondaryTotalData" };
   return {

@@ -1,7 +1,7 @@
 import type { WidgetAnswer } from "../../widgets/answer.ts";
-import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
+import type { DateSetup } from "../../widgets/dates/DateSetup.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
-import { toFields, toList } from "../../widgets/json.ts";
+import { toFields } from "../../widgets/json.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import { describeSorts } from "./sorts.ts";
 
@@ -10,13 +10,14 @@ export function describeColumns(
   answer: WidgetAnswer,
   definition: WidgetDefinition | undefined,
   changes: WidgetChanges,
+  setups: readonly DateSetup[],
 ): WidgetAnswer {
   if (!definition || answer.swapGrid === undefined) return answer;
   const grid = toFields(answer.swapGrid);
   const sortInfo = { ...toFields(grid.sortInfo), ...describeSorts(grid, definition, changes) };
   const context = toFields(answer.context);
-  const dateSetupInfos = toList(context.dateSetupLabels).map((_, index) => ({
-    id: idOfSetup(index),
+  const dateSetupInfos = setups.map(({ id }, index) => ({
+    id,
     customHeaderConfiguration: changes.columns?.headers?.[index] ?? null,
   }));
   return {

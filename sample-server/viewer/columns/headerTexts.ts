@@ -1,6 +1,5 @@
 import { findDimension } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
-import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import { describeDimension, findMembers } from "../../widgets/drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
@@ -52,8 +51,9 @@ function writeFilters(view: WidgetView, index: number, filters: Fields): string 
     .join(", ");
 }
 
-function nameMembers({ filters, drill }: WidgetView, index: number, dimension: Dimension): string {
-  const ofDates = drill.filters.filter(({ dateSetupId }) => dateSetupId === idOfSetup(index));
+function nameMembers(view: WidgetView, index: number, dimension: Dimension): string {
+  const { filters, drill, setups } = view;
+  const ofDates = drill.filters.filter(({ dateSetupId }) => dateSetupId === setups[index]?.id);
   const found = [...filters, ...ofDates].filter((filter) => filter.dimension === dimension);
   const texts = found.map((filter) => {
     const names = findMembers(filter).map(({ name }) => name);

@@ -1,7 +1,6 @@
 import { formatRange } from "../../company/calendar.ts";
 import { COUNTS } from "../../company/measures.ts";
 import type { Period, Row } from "../../company/query.ts";
-import { idOfSetup } from "../../widgets/dates/DateSetup.ts";
 import type { Column, Columns } from "../../widgets/grids/columns.ts";
 import type { Fields } from "../../widgets/json.ts";
 import type { WidgetView } from "../../widgets/view.ts";
@@ -20,7 +19,7 @@ function listTimeFrames({ setups, range, rangeBefore }: WidgetView) {
     const compared = index === 0 ? rangeBefore : setup.compared?.range;
     return [dates, ...(compared ? [compared] : [])].map((period, timeFrame) => ({
       label: formatRange(period),
-      dateSetupId: idOfSetup(index),
+      dateSetupId: setup.id,
       timeFrame,
       period,
     }));

@@ -335,7 +335,8 @@ export class OpenDashboard {
     const message = (definition && readFailure(definition)) ?? widget.message;
     const filters = this.rules.explain(widget.filters, widget.id);
     const described = describeWidget({ ...widget, filters, message }, changes, pageSize);
-    return describeColumns(described, definition, changes);
+    const { setups = [] } = this.lookAt(widget.id) ?? {};
+    return describeColumns(described, definition, changes, setups);
   };
 
   #write(now: Now, more?: Readonly<Record<string, string>>): DashboardRequest {
