@@ -304,7 +304,8 @@ test("a page in a widget can't read what belongs to the client", async () => {
   const page = chart(4, { type: "html", properties: { content } });
   await open(dashboard({ widgets: [page] }));
   await settle();
-  expect(await answer).toEqual(["SecurityError", "SecurityError", "SecurityError"]);
+  // It has a memory of its own, which is empty.
+  expect(await answer).toEqual([undefined, "", "SecurityError"]);
   localStorage.removeItem("secret");
   app.close();
 });
