@@ -13,8 +13,8 @@ export class CatchUp {
   readonly #dashboard: Dashboard;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
-  /** When it last did so unasked. */
-  #triedAt = performance.now();
+  /** When it last did so unasked, by the clock that goes on while a laptop sleeps. */
+  #triedAt = Date.now();
   /** The client is in the background. */
   #isAway = false;
   /** Nobody has seen yet what there is to bring. */
@@ -38,8 +38,8 @@ export class CatchUp {
 
   readonly #followDay = (): void => {
     // Each client keeps its own rhythm: in the morning, not all are to come at once.
-    if (performance.now() - this.#triedAt < RETRY_MS) return;
-    this.#triedAt = performance.now();
+    if (Date.now() - this.#triedAt < RETRY_MS) return;
+    this.#triedAt = Date.now();
     // Servers work through the night, and some have not done by the morning.
     if (!isNight()) void this.catchUp();
   };

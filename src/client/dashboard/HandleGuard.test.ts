@@ -453,6 +453,17 @@ test("dashboards that stay open don't all ask for the figures of the morning at 
   expect(await askedAfter(5)).toBe(1);
 });
 
+test("a laptop that slept over night with a dashboard on show wakes to the figures of the morning", async () => {
+  // In many browsers, the other clock stands still meanwhile.
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-30T18:00:00") });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app, server } = await openSample("Linked Widgets");
+  server.forgetRequests();
+  vi.setSystemTime(new Date("2026-12-31T08:00:00"));
+  await app.entrance.guard.check();
+  await expect.poll(() => server.requestsFor("dashboard/update")).toHaveLength(1);
+});
+
 test("a focus that ends after a restart ends in all widgets that followed it", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Linked Widgets", options);
