@@ -570,6 +570,18 @@ test("widgets that meet a server with too much to do come by themselves once it 
   expect([updates().length, ...states()]).toEqual([2, undefined, undefined]);
 });
 
+test("widgets that wait for a busy server come at once when the line is back", async () => {
+  const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
+  server.fail("dashboard/update", { status: 502 });
+  const sales = await open(freeGrid({ widgets: [chart(1), chart(2, unloaded)] }));
+  sales.loadVisible();
+  await settle();
+  prepare("update", { sid: "s1", widgets: [chart(2)] });
+  sales.resume();
+  await settle();
+  expect([updates().length, sales.loadStateOf(widgetOf(sales, 2))]).toEqual([2, undefined]);
+});
+
 test("in the background, a new session brings no figures until its user comes back", async () => {
   const { app, device, server } = await openSample("Linked Widgets");
   const updates = () => server.requestsFor("dashboard/update");

@@ -14,11 +14,17 @@ const BUSY_PAUSE_MS = 5000;
 /** By this status, hosts give up what takes a server too long. One widget may take less than all. */
 const TOOK_TOO_LONG = 504;
 
+/** What is known of a widget that lacks its data, beside what the server says of it. */
+type State =
+  | LoadState
+  | "outdated"
+  /** The server had too much to do, and is asked again in a moment. */
+  | "resting";
+
 /** Fetches the data of widgets that came without any, as soon as they are seen. */
 export class WidgetLoads {
   readonly #dashboard: Dashboard;
-  /** What is known of the widgets that lack their data, beside what the server says of them. */
-  readonly #states = observable.map<Widget, LoadState | "outdated">([], { deep: false });
+  readonly #states = observable.map<Widget, State>([], { deep: false });
 
   constructor(dashboard: Dashboard) {
     this.#dashboard = dashboard;
@@ -27,6 +33,7 @@ export class WidgetLoads {
 
   stateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
+    if (state === "resting") return "loading";
     return state === "outdated" ? undefined : state;
   }
 
@@ -76,7 +83,8 @@ export class WidgetLoads {
 
   #forgetFailures(isOver: (widget: Widget) => boolean): void {
     for (const [widget, state] of this.#states) {
-      if (typeof state === "object" && isOver(widget)) this.#states.set(widget, "outdated");
+      const hasFailed = typeof state === "object" || state === "resting";
+      if (hasFailed && isOver(widget)) this.#states.set(widget, "outdated");
     }
   }
 
@@ -128,13 +136,14 @@ export class WidgetLoads {
     return [];
   }
 
-  /** Most servers are back in a moment. The widgets go on loading, unless another answer brings them. */
+  /** Most servers are back in a moment. What is fetched before, as when the line is back, waits no more. */
   async #askLater(widgets: readonly Widget[], fields: RequestFields): Promise<readonly Widget[]> {
+    for (const widget of widgets) this.#giveUp(widget, "resting");
     const pauseMs = BUSY_PAUSE_MS * (1 + Math.random());
     await new Promise((resolve) => setTimeout(resolve, pauseMs));
     if (this.#dashboard.closed.aborted) return [];
-    const isWaiting = widgets.some((widget) => this.#states.get(widget) === "loading");
-    return isWaiting ? this.#ask(widgets, fields, true) : [];
+    const waiting = widgets.filter((widget) => this.#states.get(widget) === "resting");
+    return waiting.length > 0 ? this.#ask(waiting, fields, true) : [];
   }
 
   /**
@@ -153,7 +162,7 @@ export class WidgetLoads {
   }
 
   /** The question has brought nothing. Another answer may have done so meanwhile. */
-  #giveUp(widget: Widget, state: LoadState | "outdated"): void {
+  #giveUp(widget: Widget, state: State): void {
     if (widget.isLoaded) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
