@@ -8,10 +8,17 @@ const ATTEMPTS = 4;
 /** What the server said of the session: it lives, it is unknown, or nothing at all. */
 export type Pulse = "alive" | "unknown" | "silent";
 
+/** A run of questions, which all who need the answer share. */
+interface Check {
+  readonly instanceId: string;
+  attempts: number;
+  pulse: Promise<Pulse>;
+}
+
 /** Keeps the session alive at the server and notices when it is gone. */
 export class KeepAlive {
   readonly #connection: Connection;
-  #running: { readonly instanceId: string; readonly pulse: Promise<Pulse> } | undefined;
+  #running: Check | undefined;
 
   constructor(connection: Connection) {
     this.#connection = connection;
@@ -23,8 +30,13 @@ export class KeepAlive {
    */
   async checkHeartbeat(attempts = ATTEMPTS): Promise<Pulse> {
     const { instanceId } = this.#connection;
-    if (this.#running?.instanceId === instanceId) return this.#running.pulse;
-    const running = { instanceId, pulse: this.#ask(instanceId, attempts) };
+    if (this.#running?.instanceId === instanceId) {
+      // A single question may still hang on the line that was lost. Whoever taps then wants more than that.
+      this.#running.attempts = Math.max(this.#running.attempts, attempts);
+      return this.#running.pulse;
+    }
+    const running: Check = { instanceId, attempts, pulse: Promise.resolve("silent") };
+    running.pulse = this.#ask(running);
     this.#running = running;
     const pulse = await running.pulse;
     if (this.#running === running) this.#running = undefined;
@@ -36,10 +48,10 @@ export class KeepAlive {
     return (await this.#askOnce(this.#connection.instanceId)) === "alive";
   }
 
-  async #ask(instanceId: string, attempts: number): Promise<Pulse> {
+  async #ask(check: Check): Promise<Pulse> {
     let pulse: Pulse = "silent";
-    for (let attempt = 0; attempt < attempts && pulse === "silent"; attempt++) {
-      pulse = await this.#askOnce(instanceId);
+    for (let attempt = 0; attempt < check.attempts && pulse === "silent"; attempt++) {
+      pulse = await this.#askOnce(check.instanceId);
     }
     return pulse;
   }

@@ -250,6 +250,19 @@ test("a server that is away for long is asked less and less, and found soon when
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
+test("who taps on Reconnect comes back, though a question still hangs on the line that was lost", async () => {
+  const { entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(60_000);
+  server.goLight();
+  server.delay("keepAlive", 3_600_000, 1);
+  void entrance.guard.check();
+  await vi.advanceTimersByTimeAsync(9000);
+  await choose(entrance.messages, "reconnect");
+  await vi.advanceTimersByTimeAsync(1100);
+  expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
+});
+
 test("a line that is back is noticed, and brings what did not come without it", async () => {
   const { app, count, entrance, server } = await start();
   const { own } = app.catalogue;
