@@ -208,6 +208,24 @@ test("after a restart, clients listen again one after the other, also if a host 
   expect(count("events")).toBe(2);
 });
 
+test.each(["online", "resume"] as const)(
+  "after a long time without a line, alerts come again at once (%s)",
+  async (event) => {
+    const { device, server } = await startClient();
+    const listeners = () => server.requestsFor("api/alerts/events").length;
+    await expect.poll(listeners).toBe(1);
+    device.life.fireEvent("pause");
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+    vi.spyOn(Math, "random").mockReturnValue(0.9);
+    server.goDark();
+    await vi.advanceTimersByTimeAsync(10 * 60_000);
+    server.goLight();
+    device.life.fireEvent(event);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(listeners()).toBe(2);
+  },
+);
+
 test("who comes back to the client sees what was read elsewhere", async () => {
   const { device, server, app } = await startClient();
   const { app: other } = await startClient({ server });

@@ -166,6 +166,7 @@ function browserLife(): Device["life"] {
   document.addEventListener("visibilitychange", () => {
     life.fireEvent(document.hidden ? "pause" : "resume");
   });
+  addEventListener("online", () => life.fireEvent("online"));
   return life;
 }
 

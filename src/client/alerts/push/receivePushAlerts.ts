@@ -1,6 +1,7 @@
 import { type Reader, readObject, readText, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { type Answer, isBusy, type RequestOptions } from "../../connection/Connection.ts";
+import type { Device } from "../../device/Device.ts";
 import { describeDevice } from "./registration.ts";
 
 const SHORTEST_PAUSE_MS = 15_000;
@@ -42,7 +43,7 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
     if (!eventStream && !isAway) return;
     if (eventStream) await follow(app, eventStream, startedAt, signal);
     failures = eventStream ? 0 : failures + 1;
-    await wait(pauseAfter(failures), signal);
+    if (await isCalled(app.device, pauseAfter(failures), signal)) failures = 0;
   }
 }
 
@@ -93,12 +94,21 @@ function show({ alerts, device }: App, alert: PushAlert): void {
   void device.push.notify({ title, text: message, hash });
 }
 
-function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
+/**
+ * Waits, and tells whether the user or the line has come back before the time was over. That happens to
+ * each client by itself: nobody has to wait then for the sake of the server.
+ */
+function isCalled({ life }: Device, milliseconds: number, signal: AbortSignal): Promise<boolean> {
   return new Promise((resolve) => {
-    const timer = setTimeout(resolve, milliseconds);
-    signal.addEventListener("abort", () => {
+    const waiting = new AbortController();
+    const end = (isEarly: boolean) => {
       clearTimeout(timer);
-      resolve();
-    });
+      waiting.abort();
+      resolve(isEarly);
+    };
+    const timer = setTimeout(end, milliseconds, false);
+    signal.addEventListener("abort", () => end(false), { signal: waiting.signal });
+    life.on("resume", () => end(true), waiting.signal);
+    life.on("online", () => end(true), waiting.signal);
   });
 }

@@ -250,6 +250,16 @@ test("a server that is away for long is asked less and less, and found soon when
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
+test("after a long tunnel, all goes on as soon as the device has a line", async () => {
+  const { device, entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  server.goLight();
+  device.life.fireEvent("online");
+  await vi.advanceTimersByTimeAsync(100);
+  expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
+});
+
 test("who taps on Reconnect comes back, though a question still hangs on the line that was lost", async () => {
   const { entrance, server } = await start();
   server.goDark();

@@ -98,6 +98,11 @@ export class SessionGuard {
     device.life.on("resume", () => {
       this.#waking = within(WAKING_PATIENCE_MS, this.#onResume());
     });
+    // It was the device that had no line, and not the server that needs room.
+    device.life.on("online", () => {
+      this.#waitingSince = performance.now();
+      this.#retry();
+    });
   }
 
   /** The user is being asked how to go on. If the connection comes back first, all goes on by itself. */
