@@ -609,6 +609,20 @@ test("a start without a line goes on by itself when the line is back", async () 
   expect(later.client.entrance.viewport.active).toBe("home");
 });
 
+test("who comes back to a start without a line is signed in at once when there is one", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.goDark();
+  const { client } = await openClient({ device, server });
+  await vi.advanceTimersByTimeAsync(1000);
+  device.life.fireEvent("pause");
+  server.goLight();
+  device.life.fireEvent("resume");
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  expect(client.entrance.session.isLoggedIn).toBe(true);
+});
+
 test.each<[name: string, address: string, act: (login: Login) => Promise<void>]>([
   ["another server", "https://elsewhere.test/server", (login) => login.serverUrlEntered()],
   ["the server once more", SERVER, (login) => login.onServerRefreshTapped()],

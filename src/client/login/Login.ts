@@ -70,6 +70,7 @@ export class Login {
       void entrance.server.findAgain();
     });
     entrance.guard.events.on("retry", this.#tryAgain);
+    entrance.device.life.on("resume", this.#tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
     entrance.device.life.on("resume", () => {
       // In another tab, somebody else may have signed in meanwhile.
