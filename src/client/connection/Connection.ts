@@ -102,6 +102,14 @@ export function isBusy({ reason, status }: Failure): boolean {
   return reason === "server" && BUSY.includes(status);
 }
 
+/** By this status, hosts give up what takes a server too long. */
+const TOOK_TOO_LONG = 504;
+
+/** The server has not even begun with what was asked. In a moment, it may. */
+export function isPutOff(failure: Failure): boolean {
+  return isBusy(failure) && failure.status !== TOOK_TOO_LONG;
+}
+
 /** The server has looked at what was asked, and does not do it. */
 export function isRefusal(failure: Failure): boolean {
   return failure.reason === "server" && !isBusy(failure);

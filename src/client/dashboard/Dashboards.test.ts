@@ -42,6 +42,16 @@ test("a tap opens a dashboard and makes it an entry of the history", async () =>
   expect(app.dashboards.current).toBeUndefined();
 });
 
+test("who turns back to a dashboard finds it, though a host says once that its server is busy", async () => {
+  const { app, dashboard: left, device, server } = await openSample("Linked Widgets");
+  app.routes.go("settings");
+  await settle();
+  server.fail("dashboard", { status: 502, body: "<h1>Bad gateway</h1>" });
+  device.page.back();
+  await settle();
+  expect([app.dashboards.current?.sid, app.messages.box]).toEqual([left.sid, undefined]);
+});
+
 test.each([
   ["was tapped", (app: App) => app.dashboards.showDashboard(ID)],
   ["the address names", (app: App) => app.routes.go(`dashboards/${ID}`)],

@@ -4,6 +4,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import {
   type Answer,
+  isPutOff,
   isRefusal,
   type RequestFields,
   type RequestOptions,
@@ -247,7 +248,10 @@ export class Dashboards {
     // What the user returns to is filtered already.
     if (before.dbParams) {
       const fields = fieldsToReturn(this.#app, wanted, before);
-      return readDashboard(await connection.requestData(fields, options));
+      const ask = () => connection.requestData<DashboardResponse>(fields, options);
+      const answer = await ask();
+      // A host that fails once, as while its server is replaced, is no reason to stand before a closed door.
+      return readDashboard(!answer.ok && isPutOff(answer) ? await ask() : answer);
     }
     const useGlobalFilterSet = await askToApply(this.#app, options.signal);
     if (options.signal.aborted) return undefined;

@@ -1,6 +1,6 @@
 import { observable } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { isBusy, type RequestFields } from "../connection/Connection.ts";
+import { isPutOff, type RequestFields } from "../connection/Connection.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";
@@ -11,8 +11,6 @@ import type { Updated } from "./Updates.ts";
 
 /** A server that has too much to do is left alone for this time, and up to twice as long. */
 const BUSY_PAUSE_MS = 5000;
-/** By this status, hosts give up what takes a server too long. One widget may take less than all. */
-const TOOK_TOO_LONG = 504;
 
 /** What is known of a widget that lacks its data, beside what the server says of it. */
 type State =
@@ -126,10 +124,9 @@ export class WidgetLoads {
     const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
     const answer = await this.#dashboard.refresh(fields, options);
     if (answer.ok) return this.#take(widgets, answer);
-    const isTooMuch = isBusy(answer) && answer.status !== TOOK_TOO_LONG;
-    if (isTooMuch && !isSecond) return this.#askLater(widgets, fields);
-    // One that the server can't work out must not take the others with it.
-    if (answer.reason === "server" && !isTooMuch && widgets.length > 1) return widgets;
+    if (isPutOff(answer) && !isSecond) return this.#askLater(widgets, fields);
+    // One that the server can't work out, or not in time, must not take the others with it.
+    if (answer.reason === "server" && !isPutOff(answer) && widgets.length > 1) return widgets;
     for (const widget of widgets) {
       this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
     }
