@@ -554,20 +554,23 @@ test("what takes a server too long is asked for in parts, and no part a second t
   expect(asked).toEqual(["[2,3]", "2", "3"]);
 });
 
-test("widgets that meet a server with too much to do come by themselves once it has less", async () => {
+test.each([
+  ["a moment", 1, 2500],
+  ["some seconds", 2, 13_000],
+])("widgets that a busy server puts off come after %s", async (_, times, withinMs) => {
   const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
-  server.fail("dashboard/update", { status: 429 });
+  server.fail("dashboard/update", { status: 429, times });
   const widgets = [chart(1), ...[2, 3].map((id) => chart(id, unloaded))];
   prepare("update", { sid: "s1", widgets: [chart(2), chart(3)] });
   const sales = await open(freeGrid({ widgets }));
   sales.loadVisible();
   const states = () => [2, 3].map((id) => sales.loadStateOf(widgetOf(sales, id)));
-  await vi.advanceTimersByTimeAsync(3000);
+  await vi.advanceTimersByTimeAsync(100);
   expect([updates().length, ...states()]).toEqual([1, "loading", "loading"]);
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect([updates().length, ...states()]).toEqual([2, undefined, undefined]);
+  await vi.advanceTimersByTimeAsync(withinMs);
+  expect([updates().length, ...states()]).toEqual([times + 1, undefined, undefined]);
 });
 
 test("widgets that wait for a busy server come at once when the line is back", async () => {

@@ -9,8 +9,11 @@ import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { Updated } from "./Updates.ts";
 
-/** A server that has too much to do is left alone for this time, and up to twice as long. */
-const BUSY_PAUSE_MS = 5000;
+/**
+ * A server that has too much to do is left alone for these times, each up to twice as long. Most are back in
+ * a moment, and some start anew.
+ */
+const BUSY_PAUSES_MS = [1000, 5000];
 
 /** What is known of a widget that lacks its data, beside what the server says of it. */
 type State =
@@ -117,14 +120,14 @@ export class WidgetLoads {
   async #ask(
     widgets: readonly Widget[],
     fields: RequestFields = nameWidgets(widgets),
-    isSecond = false,
+    pauses: readonly number[] = BUSY_PAUSES_MS,
   ): Promise<readonly Widget[]> {
     for (const widget of widgets) this.#states.set(widget, "loading");
     // A renewed session fetches by itself what is missing.
     const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
     const answer = await this.#dashboard.refresh(fields, options);
     if (answer.ok) return this.#take(widgets, answer);
-    if (isPutOff(answer) && !isSecond) return this.#askLater(widgets, fields);
+    if (isPutOff(answer) && pauses.length > 0) return this.#askLater(widgets, fields, pauses);
     // One that the server can't work out, or not in time, must not take the others with it.
     if (answer.reason === "server" && !isPutOff(answer) && widgets.length > 1) return widgets;
     for (const widget of widgets) {
@@ -133,14 +136,17 @@ export class WidgetLoads {
     return [];
   }
 
-  /** Most servers are back in a moment. What is fetched before, as when the line is back, waits no more. */
-  async #askLater(widgets: readonly Widget[], fields: RequestFields): Promise<readonly Widget[]> {
+  /** What is fetched before, as when the line is back, waits no more. */
+  async #askLater(
+    widgets: readonly Widget[],
+    fields: RequestFields,
+    [pauseMs = 0, ...later]: readonly number[],
+  ): Promise<readonly Widget[]> {
     for (const widget of widgets) this.#giveUp(widget, "resting");
-    const pauseMs = BUSY_PAUSE_MS * (1 + Math.random());
-    await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    await new Promise((resolve) => setTimeout(resolve, pauseMs * (1 + Math.random())));
     if (this.#dashboard.closed.aborted) return [];
     const waiting = widgets.filter((widget) => this.#states.get(widget) === "resting");
-    return waiting.length > 0 ? this.#ask(waiting, fields, true) : [];
+    return waiting.length > 0 ? this.#ask(waiting, fields, later) : [];
   }
 
   /**
