@@ -244,9 +244,9 @@ test("a server that is away for long is asked less and less, and found soon when
   await vi.advanceTimersByTimeAsync(60_000);
   expect(count("keepAlive")).toBeLessThan(20);
   await vi.advanceTimersByTimeAsync(9 * 60_000);
-  expect(count("keepAlive")).toBeLessThan(70);
+  expect(count("keepAlive")).toBeLessThan(90);
   server.goLight();
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(15_000);
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 

@@ -19,6 +19,8 @@ const RETRY_INTERVAL_MS = 5000;
  * come back as it starts.
  */
 const PART_OF_SILENCE = 0.1;
+/** A train may have a network of its own that leads nowhere for a while: nothing tells when it does again. */
+const LONGEST_PAUSE_MS = 10_000;
 /** Nobody who comes back to the client waits longer until his or her session was looked after. */
 const WAKING_PATIENCE_MS = 4000;
 
@@ -183,7 +185,7 @@ export class SessionGuard {
 
   readonly #retry = (): void => {
     const now = performance.now();
-    const pauseMs = Math.min((now - this.#waitingSince) * PART_OF_SILENCE, KEEP_ALIVE_INTERVAL_MS);
+    const pauseMs = Math.min((now - this.#waitingSince) * PART_OF_SILENCE, LONGEST_PAUSE_MS);
     if (this.#isSuspended || now - this.#triedAt < pauseMs) return;
     this.#triedAt = now;
     this.events.fireEvent("retry");
