@@ -6,6 +6,7 @@ import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
+import { type Failure, isPassing, toRefusal } from "./Failure.ts";
 import {
   type HttpAnswer,
   type HttpClient,
@@ -69,63 +70,6 @@ export interface RequestOptions {
    * the next session, it is asked again.
    */
   readonly prepare?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
-}
-
-type FailureReason =
-  /** The session was lost or left; somebody else has taken over, and the caller just tidies up. */
-  | "session"
-  /** The server refused or failed. */
-  | "server"
-  /** No answer came. */
-  | "network"
-  /** The question was ended by its own asker. */
-  | "replaced";
-
-export interface Failure {
-  readonly ok: false;
-  readonly reason: FailureReason;
-  readonly status: number;
-  /** For the user; empty when there is nothing to say. */
-  readonly message: string;
-  /** What the server sent along, if it can be read. */
-  readonly data: unknown;
-}
-
-/** Statuses by which servers, and hosts that stand before them, say that there is too much to do. */
-const BUSY = [429, 502, 503, 504];
-
-/**
- * The server does not get round to what is asked, of which this tells nothing. Thousands may hear so at
- * once: whoever then asks for more in its place makes it worse.
- */
-export function isBusy({ reason, status }: Failure): boolean {
-  return reason === "server" && BUSY.includes(status);
-}
-
-/** By this status, hosts give up what takes a server too long. */
-const TOOK_TOO_LONG = 504;
-
-/** The server has not even begun with what was asked. In a moment, it may. */
-export function isPutOff(failure: Failure): boolean {
-  return isBusy(failure) && failure.status !== TOOK_TOO_LONG;
-}
-
-/** The server has looked at what was asked, and does not do it. */
-export function isRefusal(failure: Failure): boolean {
-  return failure.reason === "server" && !isBusy(failure);
-}
-
-/** There is no line, or the server starts anew: the same question may be answered in a minute. */
-export function isPassing(failure: Failure): boolean {
-  const { reason, status } = failure;
-  if (reason !== "server") return reason === "network";
-  // A page with the status 200 is from whatever stands before a server that is not there.
-  return isBusy(failure) || status >= 500 || status === 200;
-}
-
-/** The server itself lets nobody in with what was sent. A host before it refuses with a page, not with data. */
-export function isRefusedSignIn({ status, data }: Failure): boolean {
-  return status === 401 && data !== null;
 }
 
 /** What a request came to. An answer without content has the data null. */
@@ -270,8 +214,7 @@ export class Connection {
 
   /** What answered is no dashboard server, though it answered well. */
   noServer(): Failure {
-    const message = this.#texts.SERVER_CONNECTION_FAILURE;
-    return { ok: false, reason: "server", status: 200, message, data: null };
+    return toRefusal(this.#texts.SERVER_CONNECTION_FAILURE);
   }
 
   async #ask<Data>(
@@ -378,7 +321,7 @@ function ended(signal: AbortSignal | undefined): Promise<void> {
   );
 }
 
-function failure(reason: FailureReason, answer: HttpAnswer, message: string): Failure {
+function failure(reason: Failure["reason"], answer: HttpAnswer, message: string): Failure {
   return { ok: false, reason, status: answer.status, message, data: null };
 }
 

@@ -1,5 +1,5 @@
 import type { App } from "../app/App.ts";
-import type { Failure } from "../connection/Connection.ts";
+import type { Failure } from "../connection/Failure.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { isNight, type Updates } from "./Updates.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";

@@ -7,13 +7,8 @@ import { formatMoment } from "../../shared/text/dateFormats.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
-import {
-  type Answer,
-  isPassing,
-  isRefusal,
-  type RequestFields,
-  type RequestOptions,
-} from "../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { isPassing, isRefusal, toRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
@@ -357,8 +352,7 @@ export class Dashboard implements LayoutHost {
     if (!answer.ok && answer.reason !== "server") return answer;
     const message = readText(toObject(answer.data).errorMessage) ?? "";
     if (!answer.ok) return { ...answer, message: message || this.texts.UNEXPECTED_UNKNOWN_ERROR };
-    if (message === "") return answer;
-    return { ok: false, reason: "server", status: 200, message, data: answer.data };
+    return message === "" ? answer : toRefusal(message, answer.data);
   }
 
   /** Has the server keep the dashboard as it is now: under another name, or for other people. */

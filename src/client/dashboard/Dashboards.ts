@@ -2,13 +2,8 @@ import { decodeJson, isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
-import {
-  type Answer,
-  isPutOff,
-  isRefusal,
-  type RequestFields,
-  type RequestOptions,
-} from "../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { isPutOff, isRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import { askToApply } from "../filters/global/askToApply.ts";
 import { encodeSelections, selectionFields } from "../filters/selections.ts";

@@ -1,11 +1,6 @@
 import type { App } from "../app/App.ts";
-import {
-  type Answer,
-  type Failure,
-  isRefusal,
-  type RequestFields,
-  type RequestOptions,
-} from "../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { type Failure, isRefusal } from "../connection/Failure.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { retrace, type Trail, wayTo } from "./trail.ts";

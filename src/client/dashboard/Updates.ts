@@ -2,7 +2,8 @@ import { runInAction } from "mobx";
 import { today } from "../../shared/core/days.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
-import type { Answer, Failure, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { type Failure, toRefusal } from "../connection/Failure.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
 import { keepWhole, learnLongChoices } from "../filters/wholeChoices.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
@@ -274,6 +275,5 @@ function readRefusal(
 ): Answer<DashboardResponse> {
   const data = (answer.ok && answer.data) || {};
   const message = isAllOrNothing ? data.errorMessage : refusalIn(data);
-  if (!message) return answer;
-  return { ok: false, reason: "server", status: 200, message, data };
+  return message ? toRefusal(message, data) : answer;
 }

@@ -1,6 +1,7 @@
 import { observable } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { isPutOff, type RequestFields } from "../connection/Connection.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import { isPutOff } from "../connection/Failure.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";

@@ -1,5 +1,5 @@
 import { compareStructural } from "mobx";
-import type { Failure } from "../connection/Connection.ts";
+import type { Failure } from "../connection/Failure.ts";
 import { noSelection } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";

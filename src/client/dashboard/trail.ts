@@ -1,5 +1,6 @@
 import type { App } from "../app/App.ts";
-import type { Answer, Failure, RequestFields } from "../connection/Connection.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
+import { type Failure, toRefusal } from "../connection/Failure.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { readDashboard, refusalIn } from "./DashboardResponse.ts";
@@ -92,8 +93,7 @@ export async function retrace(
     const { data } = answer;
     const refusal = refusalIn(data ?? {});
     if (!data?.sid || refusal) {
-      const message = refusal ?? app.texts.UNEXPECTED_UNKNOWN_ERROR;
-      return { ok: false, reason: "server", status: 200, message, data };
+      return toRefusal(refusal ?? app.texts.UNEXPECTED_UNKNOWN_ERROR, data);
     }
     found = { ok: true, id: data.id ?? id, sid: data.sid };
   }

@@ -1,6 +1,6 @@
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
-import type { Failure } from "../connection/Connection.ts";
+import type { Failure } from "../connection/Failure.ts";
 
 /** Tells the user why the server did not let him or her in. */
 export function describeRefusal({ status, message, data }: Failure, texts: Texts): string {

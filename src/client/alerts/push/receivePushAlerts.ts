@@ -1,6 +1,7 @@
 import { type Reader, readObject, readText, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import { type Answer, isBusy, type RequestOptions } from "../../connection/Connection.ts";
+import type { Answer, RequestOptions } from "../../connection/Connection.ts";
+import { isBusy } from "../../connection/Failure.ts";
 import type { Device } from "../../device/Device.ts";
 import { describeDevice } from "./registration.ts";
 

@@ -1,6 +1,6 @@
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
-import { type Failure, isRefusedSignIn } from "../Connection.ts";
+import { type Failure, isRefusedSignIn } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";

@@ -2,7 +2,8 @@ import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
-import type { Connection, Failure } from "../Connection.ts";
+import type { Connection } from "../Connection.ts";
+import type { Failure } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import {
   type Federation,

@@ -3,7 +3,7 @@ import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readObject, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { Failure } from "../../connection/Connection.ts";
+import type { Failure } from "../../connection/Failure.ts";
 import { askFilterSets } from "../askFilterSets.ts";
 import { readSelectionSet, type SelectionSet, setFields } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";

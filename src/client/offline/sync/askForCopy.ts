@@ -1,7 +1,8 @@
 import { compareStructural } from "mobx";
 import { readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { Answer, Failure, RequestFields } from "../../connection/Connection.ts";
+import type { Answer, RequestFields } from "../../connection/Connection.ts";
+import { type Failure, toRefusal } from "../../connection/Failure.ts";
 import {
   type DashboardResponse,
   readDashboard,
@@ -61,20 +62,18 @@ export async function askForCopy(
     const answer = readDashboard(await send(fields));
     if (!answer.ok) return answer;
     const { data } = answer;
-    return data?.widgets?.length ? { ok: true as const, data } : refuse(data?.errorMessage ?? "");
+    return data?.widgets?.length
+      ? { ok: true as const, data }
+      : toRefusal(data?.errorMessage ?? "");
   };
   const shown = await ask(widgets, parametersOf(copy));
   if (!shown.ok) return shown;
   const obstacle = isSameAnalysis(copy, shown.data) ? findObstacle(copy, shown.data) : "";
-  if (obstacle !== undefined) return refuse(obstacle);
+  if (obstacle !== undefined) return toRefusal(obstacle);
   const all = [...widgets, ...listAdded(widgets, shown.data)];
   const turned = await ask(all, turnedParametersOf(copy, all));
   if (!turned.ok) return turned;
   return { ok: true, shown: shown.data, turned: turned.data.widgets ?? [] };
-}
-
-function refuse(message: string): Failure {
-  return { ok: false, reason: "server", status: 200, message, data: null };
 }
 
 /**
