@@ -7,20 +7,13 @@ import type { Messages } from "../../shared/ui/Messages.ts";
 import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
 import { type Failure, isPassing, toRefusal } from "./Failure.ts";
-import {
-  type HttpAnswer,
-  type HttpClient,
-  type HttpExchange,
-  REQUEST_TIMEOUT_MS,
-  SILENCE,
-} from "./HttpClient.ts";
+import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
+import { writeRequest } from "./writeRequest.ts";
 
 /** Servers write something every half minute at the latest, if only to say that they are there. */
 const SILENT_STREAM_MS = 90_000;
 /** Whoever chooses again waits for it. */
 const UNDO_TIMEOUT_MS = 15_000;
-/** A file gets through on lines as slow as this. Nobody can see how far it has come. */
-const SLOWEST_BYTES_PER_MS = 4;
 
 type FieldValue = string | number | boolean | null | undefined;
 /** The form fields of a request. Those that are undefined are not sent. */
@@ -226,9 +219,9 @@ export class Connection {
     if (ready && !ready.ok) return ready;
     if (waiting.aborted) return failure("network", SILENCE, "");
     const { instanceId } = this;
-    const told = this.#complete(ready?.data ?? fields, options);
     const givenUp = options.isFinal ? undefined : waiting;
-    const answer = await this.#send(told, options, [options.signal, left, givenUp]);
+    const signals = [options.signal, left, givenUp];
+    const answer = await this.#send(ready?.data ?? fields, options, signals);
     const isLost =
       answer.status === 403 &&
       (await Promise.race([this.#hasLostSession(options, instanceId), ended(givenUp)]));
@@ -262,34 +255,15 @@ export class Connection {
     return disallowReconnect || this.hasLostSession({ instanceId, isQuiet });
   }
 
-  #complete(fields: RequestFields, options: RequestOptions): RequestFields {
-    if (options.inAddress) return fields;
-    return options.mask === false ? { ...fields, hideMask: true } : fields;
-  }
-
   async #send(
     fields: RequestFields,
     options: RequestOptions,
     signals: readonly (AbortSignal | undefined)[],
   ): Promise<HttpAnswer> {
-    const { instanceId } = this;
-    const { apiPath, file, inAddress, json } = options;
-    const { timeoutMs = file && REQUEST_TIMEOUT_MS + file.size / SLOWEST_BYTES_PER_MS } = options;
-    const texts = toTexts(fields);
-    const form = new URLSearchParams(texts);
-    const path = apiPath ?? "mobile.ashx";
-    const hasBody = !inAddress && (json !== undefined || texts.length > 0);
-    const request = {
-      address: `${this.baseUrl}/${path}${inAddress ? `?${toQuery(fields)}` : ""}`,
-      method: inAddress ?? (hasBody ? "POST" : "GET"),
-      headers: { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) },
-      ...(hasBody && { body: json === undefined ? withFile(form, file) : JSON.stringify(json) }),
-      timeoutMs,
-      signals,
-      isRepeatable: options.isRepeatable,
-    };
+    const request = { ...writeRequest(this, fields, options), signals };
     const answer = await this.http.send(request);
-    if (!signals.some((each) => each?.aborted) && !inAddress) this.onExchange({ request, answer });
+    const isEnded = signals.some((each) => each?.aborted);
+    if (!isEnded && !options.inAddress) this.onExchange({ request, answer });
     return answer;
   }
 
@@ -323,24 +297,4 @@ function ended(signal: AbortSignal | undefined): Promise<void> {
 
 function failure(reason: Failure["reason"], answer: HttpAnswer, message: string): Failure {
   return { ok: false, reason, status: answer.status, message, data: null };
-}
-
-function withFile(form: URLSearchParams, file: File | undefined): URLSearchParams | FormData {
-  if (!file) return form;
-  const parts = new FormData();
-  for (const [name, value] of form) parts.append(name, value);
-  parts.append("file", file);
-  return parts;
-}
-
-function toQuery(fields: RequestFields): string {
-  return toTexts(fields)
-    .map(([name, value]) => `${name}=${value}`)
-    .join("&");
-}
-
-function toTexts(fields: RequestFields): [name: string, value: string][] {
-  return Object.entries(fields)
-    .filter(([, value]) => value !== undefined)
-    .map(([name, value]) => [name, String(value ?? "")]);
 }

@@ -1,0 +1,45 @@
+import type { Connection, RequestFields, RequestOptions } from "./Connection.ts";
+import { type HttpRequest, REQUEST_TIMEOUT_MS } from "./HttpClient.ts";
+
+/** A file gets through on lines as slow as this. Nobody can see how far it has come. */
+const SLOWEST_BYTES_PER_MS = 4;
+
+/** A question as it goes over the line: in a form, as JSON, or all in the address. */
+export function writeRequest(
+  { baseUrl, instanceId }: Pick<Connection, "baseUrl" | "instanceId">,
+  fields: RequestFields,
+  options: RequestOptions,
+): HttpRequest {
+  const { apiPath = "mobile.ashx", file, inAddress, isRepeatable, json, mask } = options;
+  const { timeoutMs = file && REQUEST_TIMEOUT_MS + file.size / SLOWEST_BYTES_PER_MS } = options;
+  const address = `${baseUrl}/${apiPath}`;
+  const headers = { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) };
+  const common = { headers, timeoutMs, isRepeatable };
+  if (inAddress) {
+    return { ...common, address: `${address}?${toQuery(fields)}`, method: inAddress };
+  }
+  const texts = toTexts(mask === false ? { ...fields, hideMask: true } : fields);
+  if (json !== undefined) return { ...common, address, method: "POST", body: JSON.stringify(json) };
+  if (texts.length === 0) return { ...common, address, method: "GET" };
+  return { ...common, address, method: "POST", body: toForm(texts, file) };
+}
+
+function toForm(texts: [name: string, value: string][], file: File | undefined) {
+  if (!file) return new URLSearchParams(texts);
+  const form = new FormData();
+  for (const [name, value] of texts) form.append(name, value);
+  form.append("file", file);
+  return form;
+}
+
+function toQuery(fields: RequestFields): string {
+  return toTexts(fields)
+    .map(([name, value]) => `${name}=${value}`)
+    .join("&");
+}
+
+function toTexts(fields: RequestFields): [name: string, value: string][] {
+  return Object.entries(fields)
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => [name, String(value ?? "")]);
+}
