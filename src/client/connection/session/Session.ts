@@ -1,8 +1,6 @@
 import { Events } from "../../../shared/core/Events.ts";
 import { within } from "../../../shared/core/inTime.ts";
-import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
-import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
@@ -15,13 +13,12 @@ import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials, KnownUser } from "./Credentials.ts";
 import { IdentityService, type Vouched } from "./IdentityService.ts";
 import { type LoginResponse, readLoginResponse } from "./LoginResponse.ts";
+import { Logouts } from "./Logouts.ts";
 import { Visit } from "./Visit.ts";
 
 const LOGIN_TIMEOUT_MS = 180_000;
 /** Nobody waits longer for a device that is slow to keep a password. */
 const KEEPING_PATIENCE_MS = 1000;
-/** Tells the other pages of the client on this device who has logged out. */
-const LOGOUT_KEY = "loggedOut";
 
 /** Without a failure there is nothing to tell: the user gave up, or went elsewhere meanwhile. */
 export type SignIn =
@@ -68,12 +65,14 @@ export class Session {
   visit: Visit | undefined;
   readonly #parts: SessionParts;
   readonly #identityService: IdentityService;
+  readonly #logouts: Logouts;
   /** The sign-in under way. It is dropped when the user leaves the place for which it began. */
   readonly #signingIn = new Latest();
 
   constructor(parts: SessionParts) {
     this.#parts = parts;
     this.#identityService = new IdentityService(parts);
+    this.#logouts = new Logouts(parts.device, () => this.#followLogout());
     observeFields(this);
     parts.server.events.on("left", () => {
       this.#end();
@@ -84,7 +83,6 @@ export class Session {
       parts.store.moveChoices(from, to);
       if (this.visit) this.visit.name = this.visit.name.replace(from, to);
     });
-    parts.device.textChanges.on("changed", (key) => key === LOGOUT_KEY && this.#followLogout());
   }
 
   async signIn(
@@ -93,13 +91,11 @@ export class Session {
   ): Promise<SignIn> {
     const { userName, password } = credentials;
     const signal = this.#signingIn.next();
-    const lastNotice = this.#logoutNotice;
+    const hasLoggedOut = this.#logouts.watch();
     const signIn = await this.#authenticate(credentials, signal, waiting);
     if (!signIn.ok) return signIn;
-    const name = this.nameOf(signIn.response, userName);
-    // Meanwhile he or she may have logged out in another tab.
-    const isNews = this.#logoutNotice !== lastNotice;
-    if (isAutomatic && isNews && this.#hasLoggedOut(name)) {
+    // Meanwhile, in another tab.
+    if (isAutomatic && hasLoggedOut(this.nameOf(signIn.response, userName))) {
       this.leave();
       return { ok: false };
     }
@@ -184,34 +180,18 @@ export class Session {
   }
 
   #forbidAutomaticSignIn(): void {
-    const { credentials, device, server, store } = this.#parts;
+    const { credentials, server, store } = this.#parts;
     store.user.rememberMe = false;
     server.remember({ isLeft: true });
     // Where that can't be kept, the next start would sign the user in again.
     void store.save().then((isKept) => (isKept ? undefined : credentials.forget()));
-    if (!this.visit) return;
-    try {
-      // The time makes it a new text, which others hear of.
-      const notice = { name: this.visit.name, time: Date.now() };
-      device.texts.setItem(LOGOUT_KEY, JSON.stringify(notice));
-    } catch (error) {
-      log.warn("Other pages could not be told of the logout", error);
-    }
+    if (this.visit) this.#logouts.tell(this.visit.name);
   }
 
   #followLogout(): void {
-    if (!this.visit || !this.#hasLoggedOut(this.visit.name)) return;
-    this.events.fireEvent("loggedoutelsewhere");
-  }
-
-  get #logoutNotice(): string {
-    return this.#parts.device.texts.getItem(LOGOUT_KEY) ?? "";
-  }
-
-  /** Whether the last logout on this device was this person's. */
-  #hasLoggedOut(name: string): boolean {
-    const notice = parseJson(this.#logoutNotice);
-    return isObject(notice) && notice.name === name;
+    if (this.visit && this.#logouts.isLast(this.visit.name)) {
+      this.events.fireEvent("loggedoutelsewhere");
+    }
   }
 
   async #signInVouched(
