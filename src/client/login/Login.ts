@@ -4,10 +4,10 @@ import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readAddress } from "../connection/addresses.ts";
 import type { Entrance } from "../connection/Entrance.ts";
-import { isPassing, isRefusedSignIn } from "../connection/Failure.ts";
+import { isRefusedSignIn } from "../connection/Failure.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
-import type { SignIn, Waiting } from "../connection/session/Session.ts";
+import { isForNow, type SignIn, type Waiting } from "../connection/session/Session.ts";
 import { describeRefusal } from "./refusal.ts";
 
 /** Who was looking at what is on the device waits for the server's first answer no longer than this. */
@@ -476,8 +476,4 @@ export class Login {
       return false;
     }
   }
-}
-
-function isForNow(signIn: SignIn | undefined): boolean {
-  return signIn?.ok === false && signIn.failure !== undefined && isPassing(signIn.failure);
 }

@@ -6,7 +6,7 @@ import { readText } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
 import type { Connection, RequestFields, RequestOptions } from "../Connection.ts";
-import type { Failure } from "../Failure.ts";
+import { type Failure, isPassing } from "../Failure.ts";
 import type { Features } from "../Features.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
@@ -24,6 +24,11 @@ const KEEPING_PATIENCE_MS = 1000;
 export type SignIn =
   | { readonly ok: true; readonly response: LoginResponse }
   | { readonly ok: false; readonly failure?: Failure };
+
+/** The server has refused nobody: the same sign-in may succeed in a minute. */
+export function isForNow(signIn: SignIn | undefined): boolean {
+  return signIn?.ok === false && signIn.failure !== undefined && isPassing(signIn.failure);
+}
 
 interface SignInOptions {
   /** The client signs in by itself, with what is stored already. */

@@ -5,23 +5,14 @@ import type { LoadMask } from "../../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { Device } from "../../device/Device.ts";
 import type { Connection, RefusingSession } from "../Connection.ts";
-import { isPassing } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import type { Viewport } from "../Viewport.ts";
 import type { AutomaticSignIn } from "./AutomaticSignIn.ts";
 import type { BiometricGate } from "./BiometricGate.ts";
 import { KEEP_ALIVE_INTERVAL_MS, KeepAlive, type Pulse } from "./KeepAlive.ts";
-import type { Session, SignIn, Waiting } from "./Session.ts";
+import { RETRY_INTERVAL_MS, Retries } from "./Retries.ts";
+import { isForNow, type Session, type SignIn, type Waiting } from "./Session.ts";
 
-/** Without a line, the server is asked this often whether it is back … */
-const RETRY_INTERVAL_MS = 5000;
-/**
- * … and later after this part of the time that it has been away. Thousands of clients may wait for it, and
- * come back as it starts.
- */
-const PART_OF_SILENCE = 0.1;
-/** A train may have a network of its own that leads nowhere for a while: nothing tells when it does again. */
-const LONGEST_PAUSE_MS = 10_000;
 /** Nobody who comes back to the client waits longer until his or her session was looked after. */
 const WAKING_PATIENCE_MS = 4000;
 
@@ -60,9 +51,7 @@ export class SessionGuard {
   readonly #parts: GuardParts;
   readonly #keepAlive: KeepAlive;
   #line: Line = "well";
-  /** Since when the user may have waited for a server that gives no answer, and when that was asked last. */
-  #waitingSince = performance.now();
-  #triedAt = 0;
+  readonly #retries = new Retries();
   #isSuspended = false;
   /** Whoever comes back to the client has the session looked after. */
   #waking: Promise<void> | undefined;
@@ -91,7 +80,7 @@ export class SessionGuard {
     });
     session.events.on("renewed", () => this.#closeBox());
     viewport.events.on("login", () => {
-      this.#waitingSince = performance.now();
+      this.#retries.begin();
       this.#closeBox();
     });
     viewport.events.on("offline", session.giveUp);
@@ -103,7 +92,7 @@ export class SessionGuard {
     });
     // It was the device that had no line, and not the server that needs room.
     device.life.on("online", () => {
-      this.#waitingSince = performance.now();
+      this.#retries.begin();
       this.#retry();
     });
   }
@@ -130,7 +119,7 @@ export class SessionGuard {
     const isAwaited = session.visit !== undefined && viewport.active === "home";
     if (this.#isSuspended || !(session.isLoggedIn || isAwaited)) return;
     if (typeof this.#line === "object") return this.#line.done;
-    this.#triedAt = performance.now();
+    this.#retries.note();
     const pulse = await this.#feelPulse(this.#line === "silent" ? 1 : undefined);
     // Who works offline is neither asked nor signed in by this.
     const isAway = viewport.isOfflineMode && !session.isLoggedIn;
@@ -159,7 +148,7 @@ export class SessionGuard {
 
   async #onResume(): Promise<void> {
     this.#isSuspended = false;
-    this.#waitingSince = performance.now();
+    this.#retries.begin();
     this.#forgetTry();
     await this.#parts.biometrics.checkAgain();
     await this.check();
@@ -180,15 +169,13 @@ export class SessionGuard {
   /** A sign-in that is under way will tell more. */
   #note(line: "well" | "silent"): void {
     if (typeof this.#line === "object") return;
-    if (this.#line !== "silent") this.#waitingSince = performance.now();
+    if (this.#line !== "silent") this.#retries.begin();
     this.#line = line;
   }
 
   readonly #retry = (): void => {
-    const now = performance.now();
-    const pauseMs = Math.min((now - this.#waitingSince) * PART_OF_SILENCE, LONGEST_PAUSE_MS);
-    if (this.#isSuspended || now - this.#triedAt < pauseMs) return;
-    this.#triedAt = now;
+    if (this.#isSuspended || !this.#retries.isDue) return;
+    this.#retries.note();
     this.events.fireEvent("retry");
   };
 
@@ -267,8 +254,7 @@ export class SessionGuard {
     // A page that comes only now may ask something first. The notice must not take its place.
     const isAsked = messages.box !== undefined && messages.box !== box;
     // That says nothing of the session.
-    const isPassed = !signIn.ok && signIn.failure !== undefined && isPassing(signIn.failure);
-    this.#line = isPassed ? "well" : "tried";
+    this.#line = isForNow(signIn) ? "well" : "tried";
     if (!signIn.ok) return this.#onLost();
     if (renewal.owesNotice && !isAsked) {
       void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
