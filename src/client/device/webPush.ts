@@ -3,6 +3,7 @@ import type { TextStorage } from "../../shared/core/Shelf.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { Notice, PushService } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
+import { keepText } from "./keepText.ts";
 import { listenForAll } from "./listenForAll.ts";
 import { isClientSeen, tellWhenSeen } from "./seen.ts";
 
@@ -67,11 +68,7 @@ function keepToken(texts: TextStorage): string {
   const kept = texts.getItem(TOKEN_KEY);
   if (kept) return kept;
   const token = uuid();
-  try {
-    texts.setItem(TOKEN_KEY, token);
-  } catch (error) {
-    log.warn("The browser will have another token next time", error);
-  }
+  keepText(texts, TOKEN_KEY, token);
   return token;
 }
 

@@ -1,6 +1,6 @@
 import { isObject, parseJson } from "../../../shared/core/json.ts";
-import { log } from "../../../shared/core/log.ts";
 import type { Device } from "../../device/Device.ts";
+import { keepText } from "../../device/keepText.ts";
 
 const NOTICE_KEY = "loggedOut";
 
@@ -15,13 +15,9 @@ export class Logouts {
   }
 
   tell(name: string): void {
-    try {
-      // The time makes it a new text, which others hear of.
-      const notice = { name, time: Date.now() };
-      this.#device.texts.setItem(NOTICE_KEY, JSON.stringify(notice));
-    } catch (error) {
-      log.warn("Other pages could not be told of the logout", error);
-    }
+    // The time makes it a new text, which others hear of.
+    const notice = { name, time: Date.now() };
+    keepText(this.#device.texts, NOTICE_KEY, JSON.stringify(notice));
   }
 
   isLast(name: string): boolean {

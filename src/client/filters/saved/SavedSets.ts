@@ -1,9 +1,9 @@
 import { isObject, parseJson, toObject } from "../../../shared/core/json.ts";
-import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readObject, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Failure } from "../../connection/Failure.ts";
+import { keepText } from "../../device/keepText.ts";
 import { askFilterSets } from "../askFilterSets.ts";
 import { readSelectionSet, type SelectionSet, setFields } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";
@@ -147,11 +147,7 @@ export class SavedSets {
   #change(list: readonly SavedSet[]): void {
     this.list = list;
     const { device, session } = this.#app;
-    try {
-      device.texts.setItem(CHANGED_KEY, JSON.stringify({ of: session.visit?.name, list }));
-    } catch (error) {
-      log.trace("The other tabs can't be told of filter sets", error);
-    }
+    keepText(device.texts, CHANGED_KEY, JSON.stringify({ of: session.visit?.name, list }));
   }
 
   #follow(): void {
