@@ -34,7 +34,7 @@ async function start(): Promise<Client> {
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
   // What lies behind the sign-in comes while that runs. A failure is told when it is needed.
-  if (client.login.canBeAutomatic) loadAppView().catch(() => undefined);
+  if (client.entrance.automaticSignIn.isWanted) loadAppView().catch(() => undefined);
   const started = client.start();
   // Until then the page's own dots stand. What is shown then is shown at once, before whatever else
   // the browser has to do.

@@ -47,7 +47,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
     document.documentElement.lang = languageTags[language];
   }, [language]);
 
-  if (client.login.isRefused) {
+  if (client.login.admission.isRefused) {
     return <p className="login-refused">{texts.ROOT_ACCESS_FORBIDDEN}</p>;
   }
   const isHomeReady = app !== undefined && AppView !== undefined;

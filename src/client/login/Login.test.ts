@@ -668,7 +668,10 @@ test.each([
 ])("single sign-on accepts only the agreed %s", async (_, agreed, other) => {
   const opened = await openLogin(DATA_SET.singleSignOn);
   const { client, device, entrance, login, signInPage } = opened;
-  expect([login.offersPassword, login.offersSingleSignOn]).toEqual([false, true]);
+  expect([login.admission.offersPassword, login.admission.offersSingleSignOn]).toEqual([
+    false,
+    true,
+  ]);
   device.signInAt = async (address) => (await signInPage(address))?.replace(agreed, other);
   await login.sSOLoginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(false);
@@ -738,7 +741,7 @@ test("where a window needs a tap, a single sign-on waits for it", async () => {
   const tab = device.openTab();
   tab.openSignInWindow = () => undefined;
   const { client: later } = await openClient({ device: tab, server });
-  expect(later.login.canBeAutomatic).toBe(true);
+  expect(later.entrance.automaticSignIn.isWanted).toBe(true);
   expect([later.entrance.viewport.active, later.login.page]).toEqual(["login", "mainLoginPage"]);
   expect(later.login.refusal).toBe("");
   await later.login.sSOLoginButtonTapped();
@@ -859,7 +862,7 @@ test("a finger that is enrolled meanwhile opens the way, and is asked for at the
   expect(client.entrance.session.isLoggedIn).toBe(false);
 
   device.life.fireEvent("resume");
-  await vi.waitFor(() => expect(client.login.canRemember).toBe(false));
+  await vi.waitFor(() => expect(client.login.admission.canRemember).toBe(false));
   await client.login.loginButtonTapped();
   expect(prompt).toHaveBeenCalledOnce();
   expect(client.entrance.session.isLoggedIn).toBe(true);
@@ -873,7 +876,7 @@ test.each([
   const { dataSet, loginFederationSupport } = given;
   const { client, device, login, server, signIn, signInPage } = await openLogin(dataSet);
   device.signInAt = vi.fn(signInPage);
-  if (login.offersPassword) await signIn("demo", "demo");
+  if (login.admission.offersPassword) await signIn("demo", "demo");
   else await login.sSOLoginButtonTapped();
   await client.entered;
   server.changeDataSet(dataSet, { styleSettings: { loginFederationSupport } });
@@ -905,7 +908,7 @@ test("a server whose answers are untidy lets people in", async () => {
     styleSettings: { loginFederationSupport: {}, chart: [], features: 1 },
   });
   await client.entrance.server.choose(0);
-  expect(client.login.offersPassword).toBe(true);
+  expect(client.login.admission.offersPassword).toBe(true);
 });
 
 test("a rooted device is turned away where the data set says so", async () => {
@@ -913,7 +916,7 @@ test("a rooted device is turned away where the data set says so", async () => {
   device.rootDetector = { isRooted: async () => true };
   server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
   const { client } = await openClient({ device, server });
-  await vi.waitFor(() => expect(client.login.isRefused).toBe(true));
+  await vi.waitFor(() => expect(client.login.admission.isRefused).toBe(true));
 });
 
 test("a tap that comes before the rules of its data set signs nobody in on a rooted device", async () => {
@@ -926,7 +929,7 @@ test("a tap that comes before the rules of its data set signs nobody in on a roo
   await vi.waitFor(() => expect(entrance.viewport.active).toBe("login"));
   Object.assign(login, { userName: "demo", password: "demo" });
   await login.loginButtonTapped();
-  expect(login.isRefused).toBe(true);
+  expect(login.admission.isRefused).toBe(true);
   expect(server.requestsFor("authentication/login")).toEqual([]);
 });
 
@@ -935,7 +938,7 @@ test("where nobody knows the ways in, all are offered", async () => {
   const offered = async (dataSet: number) => {
     server.fail("authentication/styleSettings");
     await entrance.server.choose(dataSet);
-    return [login.offersPassword, login.offersSingleSignOn];
+    return [login.admission.offersPassword, login.admission.offersSingleSignOn];
   };
   expect(await offered(DATA_SET.singleSignOn)).toEqual([true, true]);
   // This one has told before that there is no other way.
@@ -952,7 +955,7 @@ test("an automatic sign-in waits for the rules of its data set, however late the
   const opening = openClient({ device, server });
   await vi.advanceTimersByTimeAsync(7000);
   const { client } = await opening;
-  expect(client.login.isRefused).toBe(true);
+  expect(client.login.admission.isRefused).toBe(true);
   expect(server.requestsFor("authentication/login")).toEqual([]);
   vi.useRealTimers();
 });

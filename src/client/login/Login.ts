@@ -1,5 +1,4 @@
 import { withoutUnseen } from "../../shared/core/fold.ts";
-import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readAddress } from "../connection/addresses.ts";
@@ -7,11 +6,13 @@ import type { Entrance } from "../connection/Entrance.ts";
 import { isRefusedSignIn } from "../connection/Failure.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
-import { isForNow, type SignIn, type Waiting } from "../connection/session/Session.ts";
+import type { SignIn } from "../connection/session/Session.ts";
+import { keepText } from "../device/keepText.ts";
+import { Admission } from "./Admission.ts";
+import { HostGate } from "./HostGate.ts";
 import { describeRefusal } from "./refusal.ts";
+import { Start } from "./Start.ts";
 
-/** Who was looking at what is on the device waits for the server's first answer no longer than this. */
-const OFFLINE_PATIENCE_MS = 4000;
 /** Says whether to keep somebody signed in whose sign-in takes the page along. */
 const REMEMBER_KEY = "rememberMe";
 
@@ -26,13 +27,11 @@ export class Login {
   readonly #hasUnfinished: () => boolean;
   /** Whether the user gives up what waits behind the sign-in, while that is asked. */
   #question: Promise<boolean> | undefined;
-  /** Settles when the data set's rules for devices are in force. */
-  #policy = Promise.resolve();
-  #retry: Promise<void> | undefined;
-  /** The way to a sign-in of the host's own, while that is looked for and the user asked. */
-  #gateOffer: Promise<void> | undefined;
-  /** The start goes on as soon as the server can sign somebody in, unless the user does something. */
-  #isStartHeld = false;
+  /** Settles when the rules of the data set are in force. */
+  #rules = Promise.resolve();
+  readonly #gate: HostGate;
+  readonly #start: Start;
+  readonly admission: Admission;
   page: LoginPage = "mainLoginPage";
   /** What stands in the field for the server's address. */
   address = "";
@@ -43,16 +42,17 @@ export class Login {
   storedName = "";
   /** Why the last try let nobody in; empty once the user goes on. */
   refusal = "";
-  /** The device is rooted, and the data set admits no such device. Nothing else is shown from then on. */
-  isRefused = false;
 
   /** `hasUnfinished` tells whether who has lost the session had begun something. */
   constructor(entrance: Entrance, hasUnfinished: () => boolean) {
     this.#entrance = entrance;
     this.#hasUnfinished = hasUnfinished;
+    this.#gate = new HostGate(entrance, hasUnfinished);
+    this.#start = new Start(entrance, this, this.#gate);
+    this.admission = new Admission(entrance);
     observeFields(this);
     entrance.server.events.on("settingsloaded", (settings) => {
-      this.#policy = this.#applyPolicy(settings);
+      this.#rules = this.#applyRules(settings);
     });
     entrance.server.events.on("left", ({ isOtherServer }) => {
       // What was typed for one server is no business of another.
@@ -60,19 +60,19 @@ export class Login {
       // It may not answer, and then nothing else would tell that no password is kept for it.
       void this.#readStored();
     });
-    entrance.viewport.events.on("login", this.showLoginPage);
-    entrance.viewport.events.on("login", this.#tryAgain);
     entrance.viewport.events.on("login", () => {
+      this.showLoginPage();
+      this.#start.tryAgain();
       void this.#recall();
       if (!entrance.session.visit && !entrance.server.hasFailed) return;
       // Who has lost the session may have lost the host's with it, and find other ways in than before.
-      this.#offerGate();
+      this.#gate.offer();
       void entrance.server.findAgain();
     });
-    entrance.guard.events.on("retry", this.#tryAgain);
-    entrance.device.life.on("resume", this.#tryAgain);
+    entrance.guard.events.on("retry", this.#start.tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
     entrance.device.life.on("resume", () => {
+      this.#start.tryAgain();
       // In another tab, somebody else may have signed in meanwhile.
       void this.#recall();
       if (entrance.viewport.active === "login") void entrance.server.findAgain();
@@ -85,28 +85,15 @@ export class Login {
 
   /** From the start of the client to the first page for the user. */
   async start(): Promise<void> {
-    const { device, mask, server, texts, user } = this.#entrance;
-    const isFirstLogin = this.#takeFirstLogin();
-    const returned = device.takeReturn();
+    const { user } = this.#entrance;
     this.rememberMe = this.#takeChoice() ?? user.rememberMe;
     this.address = user.serverURL;
-    if (user.serverURL === "") return this.#showFirstPage();
-    const connected = server.connect(user.serverURL);
-    const work = (givenUp: AbortSignal) =>
-      returned ? this.#finishSignIn(returned, givenUp) : this.#signInAutomatically({}, givenUp);
-    // On a line that has stalled, there may still be what is on the device.
-    const signIn = isFirstLogin ? undefined : await mask.during(work, texts.LOADING);
-    if (signIn?.ok) return;
-    this.#showFirstPage();
-    this.#isStartHeld = isForNow(signIn);
-    // What is known to have failed shows at once, without a glimpse of the sign-in.
-    if (!server.hasFailed) await connected;
-    // Nobody is taken from the password or the address that he or she is typing meanwhile.
-    const isTyping = this.page !== "mainLoginPage" || this.password !== "";
-    if (!server.hasFailed || isTyping) return;
-    this.showSettingsDialog();
-    this.#isStartHeld = true;
-    this.#offerGate();
+    await this.#start.begin();
+  }
+
+  /** Settles when the server and its data set have told how to sign in, or can't. */
+  ready(): Promise<void> {
+    return this.#entrance.server.connected.then(() => this.#rules);
   }
 
   /** The server has let somebody in before and fails now: all that works is what the device keeps. */
@@ -120,50 +107,21 @@ export class Login {
     return this.storedName !== "" && this.storedName === this.userName.trim();
   }
 
-  /** At the start, nobody need type anything: the sign-in of last time still serves. */
-  get canBeAutomatic(): boolean {
-    const { server, user } = this.#entrance;
-    const { rememberMe, serverURL, userCredentialsStored } = user;
-    return rememberMe && userCredentialsStored && serverURL !== "" && !server.entry.isLeft;
-  }
-
   /** What was typed is wrong, not the way to the server. A single sign-on may have nothing to type. */
   get isPasswordRefused(): boolean {
     const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED } = this.#entrance.texts;
     const refusals = [INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED];
-    return this.offersPassword && refusals.includes(this.refusal);
-  }
-
-  /** The data set lets people in by name and password. */
-  get offersPassword(): boolean {
-    return ["", "disabled", "federatedandclassic"].includes(this.#federation);
-  }
-
-  /** The data set lets people in through the company's identity service. */
-  get offersSingleSignOn(): boolean {
-    return ["federatedonly", "federatedandclassic"].includes(this.#federation);
-  }
-
-  /** A fingerprint or face that is asked for each time allows no automatic sign-in. */
-  get canRemember(): boolean {
-    return this.#entrance.biometrics.state === "open";
-  }
-
-  get #federation(): string {
-    const { settings } = this.#entrance.server;
-    // Where nobody knows the ways in, each may be the only one.
-    const known = settings && (settings.loginFederationSupport ?? "federatedandclassic");
-    return known?.toLowerCase() ?? "";
+    return this.admission.offersPassword && refusals.includes(this.refusal);
   }
 
   type(typed: { readonly userName: string } | { readonly password: string }): void {
     Object.assign(this, typed);
     this.refusal = "";
-    this.#dropStart();
+    this.#start.drop();
   }
 
   showSettingsDialog(): void {
-    this.#dropStart();
+    this.#start.drop();
     this.refusal = "";
     this.address = this.#entrance.server.address;
     this.page = "loginSettingsPage";
@@ -171,7 +129,7 @@ export class Login {
 
   /** Without a server there is nothing to sign in to. */
   showLoginPage(): void {
-    this.#isStartHeld = false;
+    this.#start.isHeld = false;
     if (this.#entrance.server.address === "") this.showSettingsDialog();
     else this.page = "mainLoginPage";
   }
@@ -185,7 +143,7 @@ export class Login {
     this.#cleanAddress();
     if (this.#losesWork(this.address)) await this.#askToLeave();
     if (this.address === server.address) return wait(server.connected);
-    this.#dropStart();
+    this.#start.drop();
     await wait(server.connect(this.address));
   }
 
@@ -198,25 +156,25 @@ export class Login {
   async onServerRefreshTapped(): Promise<void> {
     this.#cleanAddress();
     if (this.#losesWork(this.address) && !(await this.#askToLeave())) return;
-    this.#dropStart();
+    this.#start.drop();
     const { server } = this.#entrance;
     await this.#wait(server.connect(this.address));
-    if (server.hasFailed) this.#offerGate();
+    if (server.hasFailed) this.#gate.offer();
   }
 
   async onDatasetSelected(index: number): Promise<void> {
     const { address } = this.#entrance.server;
     if (this.#losesWork(address, index) && !(await this.#askToLeave())) return;
-    this.#dropStart();
+    this.#start.drop();
     await this.#wait(this.#entrance.server.choose(index));
   }
 
   async loginButtonTapped(): Promise<void> {
     const { biometrics, server, session, texts } = this.#entrance;
-    this.#dropStart();
+    this.#start.drop();
     this.refusal = "";
-    await this.#wait(server.connected.then(() => this.#policy));
-    if (this.isRefused) return;
+    await this.#wait(this.ready());
+    if (this.admission.isRefused) return;
     if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
     this.userName = withoutUnseen(this.userName).trim();
     const credentials = await this.#credentials();
@@ -231,11 +189,11 @@ export class Login {
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
-    this.#dropStart();
+    this.#start.drop();
     this.refusal = "";
     const { device, session, texts } = this.#entrance;
     const window = device.openSignInWindow(texts.LOADING);
-    if (window?.takesPage) this.#write(REMEMBER_KEY, String(this.rememberMe), device.pageTexts);
+    if (window?.takesPage) keepText(device.pageTexts, REMEMBER_KEY, String(this.rememberMe));
     if (window) this.#answer(await session.signInFederated(window));
     else this.refusal = texts.SIGN_IN_WINDOW_BLOCKED;
   }
@@ -251,7 +209,7 @@ export class Login {
     const { pageTexts } = this.#entrance.device;
     const chosen = pageTexts.getItem(REMEMBER_KEY);
     if (!chosen) return undefined;
-    this.#write(REMEMBER_KEY, "", pageTexts);
+    keepText(pageTexts, REMEMBER_KEY, "");
     return chosen === "true";
   }
 
@@ -259,7 +217,7 @@ export class Login {
   onLanguageChanged(language: string): void {
     const { device, messages, texts } = this.#entrance;
     if (language === this.#entrance.language) return;
-    if (this.#write("appLanguage", language)) device.page.reload();
+    if (keepText(device.texts, "appLanguage", language)) device.page.reload();
     else void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
   }
 
@@ -273,36 +231,6 @@ export class Login {
     user.userName = "";
     user.userCredentialsStored = false;
     await store.save();
-  }
-
-  /** Nobody has to start the client anew because the server could not be reached. */
-  readonly #tryAgain = (): void => {
-    const { server, viewport } = this.#entrance;
-    if (viewport.active !== "login" || !(server.hasFailed || this.#isStartHeld)) return;
-    this.#retry ??= server
-      .tryAgain()
-      .then(() => this.#goOn())
-      .finally(() => {
-        this.#retry = undefined;
-      });
-  };
-
-  /** The user has begun to do something else, and is not to be taken from it. */
-  #dropStart(): void {
-    if (this.#isStartHeld) this.#entrance.session.giveUp();
-    this.#isStartHeld = false;
-  }
-
-  async #goOn(): Promise<void> {
-    const { server, viewport } = this.#entrance;
-    // Who types another address meanwhile is not disturbed.
-    const isWaiting = viewport.active === "login" && this.address === server.address;
-    if (server.hasFailed || !this.#isStartHeld || !isWaiting) return;
-    // The page stays usable meanwhile, however often this is tried.
-    const signIn = await this.#signInAutomatically({ mask: false });
-    if (signIn.ok || !this.#isStartHeld) return;
-    this.showLoginPage();
-    this.#isStartHeld = isForNow(signIn);
   }
 
   #cleanAddress(): void {
@@ -332,32 +260,6 @@ export class Login {
     viewport.goOffline();
   }
 
-  /** Who was looking at what is on the device goes on with that: a reload needs no line either. */
-  #showFirstPage(): void {
-    const { viewport } = this.#entrance;
-    if (this.#wasOffline) viewport.goOffline();
-    else viewport.show("login");
-  }
-
-  get #wasOffline(): boolean {
-    return this.#entrance.device.page.hash.startsWith("#offline");
-  }
-
-  /** Behind a sign-in of the host's own, the server can't be reached, and a kept page never leads there. */
-  #offerGate(): void {
-    this.#gateOffer ??= this.#findGate().finally(() => {
-      this.#gateOffer = undefined;
-    });
-  }
-
-  async #findGate(): Promise<void> {
-    const { device, messages, texts, viewport } = this.#entrance;
-    const pass = await device.findGate();
-    if (!pass || viewport.active !== "login") return;
-    if (!(await messages.confirm("", texts.HOST_SIGN_IN_NEEDED))) return;
-    if (!this.#hasUnfinished() || (await messages.askToDiscard())) pass();
-  }
-
   /** Lets the user wait for what has to be there first. */
   async #wait<Result>(work: Promise<Result>): Promise<Result> {
     const release = this.#entrance.mask.show(this.#entrance.texts.LOADING);
@@ -368,37 +270,14 @@ export class Login {
     }
   }
 
-  /** Goes on with the sign-in for which the client's own page had left. */
-  async #finishSignIn(returned: string, givenUp: AbortSignal): Promise<SignIn> {
-    await this.#entrance.server.connected;
-    await this.#policy;
-    if (givenUp.aborted) return { ok: false };
-    return this.#conclude(await this.#entrance.session.finishFederated(returned));
-  }
-
-  async #signInAutomatically(waiting: Waiting, givenUp?: AbortSignal): Promise<SignIn> {
-    if (!this.canBeAutomatic) return { ok: false };
-    const { automaticSignIn, server } = this.#entrance;
-    if (this.#wasOffline) {
-      await within(OFFLINE_PATIENCE_MS, server.connected);
-      if (server.status === "asking") return { ok: false };
-    }
-    await server.connected;
-    await this.#policy;
-    const isBarred = server.status === "silent" || this.isRefused || !this.canRemember;
-    // Which data set it is has turned out only now.
-    if (isBarred || givenUp?.aborted || !this.canBeAutomatic) return { ok: false };
-    log.debug("Attempting reconnection from initLogin.");
-    return this.#conclude(await automaticSignIn.begin(waiting));
-  }
-
   /** Ends a sign-in by hand. */
   #answer(signIn: SignIn): void {
-    this.#conclude(signIn);
-    if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure)) this.#offerGate();
+    this.conclude(signIn);
+    if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure)) this.#gate.offer();
   }
 
-  #conclude(signIn: SignIn): SignIn {
+  /** Keeps what was chosen for a sign-in, or tells why it let nobody in. */
+  conclude(signIn: SignIn): SignIn {
     const { store, texts } = this.#entrance;
     if (signIn.ok) this.#keepChoices();
     else if (signIn.failure) {
@@ -411,7 +290,7 @@ export class Login {
   #keepChoices(): void {
     const { store, user } = this.#entrance;
     this.password = "";
-    user.rememberMe = this.rememberMe && this.canRemember;
+    user.rememberMe = this.rememberMe && this.admission.canRemember;
     void store.save();
   }
 
@@ -429,13 +308,9 @@ export class Login {
     return stored;
   }
 
-  async #applyPolicy(settings: StyleSettings): Promise<void> {
-    const { biometrics, device } = this.#entrance;
-    if (settings.preventRootedDevices && device.rootDetector) {
-      this.isRefused = await device.rootDetector.isRooted().catch(() => true);
-    }
-    await biometrics.setUp(settings.biometricLogin);
-    this.rememberMe &&= this.canRemember;
+  async #applyRules(settings: StyleSettings): Promise<void> {
+    await this.admission.apply(settings);
+    this.rememberMe &&= this.admission.canRemember;
     await this.#recall();
   }
 
@@ -458,22 +333,4 @@ export class Login {
     const isOwned = page.state?.owner !== undefined;
     if (isOwned && !session.visit && viewport.active === "login") page.replace({ page: 0 }, "");
   };
-
-  /** The start after a change of language counts as a first one, once. */
-  #takeFirstLogin(): boolean {
-    const { texts } = this.#entrance.device;
-    const isFirst = texts.getItem("firstLogin") === "true";
-    if (isFirst) this.#write("firstLogin", "false");
-    return isFirst;
-  }
-
-  #write(key: string, text: string, texts = this.#entrance.device.texts): boolean {
-    try {
-      texts.setItem(key, text);
-      return true;
-    } catch (error) {
-      log.warn("The device keeps no texts", error);
-      return false;
-    }
-  }
 }

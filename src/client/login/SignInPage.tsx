@@ -38,7 +38,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
         />
         <SignInPlace login={login} entrance={entrance} />
         <div className="login-fields">
-          {login.offersPassword && <Credentials login={login} />}
+          {login.admission.offersPassword && <Credentials login={login} />}
           {login.refusal && !login.isPasswordRefused && (
             <p role="alert" className="login-location-error" data-item-id="refusal">
               <Markup text={login.refusal} />
@@ -46,7 +46,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
           )}
         </div>
         <div className="remember-me-container">
-          {login.canRemember && (
+          {login.admission.canRemember && (
             <CheckBox
               data-item-id="rememberMe"
               checked={login.rememberMe}
@@ -59,7 +59,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
           )}
         </div>
         <div className="login-buttons">
-          {login.offersPassword && (
+          {login.admission.offersPassword && (
             <Button
               type="submit"
               kind={login.offersOfflineFirst ? "quiet" : "primary"}
@@ -69,9 +69,11 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
               {texts.LOGIN}
             </Button>
           )}
-          {login.offersSingleSignOn && (
+          {login.admission.offersSingleSignOn && (
             <Button
-              kind={login.offersPassword || login.offersOfflineFirst ? "quiet" : "primary"}
+              kind={
+                login.admission.offersPassword || login.offersOfflineFirst ? "quiet" : "primary"
+              }
               className="login-btn"
               data-item-id="SSOLoginButton"
               onPress={() => void login.sSOLoginButtonTapped()}

@@ -28,6 +28,13 @@ export class AutomaticSignIn {
     this.#parts = parts;
   }
 
+  /** At the start, nobody need type anything: the sign-in of last time still serves. */
+  get isWanted(): boolean {
+    const { server, store } = this.#parts;
+    const { rememberMe, serverURL, userCredentialsStored } = store.user;
+    return rememberMe && userCredentialsStored && serverURL !== "" && !server.entry.isLeft;
+  }
+
   async begin(waiting: Waiting = {}): Promise<SignIn> {
     const { device, server } = this.#parts;
     if (this.#way === "federated") return this.#signInFederated();

@@ -207,7 +207,8 @@ test.each([
   await vi.advanceTimersByTimeAsync(30_000);
   server.goLight();
   await choose(entrance.messages, "login");
-  const { offersPassword, offersSingleSignOn, refusal } = client.login;
+  const { admission, refusal } = client.login;
+  const { offersPassword, offersSingleSignOn } = admission;
   expect([offersPassword, offersSingleSignOn, refusal]).toEqual([false, true, ""]);
 });
 
