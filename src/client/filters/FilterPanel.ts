@@ -177,12 +177,8 @@ export class FilterPanel implements PanelPage {
     const letIn = this.choices.filter(({ isLetIn }) => isLetIn).map(({ filter }) => filter);
     if (letIn.length === 0) return this.#applyAll();
     const { mask, texts } = this.#app;
-    const release = mask.show(texts.LOADING);
-    try {
-      return (await this.#applyAll()) && (await this.#letIn(letIn));
-    } finally {
-      release();
-    }
+    const applied = this.#applyAll().then((isDone) => isDone && this.#letIn(letIn));
+    return mask.until(applied, texts.LOADING);
   }
 
   /**

@@ -261,13 +261,8 @@ export class Login {
   }
 
   /** Lets the user wait for what has to be there first. */
-  async #wait<Result>(work: Promise<Result>): Promise<Result> {
-    const release = this.#entrance.mask.show(this.#entrance.texts.LOADING);
-    try {
-      return await work;
-    } finally {
-      release();
-    }
+  #wait<Result>(work: Promise<Result>): Promise<Result> {
+    return this.#entrance.mask.until(work, this.#entrance.texts.LOADING);
   }
 
   /** Ends a sign-in by hand. */

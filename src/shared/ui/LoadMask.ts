@@ -22,6 +22,16 @@ export class LoadMask {
     };
   }
 
+  /** Blocks input until this is done, whatever comes of it. */
+  async until<Result>(done: Promise<Result>, text: string): Promise<Result> {
+    const release = this.show(text);
+    try {
+      return await done;
+    } finally {
+      release();
+    }
+  }
+
   /**
    * Blocks input during this work, unless the user gives up: its signal then tells so, and whatever still
    * comes of it is not waited for.

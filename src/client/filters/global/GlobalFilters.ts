@@ -118,7 +118,8 @@ export class GlobalFilters {
     before: readonly Filter[],
     after: readonly Filter[],
   ): Promise<SelectionSet | undefined> {
-    if (this.#isAnyLocked && !this.#isCertain) await this.#loadUnderMask();
+    const { mask, texts } = this.#app;
+    if (this.#isAnyLocked && !this.#isCertain) await mask.until(this.#loadOnce(), texts.LOADING);
     const { set } = this;
     if (!set || !this.#isAnyLocked || !this.#isCertain) return undefined;
     const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
@@ -161,12 +162,6 @@ export class GlobalFilters {
 
   get #isAnyLocked(): boolean {
     return this.isInUse && Object.keys(this.set?.chosen ?? {}).length > 0;
-  }
-
-  async #loadUnderMask(): Promise<void> {
-    const release = this.#app.mask.show(this.#app.texts.LOADING);
-    await this.#loadOnce();
-    release();
   }
 
   #loadOnce(): Promise<Failure | undefined> {

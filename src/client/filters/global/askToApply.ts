@@ -37,8 +37,6 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
 
 /** Under the mask that the dashboard would have. */
 async function waitFor(app: App, signal: AbortSignal, loading: Promise<unknown>): Promise<void> {
-  const release = app.mask.show(app.texts.LOADING);
   const left = new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
-  await Promise.race([loading, left]);
-  release();
+  await app.mask.until(Promise.race([loading, left]), app.texts.LOADING);
 }
