@@ -1,22 +1,15 @@
-import { decodeJson, isObject } from "../../shared/core/json.ts";
-import { log } from "../../shared/core/log.ts";
+import { decodeJson } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { isPutOff, isRefusal } from "../connection/Failure.ts";
-import type { Features } from "../connection/Features.ts";
-import { askToApply } from "../filters/global/askToApply.ts";
-import { encodeSelections, selectionFields } from "../filters/selections.ts";
+import { isRefusal } from "../connection/Failure.ts";
+import { selectionFields } from "../filters/selections.ts";
 import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import { Arrival } from "./Arrival.ts";
 import { Dashboard } from "./Dashboard.ts";
-import {
-  type DashboardResponse,
-  isExplored,
-  readDashboard,
-  refusalIn,
-} from "./DashboardResponse.ts";
+import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
 import {
   type DashboardState,
   decodeParameters,
@@ -24,22 +17,9 @@ import {
   withoutHandle,
 } from "./historyState.ts";
 import type { Opening } from "./Opening.ts";
-import {
-  fieldsToBegin,
-  fieldsToReturn,
-  readSpawn,
-  type Spawn,
-  sourceOf,
-  spawnIn,
-} from "./openingFields.ts";
-import {
-  type DashboardToOpen,
-  fieldsToName,
-  previewedLayout,
-  readReference,
-} from "./references.ts";
+import { fieldsToBegin, readSpawn, type Spawn, spawnIn } from "./openingFields.ts";
+import { readReference } from "./references.ts";
 import { choicesBeside, fieldsAbout } from "./requestFields.ts";
-import { beginTrail, retrace } from "./trail.ts";
 
 interface OpenOptions {
   /** The address does not name the dashboard yet: it becomes a new entry of the history. */
@@ -71,53 +51,32 @@ export class Dashboards {
     if (!wanted) return routes.go(`dashboards/${reference}`);
 
     const before = options.alreadyOpened ? {} : this.#readState();
-    const { spawn = spawnIn(wanted) } = options;
-    const answer = await this.#askFor(wanted, before, spawn);
+    const arrival = new Arrival(this.#app, wanted, before, options.spawn ?? spawnIn(wanted));
+    const answer = await arrival.ask();
     if (!answer) return;
-    const refusal = this.#refusalIn(answer, before, spawn);
+    const refusal = arrival.refusalIn(answer);
     if (refusal === undefined) {
       const response = (answer.ok && answer.data) || {};
-      const dashboard = this.#make(wanted, response, before, spawn);
+      const dashboard = arrival.make(response);
       if (!dashboard) return this.#refuse(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
       // What is explored has the id of the dashboard that it comes from.
-      this.#name(spawn ? reference : (response.id ?? reference), options);
+      this.#name(arrival.spawn ? reference : (response.id ?? reference), options);
       return this.#show(dashboard, response, before);
     }
     const isAnswered = answer.ok || isRefusal(answer);
     if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
-    return this.#showAnew(reference, before, spawn, options);
+    return this.#showAnew(reference, arrival, options);
   }
 
   /** The server may have forgotten the handle, but hardly the dashboard. */
-  #showAnew(
-    reference: string,
-    before: DashboardState,
-    spawn: Spawn | undefined,
-    options: OpenOptions,
-  ): Promise<void> {
-    if (spawn && !options.isMadeAnew) return this.#exploreAnew(reference, before, spawn);
-    this.#app.routes.replaceState(spawn ? {} : withoutHandle(before));
-    return this.showDashboard(reference, options);
-  }
-
-  /**
-   * Makes an explored dashboard a second time that exists no more, and returns to it as it was left.
-   * What the user had done there follows what had led there, which is part of the dashboard itself.
-   */
-  async #exploreAnew(reference: string, before: DashboardState, spawn: Spawn): Promise<void> {
-    const { connection, features, locations, pages, routes } = this.#app;
-    const {
-      trail = beginTrail(this.#app, readReference(reference) ?? {}, spawn),
-      widgetState: looks,
-    } = before;
-    const choices = selectionsOf(spawn, features) ?? selectionFields([], features);
-    const options = pages.expect();
-    const answer = await retrace(
-      this.#app,
-      trail,
-      { choices, looks, places: locations.applied },
-      (fields) => connection.requestData(fields, options),
-    );
+  async #showAnew(reference: string, arrival: Arrival, options: OpenOptions): Promise<void> {
+    const { before, spawn } = arrival;
+    const { routes } = this.#app;
+    if (!spawn || options.isMadeAnew) {
+      routes.replaceState(spawn ? {} : withoutHandle(before));
+      return this.showDashboard(reference, options);
+    }
+    const answer = await arrival.exploreAnew();
     if (!answer.ok) return this.#refuse(answer, answer.message);
     routes.replaceState({ ...before, sid: answer.sid });
     return this.showDashboard(reference, { spawn, isMadeAnew: true });
@@ -232,71 +191,9 @@ export class Dashboards {
     return id && this.#changed.has(id) ? withoutHandle(state) : state;
   }
 
-  /** Gives nothing when the user turns away from the question that may come first. */
-  async #askFor(
-    wanted: DashboardToOpen,
-    before: DashboardState,
-    spawn: Spawn | undefined,
-  ): Promise<Answer<DashboardResponse> | undefined> {
-    const { connection, pages } = this.#app;
-    const options = pages.expect();
-    // What the user returns to is filtered already.
-    if (before.dbParams) {
-      const fields = fieldsToReturn(this.#app, wanted, before);
-      const ask = () => connection.requestData<DashboardResponse>(fields, options);
-      const answer = await ask();
-      // A host that fails once, as while its server is replaced, is no reason to stand before a closed door.
-      return readDashboard(!answer.ok && isPutOff(answer) ? await ask() : answer);
-    }
-    const useGlobalFilterSet = await askToApply(this.#app, options.signal);
-    if (options.signal.aborted) return undefined;
-    if (useGlobalFilterSet === undefined) {
-      pages.turnBack();
-      return undefined;
-    }
-    const fields = { ...fieldsToBegin(this.#app, wanted, spawn), useGlobalFilterSet };
-    const source = sourceOf(this.#app, wanted, spawn);
-    const asked = source
-      ? source.handle.sendComplete(fields, options)
-      : connection.requestData(fields, options);
-    return readDashboard(await asked);
-  }
-
   #name(reference: string, { alreadyOpened, arrive }: OpenOptions): void {
     if (arrive) arrive();
     else if (alreadyOpened) this.#app.routes.push(`dashboards/${reference}`);
-  }
-
-  /** Nothing for an answer that is too odd to be shown. */
-  #make(
-    wanted: DashboardToOpen,
-    response: DashboardResponse,
-    before: DashboardState,
-    spawn: Spawn | undefined,
-  ): Dashboard | undefined {
-    const layout = previewedLayout(wanted) ?? response.layout;
-    try {
-      return new Dashboard(this.#app, layout ? { ...response, layout } : response, {
-        names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
-        parameters: before.dbParams
-          ? decodeParameters(before.dbParams.widgets)
-          : (spawn?.parameters ?? []),
-        selections: before.dbParams ?? selectionsOf(spawn, this.#app.features),
-        states: before.widgetState,
-        // Another handle knows nothing of what was done under this one.
-        trail:
-          (response.sid === before.sid && before.trail) || beginTrail(this.#app, wanted, spawn),
-        inFront: before.widgetState ? undefined : wanted.showWidget,
-        saved: before.saved,
-        draft: before.draft,
-        notes: before.notes,
-        newName: before.newName,
-        widgetAlert: wanted.widgetAlert,
-      });
-    } catch (error) {
-      log.error("A dashboard could not be read", error);
-      return undefined;
-    }
   }
 
   #show(dashboard: Dashboard, response: DashboardResponse, before: DashboardState): void {
@@ -316,27 +213,6 @@ export class Dashboards {
     this.#app.pages.show("dashboardView");
   }
 
-  /** Why the server's answer is no dashboard that one could show. */
-  #refusalIn(
-    answer: Answer<DashboardResponse>,
-    before: DashboardState,
-    spawn: Spawn | undefined,
-  ): string | undefined {
-    if (!answer.ok) return answer.message;
-    const response = answer.data ?? {};
-    // Who comes back goes on with what is there, as after any change.
-    const refusal = before.dbParams ? refusalIn(response) : response.errorMessage;
-    if (refusal) return refusal;
-    // It is asked for once more, without the steps that it had been saved with.
-    if (repeatsSaved(before, response)) return "";
-    const isFound = isExplored(response, this.#app.features);
-    const wasExplored = spawn !== undefined || before.saved?.copy?.isExplored === true;
-    // Without the handle, the server only finds the dashboard from which the explored one was made.
-    if (wasExplored && before.sid !== undefined && !isFound) return "";
-    const isEmpty = !response.widgets?.length && !isFound;
-    return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
-  }
-
   async #refuse(failed: Answer<unknown>, message: string): Promise<void> {
     // Without a message, something else has taken over: the user, or the renewal of the session.
     if (message === "") return;
@@ -351,18 +227,6 @@ export class Dashboards {
     const answer = await messages.alert(user.dataSetName, text, { buttons });
     if (answer === "logout") await session.logout({ isFromUser: true });
   }
-}
-
-/** Under another handle the server has begun with what was saved, and has done all of it once more. */
-function repeatsSaved({ saved, sid }: DashboardState, response: DashboardResponse): boolean {
-  return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;
-}
-
-function selectionsOf(
-  { workspaceFilters }: Partial<Spawn> = {},
-  features: Features,
-): RequestFields | undefined {
-  return isObject(workspaceFilters) ? encodeSelections(workspaceFilters, features) : undefined;
 }
 
 function byId(parameters: readonly WidgetParameter[]) {

@@ -1,0 +1,139 @@
+import { isObject } from "../../shared/core/json.ts";
+import { log } from "../../shared/core/log.ts";
+import type { App } from "../app/App.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
+import { isPutOff } from "../connection/Failure.ts";
+import type { Features } from "../connection/Features.ts";
+import { askToApply } from "../filters/global/askToApply.ts";
+import { encodeSelections, selectionFields } from "../filters/selections.ts";
+import { Dashboard } from "./Dashboard.ts";
+import {
+  type DashboardResponse,
+  isExplored,
+  readDashboard,
+  refusalIn,
+} from "./DashboardResponse.ts";
+import { type DashboardState, decodeParameters } from "./historyState.ts";
+import { fieldsToBegin, fieldsToReturn, type Spawn, sourceOf } from "./openingFields.ts";
+import { type DashboardToOpen, fieldsToName, previewedLayout } from "./references.ts";
+import { beginTrail, retrace } from "./trail.ts";
+
+/** One dashboard on its way to the page, from the question to the server's answer. */
+export class Arrival {
+  readonly #app: App;
+  readonly #wanted: DashboardToOpen;
+  /** How its user left it; empty for who opens it. */
+  readonly before: DashboardState;
+  readonly spawn: Spawn | undefined;
+
+  constructor(app: App, wanted: DashboardToOpen, before: DashboardState, spawn: Spawn | undefined) {
+    this.#app = app;
+    this.#wanted = wanted;
+    this.before = before;
+    this.spawn = spawn;
+  }
+
+  /** Gives nothing when the user turns away from the question that may come first. */
+  async ask(): Promise<Answer<DashboardResponse> | undefined> {
+    const { before, spawn } = this;
+    const wanted = this.#wanted;
+    const { connection, pages } = this.#app;
+    const options = pages.expect();
+    // What the user returns to is filtered already.
+    if (before.dbParams) {
+      const fields = fieldsToReturn(this.#app, wanted, before);
+      const ask = () => connection.requestData<DashboardResponse>(fields, options);
+      const answer = await ask();
+      // A host that fails once, as while its server is replaced, is no reason to stand before a closed door.
+      return readDashboard(!answer.ok && isPutOff(answer) ? await ask() : answer);
+    }
+    const useGlobalFilterSet = await askToApply(this.#app, options.signal);
+    if (options.signal.aborted) return undefined;
+    if (useGlobalFilterSet === undefined) {
+      pages.turnBack();
+      return undefined;
+    }
+    const fields = { ...fieldsToBegin(this.#app, wanted, spawn), useGlobalFilterSet };
+    const source = sourceOf(this.#app, wanted, spawn);
+    const asked = source
+      ? source.handle.sendComplete(fields, options)
+      : connection.requestData(fields, options);
+    return readDashboard(await asked);
+  }
+
+  /**
+   * Has the server make an explored dashboard a second time that exists no more. What the user had done
+   * there follows what had led there, which is part of the dashboard itself.
+   */
+  exploreAnew(): ReturnType<typeof retrace> {
+    const { connection, features, locations, pages } = this.#app;
+    const { trail = beginTrail(this.#app, this.#wanted, this.spawn), widgetState } = this.before;
+    const choices = selectionsOf(this.spawn, features) ?? selectionFields([], features);
+    const options = pages.expect();
+    return retrace(
+      this.#app,
+      trail,
+      { choices, looks: widgetState, places: locations.applied },
+      (fields) => connection.requestData(fields, options),
+    );
+  }
+
+  /** Why the server's answer is no dashboard that one could show. */
+  refusalIn(answer: Answer<DashboardResponse>): string | undefined {
+    if (!answer.ok) return answer.message;
+    const { before, spawn } = this;
+    const response = answer.data ?? {};
+    // Who comes back goes on with what is there, as after any change.
+    const refusal = before.dbParams ? refusalIn(response) : response.errorMessage;
+    if (refusal) return refusal;
+    // It is asked for once more, without the steps that it had been saved with.
+    if (repeatsSaved(before, response)) return "";
+    const isFound = isExplored(response, this.#app.features);
+    const wasExplored = spawn !== undefined || before.saved?.copy?.isExplored === true;
+    // Without the handle, the server only finds the dashboard from which the explored one was made.
+    if (wasExplored && before.sid !== undefined && !isFound) return "";
+    const isEmpty = !response.widgets?.length && !isFound;
+    return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
+  }
+
+  /** Nothing for an answer that is too odd to be shown. */
+  make(response: DashboardResponse): Dashboard | undefined {
+    const { before, spawn } = this;
+    const wanted = this.#wanted;
+    const layout = previewedLayout(wanted) ?? response.layout;
+    try {
+      return new Dashboard(this.#app, layout ? { ...response, layout } : response, {
+        names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
+        parameters: before.dbParams
+          ? decodeParameters(before.dbParams.widgets)
+          : (spawn?.parameters ?? []),
+        selections: before.dbParams ?? selectionsOf(spawn, this.#app.features),
+        states: before.widgetState,
+        // Another handle knows nothing of what was done under this one.
+        trail:
+          (response.sid === before.sid && before.trail) || beginTrail(this.#app, wanted, spawn),
+        inFront: before.widgetState ? undefined : wanted.showWidget,
+        saved: before.saved,
+        draft: before.draft,
+        notes: before.notes,
+        newName: before.newName,
+        widgetAlert: wanted.widgetAlert,
+      });
+    } catch (error) {
+      log.error("A dashboard could not be read", error);
+      return undefined;
+    }
+  }
+}
+
+/** Under another handle the server has begun with what was saved, and has done all of it once more. */
+function repeatsSaved({ saved, sid }: DashboardState, response: DashboardResponse): boolean {
+  return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;
+}
+
+function selectionsOf(
+  { workspaceFilters }: Partial<Spawn> = {},
+  features: Features,
+): RequestFields | undefined {
+  return isObject(workspaceFilters) ? encodeSelections(workspaceFilters, features) : undefined;
+}
