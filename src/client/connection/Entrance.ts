@@ -4,6 +4,7 @@ import { Messages } from "../../shared/ui/Messages.ts";
 import type { Device } from "../device/Device.ts";
 import { Connection } from "./Connection.ts";
 import { Features } from "./Features.ts";
+import { HelpSite } from "./HelpSite.ts";
 import { HttpClient } from "./HttpClient.ts";
 import { Server } from "./Server.ts";
 import { ServerTheme } from "./ServerTheme.ts";
@@ -49,8 +50,8 @@ export class Entrance {
     const { address } = device.page;
     this.connection = new Connection(http, texts, this.mask, this.messages, address);
     const theme = new ServerTheme(http, address);
-    const { mobileHelpUrl } = device.app;
-    this.server = new Server(this.connection, this.store, this.features, theme, mobileHelpUrl);
+    const help = new HelpSite(this.connection, device.app.mobileHelpUrl);
+    this.server = new Server(this.connection, this.store, this.features, theme, help);
     this.credentials = new CredentialStore(device.secrets);
     this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);
     this.session = new Session(this);

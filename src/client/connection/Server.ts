@@ -5,6 +5,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { addressBelow } from "./addresses.ts";
 import type { Connection } from "./Connection.ts";
 import type { Features } from "./Features.ts";
+import type { HelpSite } from "./HelpSite.ts";
 import type { ServerTheme } from "./ServerTheme.ts";
 import { readStyleSettings, type StyleSettings } from "./StyleSettings.ts";
 import type { ServerSettingsEntry, User, UserStore } from "./User.ts";
@@ -40,20 +41,17 @@ export class Server {
     moved: [{ from: string; to: string }];
   }>();
   readonly theme: ServerTheme;
+  readonly help: HelpSite;
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
   settings: StyleSettings | undefined;
   /** The settings are the data set's own, not what stands in for them. */
   hasOwnSettings = false;
-  /** There is a help site, and it answers. */
-  hasHelp = false;
   /** Settles when the server visited last is ready to be signed in to, or can't be. */
   connected = Promise.resolve();
   readonly #connection: Connection;
   readonly #store: UserStore;
   readonly #features: Features;
-  /** Where it isn't the server's own. */
-  readonly #helpSite: string;
   /** The name of the data set to begin with, if the user came for a certain one. */
   #wantedDataSet: string | undefined;
   readonly #asking = new Latest();
@@ -64,13 +62,13 @@ export class Server {
     store: UserStore,
     features: Features,
     theme: ServerTheme,
-    helpSite: string,
+    help: HelpSite,
   ) {
     this.#connection = connection;
-    this.#helpSite = helpSite;
     this.#store = store;
     this.#features = features;
     this.theme = theme;
+    this.help = help;
     observeFields(this, { connected: false });
   }
 
@@ -80,11 +78,6 @@ export class Server {
 
   get address(): string {
     return this.#store.user.serverURL;
-  }
-
-  get helpAddress(): string {
-    const site = this.#helpSite || `${this.#connection.baseUrl}/help`;
-    return `${site.replace(/\/$/, "")}/`;
   }
 
   /** The position of the chosen data set in the server's list. */
@@ -161,11 +154,7 @@ export class Server {
     // A data set that names no way to sign in means the password. One that can't be asked may mean any.
     const settings = answer.ok
       ? { loginFederationSupport: "disabled", ...readStyleSettings(answer.data) }
-      : {
-          ...this.#knownLook(),
-          ...(await this.#readConfigurationFile(signal)),
-          ...this.#knownRules(),
-        };
+      : await this.#findStandIn(signal);
     if (!signal.aborted) await this.#apply(settings);
   }
 
@@ -206,19 +195,8 @@ export class Server {
     }
     this.status = "ready";
     this.dataSets = answer.data;
-    void this.#findHelp(signal);
+    void this.help.find(signal);
     await this.#chooseInitial();
-  }
-
-  async #findHelp(signal: AbortSignal): Promise<void> {
-    this.hasHelp = false;
-    const request = {
-      address: `${this.helpAddress}index.html`,
-      timeoutMs: SETTINGS_TIMEOUT_MS,
-      signals: [signal],
-    };
-    const answer = await this.#connection.http.send(request);
-    if (!signal.aborted) this.hasHelp = answer.isOk;
   }
 
   #goTo(place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName">>): void {
@@ -269,26 +247,18 @@ export class Server {
     await this.theme.apply(cssPath);
   }
 
-  #knownLook(): StyleSettings {
-    const { cssPath } = this.entry;
-    return readStyleSettings({ cssPath });
-  }
-
-  /** How one signs in to this data set and what it asks of devices, as far as it was known before. */
-  #knownRules(): StyleSettings {
-    const { biometricLogin, loginFederationSupport, preventRootedDevices } = this.entry;
-    return readStyleSettings({ biometricLogin, loginFederationSupport, preventRootedDevices });
-  }
-
   /** Where a data set's settings can't be had, one file may stand in for those of all. */
-  async #readConfigurationFile(signal: AbortSignal): Promise<StyleSettings> {
+  async #findStandIn(signal: AbortSignal): Promise<StyleSettings> {
+    const { biometricLogin, cssPath, loginFederationSupport, preventRootedDevices } = this.entry;
     const address = `${this.#connection.baseUrl}/MobileConfig.json`;
-    const answer = await this.#connection.http.send({
-      address,
-      timeoutMs: SETTINGS_TIMEOUT_MS,
-      signals: [signal],
-    });
-    return readStyleSettings(answer.isOk ? parseJson(answer.text) : undefined);
+    const request = { address, timeoutMs: SETTINGS_TIMEOUT_MS, signals: [signal] };
+    const answer = await this.#connection.http.send(request);
+    return {
+      ...readStyleSettings({ cssPath }),
+      ...readStyleSettings(answer.isOk ? parseJson(answer.text) : undefined),
+      // How one signs in to this data set and what it asks of devices stays as it was known.
+      ...readStyleSettings({ biometricLogin, loginFederationSupport, preventRootedDevices }),
+    };
   }
 }
 

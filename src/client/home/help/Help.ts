@@ -23,8 +23,8 @@ export class Help {
   }
 
   get address(): string {
-    const { helpAddress } = this.#app.entrance.server;
-    return this.topic === undefined ? helpAddress : `${helpAddress}index.html?topic=${this.topic}`;
+    const { address } = this.#app.entrance.server.help;
+    return this.topic === undefined ? address : `${address}index.html?topic=${this.topic}`;
   }
 
   open(): void {
@@ -38,7 +38,7 @@ export class Help {
     const { entrance, home, viewport } = this.#app;
     // One topic at a time: the other one waits for the next visit. Offline there is none to be had.
     if (this.topic !== undefined || viewport.isOfflineMode || home.settings.expiration) return;
-    if (!entrance.server.hasHelp) return;
+    if (!entrance.server.help.isThere) return;
     const { store } = entrance;
     const areas = store.user.unexploredAreas ?? {};
     const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;
