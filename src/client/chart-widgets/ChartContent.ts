@@ -15,7 +15,7 @@ import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
-import { bandAround, type MemberTarget } from "./bandAround.ts";
+import { type MemberTarget, withBandAround, withBands } from "./bands.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
 import { pointOf, readColoredRanges } from "./gauge/prepareGauge.ts";
@@ -299,8 +299,7 @@ export class ChartContent {
 
   #withRanges(options: WidgetChart): WidgetChart {
     const ranges = this.#host.dateRanges.of(this.widget.id);
-    const [first, ...others] = options.xAxis ?? [];
-    if (ranges.length === 0 || !first) return options;
+    if (ranges.length === 0) return options;
     const bands = ranges.map(({ id, min, max }) => ({
       id,
       from: min,
@@ -309,24 +308,15 @@ export class ChartContent {
       zIndex: 3,
       isTappable: true,
     }));
-    return {
-      ...options,
-      xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), ...bands] }, ...others],
-    };
+    return withBands(options, bands);
   }
 
   /** Its panel covers much of a phone: a band over the whole height tells which member is meant. */
   #withOpened(chart: WidgetChart): WidgetChart {
-    const { opened } = this;
-    const [first, ...others] = chart.xAxis ?? [];
-    if (!first || !opened || this.#tapped?.member !== opened) return chart;
-    // Its points share no places: only both measures together tell one from its neighbours.
-    if (this.kind === chartKinds.scattergram) return withLinesThrough(chart, this.#tapped.target);
-    const band = bandAround(chart, this.#tapped.target);
-    return {
-      ...chart,
-      xAxis: [{ ...first, plotBands: [...(first.plotBands ?? []), band] }, ...others],
-    };
+    if (!this.opened || this.#tapped?.member !== this.opened) return chart;
+    // The points of a scattergram share no places: only both measures tell one from its neighbours.
+    const mark = this.kind === chartKinds.scattergram ? withLinesThrough : withBandAround;
+    return mark(chart, this.#tapped.target);
   }
 
   #withPins(chart: WidgetChart): WidgetChart {

@@ -1,6 +1,6 @@
 import { look } from "../../../shared/charts/look.ts";
 import { isPointRecord } from "../../../shared/charts/options.ts";
-import type { MemberTarget } from "../bandAround.ts";
+import type { MemberTarget } from "../bands.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 const WIDTH_PX = 3;

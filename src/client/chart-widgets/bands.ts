@@ -10,8 +10,20 @@ const LEAST_SHARE = 0.01;
 /** A point, or the name of its member. */
 export type MemberTarget = Exclude<Target, { kind: "band" }>;
 
-/** A band that marks the place of a member or date, halfway to its neighbours. */
-export function bandAround({ series = [], xAxis }: WidgetChart, target: MemberTarget): PlotBand {
+/** The chart with these bands behind its points, beside those that it has. */
+export function withBands(chart: WidgetChart, bands: readonly PlotBand[]): WidgetChart {
+  const [first, ...others] = chart.xAxis ?? [];
+  if (!first) return chart;
+  const plotBands = [...(first.plotBands ?? []), ...bands];
+  return { ...chart, xAxis: [{ ...first, plotBands }, ...others] };
+}
+
+/** Marks the place of a member or date, halfway to its neighbours. */
+export function withBandAround(chart: WidgetChart, target: MemberTarget): WidgetChart {
+  return withBands(chart, [bandAround(chart, target)]);
+}
+
+function bandAround({ series = [], xAxis }: WidgetChart, target: MemberTarget): PlotBand {
   const { index } = target;
   const places = (series[target.kind === "point" ? target.series : 0]?.data ?? []).map(xOf);
   const at = target.kind === "member" ? index : (places[index] ?? index);
