@@ -1,3 +1,4 @@
+import { oneAtATime } from "../../shared/core/oneAtATime.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { type Failure, isRefusal } from "../connection/Failure.ts";
@@ -18,8 +19,6 @@ export class HandleGuard {
   #knownSince: LoginResponse | undefined;
   /** The server has not taken the last thing that the user wanted. */
   #wasRefused = false;
-  /** Several may need the server to know the handle again. */
-  #returning: Promise<Failure | undefined> | undefined;
 
   constructor(app: App, dashboard: Dashboard, updates: Updates) {
     this.#app = app;
@@ -46,12 +45,7 @@ export class HandleGuard {
   };
 
   /** Has the server know the dashboard again after another sign-in, under the same handle or another one. */
-  bringBack(): Promise<Failure | undefined> {
-    this.#returning ??= this.#findWayBack().finally(() => {
-      this.#returning = undefined;
-    });
-    return this.#returning;
-  }
+  readonly bringBack = oneAtATime(() => this.#findWayBack());
 
   async #findWayBack(): Promise<Failure | undefined> {
     const { closed, isOffline, sid } = this.#dashboard;

@@ -1,3 +1,4 @@
+import { oneAtATime } from "../../shared/core/oneAtATime.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 
 /**
@@ -7,8 +8,6 @@ import type { Entrance } from "../connection/Entrance.ts";
 export class HostGate {
   readonly #entrance: Entrance;
   readonly #hasUnfinished: () => boolean;
-  /** While it is looked for and the user asked. */
-  #offer: Promise<void> | undefined;
 
   constructor(entrance: Entrance, hasUnfinished: () => boolean) {
     this.#entrance = entrance;
@@ -17,16 +16,14 @@ export class HostGate {
 
   /** Asks who stands at the sign-in whether to go there, if there is one. */
   offer(): void {
-    this.#offer ??= this.#find().finally(() => {
-      this.#offer = undefined;
-    });
+    void this.#find();
   }
 
-  async #find(): Promise<void> {
+  readonly #find = oneAtATime(async () => {
     const { device, messages, texts, viewport } = this.#entrance;
     const pass = await device.findGate();
     if (!pass || viewport.active !== "login") return;
     if (!(await messages.confirm("", texts.HOST_SIGN_IN_NEEDED))) return;
     if (!this.#hasUnfinished() || (await messages.askToDiscard())) pass();
-  }
+  });
 }

@@ -1,5 +1,6 @@
 import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
+import { oneAtATime } from "../../shared/core/oneAtATime.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import { isForNow, type SignIn, type Waiting } from "../connection/session/Session.ts";
 import { keepText } from "../device/keepText.ts";
@@ -16,7 +17,6 @@ export class Start {
   readonly #gate: HostGate;
   /** It goes on as soon as the server can sign somebody in, unless the user does something. */
   isHeld = false;
-  #retry: Promise<void> | undefined;
 
   constructor(entrance: Entrance, login: Login, gate: HostGate) {
     this.#entrance = entrance;
@@ -57,17 +57,12 @@ export class Start {
   /** Nobody has to start the client anew because the server could not be reached. */
   readonly tryAgain = (): void => {
     const { server, viewport } = this.#entrance;
-    if (viewport.active !== "login" || !(server.hasFailed || this.isHeld)) return;
-    this.#retry ??= server
-      .tryAgain()
-      .then(() => this.#goOn())
-      .finally(() => {
-        this.#retry = undefined;
-      });
+    if (viewport.active === "login" && (server.hasFailed || this.isHeld)) void this.#retry();
   };
 
-  async #goOn(): Promise<void> {
+  readonly #retry = oneAtATime(async () => {
     const { server, viewport } = this.#entrance;
+    await server.tryAgain();
     // Who types another address meanwhile is not disturbed.
     const isWaiting = viewport.active === "login" && this.#login.address === server.address;
     if (server.hasFailed || !this.isHeld || !isWaiting) return;
@@ -76,7 +71,7 @@ export class Start {
     if (signIn.ok || !this.isHeld) return;
     this.#login.showLoginPage();
     this.isHeld = isForNow(signIn);
-  }
+  });
 
   /** Who was looking at what is on the device goes on with that: a reload needs no line either. */
   #showFirstPage(): void {

@@ -1,5 +1,6 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import type { MapOf } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
@@ -32,7 +33,6 @@ const LOAD_TIMEOUT_MS = 15_000;
  */
 export class GlobalFilters {
   readonly #app: App;
-  #loading: Promise<Failure | undefined> | undefined;
   /** The server has told it since somebody last asked. */
   #isCertain = false;
   /** Its user was away, and may have locked others on another device. */
@@ -164,12 +164,7 @@ export class GlobalFilters {
     return this.isInUse && Object.keys(this.set?.chosen ?? {}).length > 0;
   }
 
-  #loadOnce(): Promise<Failure | undefined> {
-    this.#loading ??= this.#load().finally(() => {
-      this.#loading = undefined;
-    });
-    return this.#loading;
-  }
+  readonly #loadOnce = oneAtATime(() => this.#load());
 
   async #load(): Promise<Failure | undefined> {
     const before = this.set;

@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import { readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 
@@ -14,7 +15,6 @@ export class WidgetAlert {
   readonly message: string;
   /** What set the alert off, once the server has found words for it. */
   criteria = "";
-  #isConverting = false;
 
   constructor(app: App, alert: JsonObject, closed: AbortSignal) {
     this.#app = app;
@@ -28,10 +28,9 @@ export class WidgetAlert {
   }
 
   /** Needed once; after a failure the next opening asks again. */
-  async convertCriteriaFormula(): Promise<void> {
-    if (this.#isConverting || this.criteria !== "" || !this.#formula) return;
+  readonly convertCriteriaFormula = oneAtATime(async () => {
+    if (this.criteria !== "" || !this.#formula) return;
     const { connection, messages, texts } = this.#app;
-    this.#isConverting = true;
     const answer = await connection.requestData<unknown>(
       {},
       {
@@ -41,10 +40,9 @@ export class WidgetAlert {
         signal: this.#closed,
       },
     );
-    this.#isConverting = false;
     if (answer.ok && typeof answer.data === "string") this.criteria = answer.data;
     else if (answer.ok || answer.message !== "") {
       void messages.alert(texts.ERROR, texts.UNEXPECTED_UNKNOWN_ERROR);
     }
-  }
+  });
 }

@@ -1,4 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Draft } from "../Draft.ts";
 import type { DashboardInformation } from "./DashboardInformation.ts";
@@ -9,7 +10,6 @@ export class EditPopup implements PanelPage {
   readonly name = "editpopup";
   readonly panel = new Panel(this);
   readonly draft: Draft;
-  #isSaving = false;
 
   constructor(information: DashboardInformation, draft: Draft) {
     this.#information = information;
@@ -17,13 +17,9 @@ export class EditPopup implements PanelPage {
     observeFields(this);
   }
 
-  async save(): Promise<void> {
-    if (this.#isSaving) return;
-    this.#isSaving = true;
-    const isSaved = await this.#information.save(this.draft);
-    this.#isSaving = false;
-    if (isSaved) this.panel.close();
-  }
+  readonly save = oneAtATime(async () => {
+    if (await this.#information.save(this.draft)) this.panel.close();
+  });
 
   cancel(): void {
     this.#information.drop(this.draft);

@@ -1,4 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import type { App } from "../../app/App.ts";
 import { type Item, sortItems } from "../items.ts";
@@ -12,7 +13,6 @@ export class MemberTab {
   /** As it was when the user chose it: a late answer may have brought others, and more in it. */
   chosen: Topic | undefined = undefined;
   isAdding = false;
-  #isSaving = false;
 
   constructor(app: App, member: MemberInformation | undefined) {
     this.#app = app;
@@ -85,11 +85,8 @@ export class MemberTab {
     this.isAdding = false;
   }
 
-  async save(): Promise<void> {
-    if (!this.member || !this.topic || this.#isSaving) return;
-    this.#isSaving = true;
-    const isSaved = await this.member.save(this.topic);
-    this.#isSaving = false;
-    if (isSaved) this.isAdding = false;
-  }
+  readonly save = oneAtATime(async () => {
+    const { member, topic } = this;
+    if (member && topic && (await member.save(topic))) this.isAdding = false;
+  });
 }

@@ -1,4 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -17,7 +18,6 @@ export class MovePopup implements PanelPage {
   readonly #app: App;
   readonly #saved: SavedDashboards;
   readonly #ids: ReadonlySet<string>;
-  #isMoving = false;
   readonly folders: readonly OfflineFolder[];
   /** The id of the chosen folder, or that of the row for a new one. */
   target: string;
@@ -46,14 +46,7 @@ export class MovePopup implements PanelPage {
   }
 
   /** A second tap would find the name of a new folder taken. */
-  async move(): Promise<void> {
-    if (this.#isMoving) return;
-    this.#isMoving = true;
-    await this.#move();
-    this.#isMoving = false;
-  }
-
-  async #move(): Promise<void> {
+  readonly move = oneAtATime(async () => {
     const { messages, texts } = this.#app;
     const isNew = this.target === NEW_FOLDER;
     const folderName = this.newName.trim();
@@ -81,7 +74,7 @@ export class MovePopup implements PanelPage {
       await this.#saved.load();
     }
     if (refusal) void messages.alert("", refusal);
-  }
+  });
 }
 
 function isSameName({ folderName }: OfflineFolder, name: string): boolean {
