@@ -61,16 +61,13 @@ export class Alerts {
   /** Asks the server how many are unread. Without an answer the badges stay as they are. */
   async pollUnreadAlertCount(): Promise<void> {
     const { connection, user } = this.#app;
-    const answer = await connection.requestData<unknown>(
-      {},
-      {
-        apiPath: `api/notifications/${encodeURIComponent(user.userName)}/count`,
-        json: { ...searchedSince(this.#app), auxiliaryDataSearch: { isRead: false } },
-        mask: false,
-        isQuiet: true,
-        signal: this.#counting.next(),
-      },
-    );
+    const path = `api/notifications/${encodeURIComponent(user.userName)}/count`;
+    const answer = await connection.requestService(path, {
+      json: { ...searchedSince(this.#app), auxiliaryDataSearch: { isRead: false } },
+      mask: false,
+      isQuiet: true,
+      signal: this.#counting.next(),
+    });
     const count = answer.ok ? (answer.data ?? 0) : undefined;
     if (typeof count === "number") this.unreadCount = count;
   }

@@ -71,8 +71,8 @@ async function askJobHistory(
 ): Promise<Answer<unknown>> {
   if (!jobRunHistoryId) return { ok: true, data: null };
   const names = [jobRunHistoryId, user.userName, ...(resultGroupId ? [resultGroupId] : [])];
-  const apiPath = `api/jobs/history/${names.map(encodeURIComponent).join("/")}/`;
-  return connection.requestData({}, { apiPath, ...pages.expect() });
+  const path = `api/jobs/history/${names.map(encodeURIComponent).join("/")}/`;
+  return connection.requestService(path, pages.expect());
 }
 
 async function openDashboard(app: App, history: JobHistory): Promise<void> {

@@ -155,6 +155,14 @@ export class Connection {
     return answer;
   }
 
+  /** Asks one of the server's services that speak JSON, by its path below the server's address. */
+  requestService<Data = unknown>(
+    apiPath: string,
+    options: Omit<RequestOptions, "apiPath"> = {},
+  ): Promise<Answer<Data>> {
+    return this.requestData({}, { ...options, apiPath });
+  }
+
   async #request<Data>(fields: RequestFields, options: RequestOptions): Promise<Answer<Data>> {
     if (this.#baseUrl === "") return this.#read(SILENCE);
     const mask = options.mask ?? this.#texts.LOADING;

@@ -134,12 +134,9 @@ export class NotificationHistory {
   async showDetails(): Promise<void> {
     const { connection } = this.#app;
     const { jobDetailId = "" } = this.selected[0] ?? {};
-    const apiPath = `api/jobs/${encodeURIComponent(jobDetailId)}`;
+    const path = `api/jobs/${encodeURIComponent(jobDetailId)}`;
     const signal = this.#askingDetails.next();
-    const answer = await connection.requestData<unknown>(
-      {},
-      { apiPath, isRepeatable: true, signal },
-    );
+    const answer = await connection.requestService(path, { isRepeatable: true, signal });
     if (answer.ok) this.details = readAlertJob(answer.data);
     else connection.showFailure(answer);
   }
@@ -153,17 +150,13 @@ export class NotificationHistory {
     const { connection, messages, texts } = this.#app;
     const chosen = this.selected;
     if (!(await messages.confirm(texts.UNSUBSCRIBE, texts.UNSUBSCRIBE_CONFIRMATION))) return;
-    const answer = await connection.requestData<unknown>(
-      {},
-      {
-        apiPath: "api/notifications/unsubscribe",
-        json: chosen.map(({ id, userName, notificationDetailId }) => ({
-          id,
-          userName,
-          notificationDetailId,
-        })),
-      },
-    );
+    const answer = await connection.requestService("api/notifications/unsubscribe", {
+      json: chosen.map(({ id, userName, notificationDetailId }) => ({
+        id,
+        userName,
+        notificationDetailId,
+      })),
+    });
     const hasFailed = answer.ok ? refusedIn(answer.data).length > 0 : answer.message !== "";
     if (hasFailed) void messages.alert("", texts.UNSUBSCRIBE_NOTIFICATION_ERROR);
   }
@@ -172,16 +165,13 @@ export class NotificationHistory {
     const { connection, user } = this.#app;
     this.isLoading = true;
     const mark = this.#marking.fromNow();
-    const answer = await connection.requestData<unknown>(
-      {},
-      {
-        apiPath: `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`,
-        json: searchedSince(this.#app),
-        mask: false,
-        isRepeatable: true,
-        signal: this.#loading.next(),
-      },
-    );
+    const path = `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`;
+    const answer = await connection.requestService(path, {
+      json: searchedSince(this.#app),
+      mask: false,
+      isRepeatable: true,
+      signal: this.#loading.next(),
+    });
     // A newer question is under way, or will be as soon as there is a session again.
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;

@@ -13,14 +13,11 @@ export async function markOnServer(
   isRead: boolean,
   answered: Promise<void> = Promise.resolve(),
 ): Promise<readonly AlertNotification[] | undefined> {
-  const answer = await connection.requestData<unknown>(
-    {},
-    {
-      apiPath: `api/notifications/markas${isRead ? "read" : "unread"}`,
-      // As they were before.
-      json: notifications.map((each) => ({ id: each.id, isRead: each.isRead === true })),
-    },
-  );
+  const path = `api/notifications/markas${isRead ? "read" : "unread"}`;
+  const answer = await connection.requestService(path, {
+    // As they were before.
+    json: notifications.map((each) => ({ id: each.id, isRead: each.isRead === true })),
+  });
   const refusedIds = answer.ok ? idsOf(refusedIn(answer.data)) : undefined;
   const refused = refusedIds ? notifications.filter(({ id }) => refusedIds.has(id)) : notifications;
   const isSilent = !answer.ok && answer.message === "";

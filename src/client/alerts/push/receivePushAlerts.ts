@@ -61,10 +61,12 @@ async function register(
   options: RequestOptions,
 ): Promise<Answer<unknown>> {
   const json = describeDevice(user.userName, await push.register(), push.owner);
-  return connection.requestData(
-    {},
-    { apiPath: "api/alerts/registration", json, mask: false, isQuiet: true, ...options },
-  );
+  return connection.requestService("api/alerts/registration", {
+    json,
+    mask: false,
+    isQuiet: true,
+    ...options,
+  });
 }
 
 async function follow(

@@ -124,10 +124,10 @@ export class CollectionPages {
       return { ok: true, data: null };
     }
     const { dateSetupId = null } = this.filters.context;
-    const apiPath = "api/filters/data-index";
-    return this.#app.connection.requestData(
-      {},
-      { apiPath, json: { ...of, dateSetupId }, isRepeatable: true, signal: closed },
-    );
+    return this.#app.connection.requestService("api/filters/data-index", {
+      json: { ...of, dateSetupId },
+      isRepeatable: true,
+      signal: closed,
+    });
   }
 }

@@ -31,15 +31,11 @@ export class WidgetAlert {
   readonly convertCriteriaFormula = oneAtATime(async () => {
     if (this.criteria !== "" || !this.#formula) return;
     const { connection, messages, texts } = this.#app;
-    const answer = await connection.requestData<unknown>(
-      {},
-      {
-        apiPath: "api/rules/formulas?to=readableText&from=ast",
-        json: this.#formula,
-        mask: false,
-        signal: this.#closed,
-      },
-    );
+    const answer = await connection.requestService("api/rules/formulas?to=readableText&from=ast", {
+      json: this.#formula,
+      mask: false,
+      signal: this.#closed,
+    });
     if (answer.ok && typeof answer.data === "string") this.criteria = answer.data;
     else if (answer.ok || answer.message !== "") {
       void messages.alert(texts.ERROR, texts.UNEXPECTED_UNKNOWN_ERROR);
