@@ -8,7 +8,7 @@ import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { isPassing, isRefusal, toRefusal } from "../connection/Failure.ts";
+import { toRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
@@ -53,7 +53,7 @@ import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields } from "./requestFields.ts";
 import { takeFirstFilters } from "./takeFilters.ts";
-import { continueTrail, saveTrail, type Trail } from "./trail.ts";
+import { saveTrail, type Trail } from "./trail.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -309,23 +309,8 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Without a widget, the change is one of the whole dashboard. */
-  async update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
-    const steps = this.parameters.toList();
-    const present = widget && this.presentOf(widget);
-    const answer = await applyUpdate(this, this.#updates, present, update);
-    if (answer.ok && update.isKept) {
-      this.trail = continueTrail(this, { widgetId: widget?.id, ...update.fields }, steps);
-    }
-    // The server may have kept it without an answer. As long as it says nothing, the widget stays as it is.
-    if (!answer.ok && update.isKept && isPassing(answer)) {
-      void this.refresh({ widgetId: widget?.id }, { mask: false, isQuiet: true });
-    }
-    this.remember();
-    // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.
-    const isLost = !answer.ok && (update.isKept || !this.closed.aborted);
-    if (isLost) this.#app.connection.showFailure(answer);
-    void this.handle.check(!answer.ok && isRefusal(answer));
-    return answer.ok;
+  update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
+    return applyUpdate(this.#app, this, this.#updates, widget, update);
   }
 
   /** Asks under the present steps and filters, and takes over all that the answer holds. */

@@ -1,19 +1,47 @@
 import { compareStructural } from "mobx";
-import type { Failure } from "../connection/Failure.ts";
+import type { App } from "../app/App.ts";
+import { type Failure, isPassing, isRefusal } from "../connection/Failure.ts";
 import { noSelection } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import type { ParameterChange } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
+import { continueTrail } from "./trail.ts";
 import type { Updated, Updates } from "./Updates.ts";
 import { withdrawOwn } from "./withdrawOwn.ts";
 
 /**
- * Changes an open dashboard at once and tells the server. What that refuses is taken back. Without a
- * widget, the change is one of the whole dashboard.
+ * Changes an open dashboard at once and tells the server. What that refuses is taken back, and the user is
+ * told. Without a widget, the change is one of the whole dashboard.
  */
 export async function applyUpdate(
+  app: App,
+  dashboard: Dashboard,
+  updates: Updates,
+  widget: Widget | undefined,
+  update: WidgetUpdate,
+): Promise<boolean> {
+  const steps = dashboard.parameters.toList();
+  const present = widget && dashboard.presentOf(widget);
+  const answer = await change(dashboard, updates, present, update);
+  if (answer.ok && update.isKept) {
+    const kept = { widgetId: widget?.id, ...update.fields };
+    dashboard.trail = continueTrail(dashboard, kept, steps);
+  }
+  // The server may have kept it without an answer. As long as it says nothing, the widget stays as it is.
+  if (!answer.ok && update.isKept && isPassing(answer)) {
+    void dashboard.refresh({ widgetId: widget?.id }, { mask: false, isQuiet: true });
+  }
+  dashboard.remember();
+  // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.
+  const isLost = !answer.ok && (update.isKept || !dashboard.closed.aborted);
+  if (isLost) app.connection.showFailure(answer);
+  void dashboard.handle.check(!answer.ok && isRefusal(answer));
+  return answer.ok;
+}
+
+async function change(
   dashboard: Dashboard,
   updates: Updates,
   widget: Widget | undefined,
