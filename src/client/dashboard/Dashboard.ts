@@ -35,7 +35,7 @@ import type {
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardLink } from "../widgets/WidgetProperties.ts";
 import { applyUpdate } from "./applyUpdate.ts";
-import { arrange, describeStates } from "./arrange.ts";
+import { arrange, describeStates, pinLinks } from "./arrange.ts";
 import { CatchUp } from "./CatchUp.ts";
 import {
   type DashboardDescription,
@@ -423,11 +423,7 @@ export class Dashboard implements LayoutHost {
   }
 
   toggleLinks(widget: Widget): void {
-    const { widgetContent } = widget.properties ?? {};
-    widget.properties = {
-      ...widget.properties,
-      widgetContent: { ...widgetContent, isPinned: !widgetContent?.isPinned },
-    };
+    pinLinks(widget, !widget.properties?.widgetContent?.isPinned);
     this.remember();
   }
 

@@ -25,7 +25,8 @@ export function arrange(
 ): Layout {
   for (const state of states) {
     const widget = widgets.find(({ id }) => id === state.id);
-    if (widget) pinLinks(widget, state);
+    const isPinned = state.isExpanded ?? state.isContentExpanded;
+    if (widget && isPinned !== undefined) pinLinks(widget, isPinned);
   }
   const layout = isDynamic(dashboard)
     ? arrangeGrid(dashboard, widgets, states, width)
@@ -83,10 +84,8 @@ function arrangeGrid(
   return layout;
 }
 
-/** Shows or hides the list of a widget's links as it was. */
-function pinLinks(widget: Widget, { isContentExpanded, isExpanded }: WidgetState): void {
-  const isPinned = isExpanded ?? isContentExpanded;
-  if (isPinned === undefined) return;
+/** Shows or hides the list of a widget's links. */
+export function pinLinks(widget: Widget, isPinned: boolean): void {
   const { widgetContent } = widget.properties ?? {};
   widget.properties = { ...widget.properties, widgetContent: { ...widgetContent, isPinned } };
 }
