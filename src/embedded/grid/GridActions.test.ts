@@ -40,7 +40,7 @@ test("one click selects a member, by its place among those of all pages", async 
       body: { focusIndex: 204, focusHostCode: place.line.row?.hostcode },
     },
   ]);
-  expect(grid.selected).toBe(place.line);
+  expect(grid.selection.line).toBe(place.line);
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
   expect(page.fireEvent.mock.lastCall).toMatchObject([
     "updateKManMemberInfo",
@@ -79,8 +79,8 @@ test("a selection holds, even if the page fails when it hears of that", async ()
   grid.actions.onCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
-  await vi.waitFor(() => expect(grid.selecting).toEqual([]));
-  expect(grid.selected?.key).toBe(placeOf(grid, 4).line.key);
+  await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
+  expect(grid.selection.line?.key).toBe(placeOf(grid, 4).line.key);
   expect(MessageBox.error).not.toHaveBeenCalled();
   expect(reportError).toHaveBeenCalledOnce();
 });
@@ -92,7 +92,7 @@ test("a refused selection is taken back, and the user reads why", async () => {
   grid.actions.onCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalledWith(errorMessage));
-  expect(grid.selected).toBeUndefined();
+  expect(grid.selection.line).toBeUndefined();
 });
 
 function inColumns(grid: GridWidget, index: number): GridPlace {
@@ -112,7 +112,7 @@ test.each([
     await vi.advanceTimersByTimeAsync(250);
     return read();
   };
-  const read = () => [record.get("selectedPath"), grid.selected];
+  const read = () => [record.get("selectedPath"), grid.selection.line];
   const answer = async (index: number, status: number) => {
     answers[index]?.(new Response("{}", { status }));
     await vi.advanceTimersByTimeAsync(0);
@@ -154,7 +154,7 @@ test.each([
       answers[step]?.(Response.json({ id, selectedMember: { index: step + 1, encodedHostCode } }));
     }
     await vi.advanceTimersByTimeAsync(0);
-    expect(grid.selected?.key).toBe(places[1]?.line.key);
+    expect(grid.selection.line?.key).toBe(places[1]?.line.key);
   }
 });
 
@@ -166,17 +166,17 @@ test("a member below another one stays selected when the page shows all of its w
   expect(place.line.parent).toBeDefined();
   grid.actions.onCellClick(place, click());
   await vi.advanceTimersByTimeAsync(250);
-  await vi.waitFor(() => expect(grid.selecting).toEqual([]));
+  await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
   const { hostcode: hostCode } = place.line.row ?? {};
   record.apply({ selectedMember: { index: 0, hostCode }, properties: { hideGridTotals: true } });
-  expect(grid.selected).toBe(place.line);
+  expect(grid.selection.line).toBe(place.line);
   record.apply({ selectedMember: { index: -1 }, properties: { hideGridTotals: false } });
-  expect(grid.selected).toBeUndefined();
+  expect(grid.selection.line).toBeUndefined();
 });
 
 test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
-  grid.select(grid.rows.lines[5]);
+  grid.selection.choose(grid.rows.lines[5]);
   grid.actions.onCellClick(placeOf(grid, 2), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   const checked = () => grid.rows.lines.flatMap(({ isChecked }, index) => (isChecked ? index : []));

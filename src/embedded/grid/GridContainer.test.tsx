@@ -178,7 +178,7 @@ test("names and styles of others are texts and colours, and run or load nothing"
 
 test("a member is marked as soon as it is selected", async () => {
   const { grid } = await show();
-  grid.select(grid.rows.lines[2]);
+  grid.selection.choose(grid.rows.lines[2]);
   await expect.poll(() => document.querySelector(".is-selected")?.textContent).toBe("Store 2");
 });
 
@@ -245,7 +245,7 @@ test("the name of a row tells what the keys have done to all of it", async () =>
   expect(readCurrent()).toEqual(["false", null, null]);
   await userEvent.keyboard(" ");
   await expect.poll(readCurrent).toEqual(["true", null, null]);
-  grid.select(grid.rows.lines[2]);
+  grid.selection.choose(grid.rows.lines[2]);
   await expect.poll(readCurrent).toEqual(["true", "true", null]);
   await userEvent.keyboard("{ArrowUp}");
   expect(readCurrent()).toEqual(["false", null, "false"]);

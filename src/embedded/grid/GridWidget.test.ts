@@ -275,14 +275,14 @@ test("the selected member is marked, and scrolled to once if the page wants that
   record.set("selectedMember", { index: 30, encodedHostCode: row?.encodedHostcode });
   record.set("scrollWhenZero", 1);
   const next = new GridWidget(grid.host);
-  expect([next.selected?.row, next.wantedIndex]).toEqual([row, 30]);
+  expect([next.selection.line?.row, next.wantedIndex]).toEqual([row, 30]);
   next.onRevealed();
   expect(new GridWidget(grid.host).wantedIndex).toBeUndefined();
   // It may be on another page.
   record.set("selectedMember", { index: 130, encodedHostCode: "?" });
   record.set("scrollWhenZero", 1);
   const other = new GridWidget(grid.host);
-  expect([other.selected, other.wantedIndex]).toEqual([undefined, undefined]);
+  expect([other.selection.line, other.wantedIndex]).toEqual([undefined, undefined]);
 });
 
 test("rows that come with another selected member are scrolled to that, once", async () => {

@@ -1,7 +1,6 @@
 import { compareStructural, computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readAmount } from "../../shared/core/readers.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { watchDashboard } from "../host/page.ts";
@@ -12,6 +11,7 @@ import { Entering } from "./entering/Entering.ts";
 import { SentFigures } from "./entering/SentFigures.ts";
 import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
 import type { GridHost } from "./GridHost.ts";
+import { Selection } from "./members/Selection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
 import { changeRows, keepOrder } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
@@ -59,16 +59,13 @@ export class GridWidget {
   readonly openRows = new OpenRows(this);
   readonly entering = new Entering(this);
   readonly sentFigures = new SentFigures(this);
+  readonly selection = new Selection(this);
   /** All that users can do beyond reading. */
   readonly actions: GridActions;
   readonly menu: GridMenu;
   readonly #id = uuid();
   /** How often it is on the page. */
   #drawings = 0;
-  /** What the user has selected in place of the member that the widget names. */
-  chosen: { readonly line: GridLine | undefined } | undefined = undefined;
-  /** What the server has been asked to select and has not answered yet, from the first to the last. */
-  selecting: readonly object[] = [];
   /** The place of a row of the first level that the view is to scroll to. */
   wantedIndex: number | undefined = undefined;
 
@@ -108,19 +105,6 @@ export class GridWidget {
         endWatching();
       }, RETURN_MS);
     };
-  }
-
-  /** The one row that is selected. */
-  get selected(): GridLine | undefined {
-    if (this.chosen) {
-      const { line } = this.chosen;
-      return line && this.findLine(line.key);
-    }
-    const { encodedHostCode } = this.state.widgetData.selectedMember ?? {};
-    if (!encodedHostCode) return undefined;
-    return this.rows.lines.find(
-      ({ row, parent }) => !parent && row?.encodedHostcode === encodedHostCode,
-    );
   }
 
   /** Of the columns that are hidden without figures, those that some row on show has one for. */
@@ -196,7 +180,7 @@ export class GridWidget {
 
   /** Shows the rows that the state holds, from the first level on. Others may stand in the same order. */
   showHeld(isInOrder = false): void {
-    if (this.selecting.length === 0) this.chosen = undefined;
+    this.selection.settle();
     this.rows.start(this.source.held, { blockSize: this.source.blockSize, isInOrder });
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
@@ -254,11 +238,6 @@ export class GridWidget {
     return changeGrid(this, { properties: JSON.stringify(hidden) }, { hidden });
   }
 
-  /** Shows this row alone as selected, or none. */
-  select(line: GridLine | undefined): void {
-    this.chosen = { line: line?.row?.hostcode === undefined ? undefined : line };
-  }
-
   /** The view has scrolled to where it was to go. */
   onRevealed(): void {
     this.wantedIndex = undefined;
@@ -276,21 +255,15 @@ export class GridWidget {
       }
       this.#keepOrder(before);
       const isInOrder = compareStructural(gridData.sortInfo, before.gridData.sortInfo);
-      const isOther = this.#isOtherSelected(before);
+      const isOther = this.selection.isOther(before.widgetData);
       this.showHeld(isInOrder && !hasOthers);
       if (isOther) this.#reveal();
       this.entering.dropGone();
       return;
     }
-    const { selectedBys, selectedMember, drillOrderChanged } = widgetData;
+    const { selectedBys, drillOrderChanged } = widgetData;
     if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.openRows.reopen();
-    // Only the user's own choice tells which one it is of the rows below others.
-    const { hostcode } = this.chosen?.line?.row ?? {};
-    if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return;
-    if (selectedMember !== before.widgetData.selectedMember && this.selecting.length === 0) {
-      this.chosen = undefined;
-      this.#reveal();
-    }
+    if (this.selection.follow(before.widgetData)) this.#reveal();
   };
 
   /** They may be sorted by what is entered. Whoever goes on to the next row finds it where it was. */
@@ -299,20 +272,8 @@ export class GridWidget {
     this.state.take({ records: keepOrder(this.state.heldRows, gridData.records) });
   }
 
-  /** Not by a click here, whose member is in view. */
-  #isOtherSelected({ widgetData: { selectedMember } }: GridStateValue): boolean {
-    const code = this.state.widgetData.selectedMember?.encodedHostCode;
-    const known = [selectedMember?.encodedHostCode, this.chosen?.line?.row?.encodedHostcode];
-    return this.selecting.length === 0 && !known.includes(code);
-  }
-
   /** Has the view scroll to the selected member, if that is among these rows. */
   #reveal(): void {
-    const { gridData, gridView, widgetData } = this.state;
-    const index = readAmount(widgetData.selectedMember?.index) ?? -1;
-    const { pageSize, currentPage = 1 } = gridData.pageData ?? {};
-    if (index < 0) return;
-    if (gridView.infiniteGridScrolling || !pageSize) this.wantedIndex = index;
-    else if (Math.floor(index / pageSize) === currentPage - 1) this.wantedIndex = index % pageSize;
+    this.wantedIndex = this.selection.findIndex() ?? this.wantedIndex;
   }
 }

@@ -36,7 +36,8 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [cursor] = useState(() => new GridCursor(keys, panes.cells));
   const [gestures] = useState(() => new CellGestures(grid, panes, keys, cursor));
   const heights = useHeaderHeights(grid, scroller);
-  const { columns, rows, selected, wantedIndex, state, entering } = grid;
+  const { columns, rows, selection, wantedIndex, state, entering } = grid;
+  const { line: selected } = selection;
   const { cell } = entering.draft ?? {};
   const { bands } = columns;
   const headerHeight = sum(heights) + 1;

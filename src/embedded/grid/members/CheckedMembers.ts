@@ -20,10 +20,10 @@ export class CheckedMembers {
    * not have.
    */
   checkRange(line: GridLine): void {
-    const { rows, selected } = this.#grid;
+    const { rows, selection } = this.#grid;
     if (!this.#hasRanges) return;
     const end = rows.lines.indexOf(line);
-    const start = Math.max(0, selected ? rows.lines.indexOf(selected) : 0);
+    const start = Math.max(0, selection.line ? rows.lines.indexOf(selection.line) : 0);
     const range = rows.lines.slice(Math.min(start, end), Math.max(start, end) + 1);
     const canCheck = ({ row, parent, isChecked }: GridLine) =>
       !parent && row?.hostcode !== undefined && isChecked !== undefined;

@@ -11,51 +11,19 @@ import { addressOf, request } from "../../host/request.ts";
 import { componentOf } from "../../host/widgets.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import type { GridLine } from "../rows/GridLine.ts";
 import { typeOf } from "../state/readGridState.ts";
-import {
-  type CellMember,
-  type FocusStep,
-  findSelectedBy,
-  focusPathOf,
-  memberOf,
-  sideOf,
-} from "./cellMember.ts";
-
-/** What was selected and then refused, each with what it had taken the place of. */
-const refused = new WeakMap<object, unknown>();
-
-/** Another one may have been selected meanwhile, or refused before. */
-function withoutRefused<Selected>(selected: Selected): Selected {
-  const key = Object(selected);
-  return refused.has(key) ? withoutRefused(refused.get(key) as Selected) : selected;
-}
-
-/** Shows a member as selected before the server knows of it. Gives what takes that back. */
-function mark(grid: GridWidget, line?: GridLine, path?: readonly FocusStep[]): () => void {
-  const { widgetRecord } = grid.host;
-  const before = { chosen: grid.chosen, path: widgetRecord.get("selectedPath") };
-  if (line) grid.select(grid.selected?.key === line.key ? undefined : line);
-  if (path) widgetRecord.set("selectedPath", path);
-  const { chosen } = grid;
-  return () => {
-    if (line && chosen) refused.set(chosen, before.chosen);
-    if (path) refused.set(path, before.path);
-    grid.chosen = withoutRefused(grid.chosen);
-    widgetRecord.set("selectedPath", withoutRefused(widgetRecord.get("selectedPath")));
-  };
-}
+import { type CellMember, findSelectedBy, focusPathOf, memberOf, sideOf } from "./cellMember.ts";
 
 /** The widgets that are linked to this one follow. Who selects a member again ends that. */
 export async function selectMember(grid: GridWidget, place: GridPlace): Promise<void> {
-  const { host, wishes } = grid;
+  const { host, selection, wishes } = grid;
   const { changes } = wishes;
   const side = sideOf(grid);
   const member = memberOf(grid, place, side);
   if (!member.hostcode || place.isTotal || typeOf(host.widgetRecord) === "trend") return;
   const { line } = place;
   const focusPath = focusPathOf(grid, place, side);
-  const takeBack = mark(grid, side === "row" ? line : undefined, focusPath);
+  const takeBack = selection.mark(side === "row" ? line : undefined, focusPath);
   const position = side === "row" ? line.top.index : (member.focusIndex ?? 0);
   const body = {
     focusIndex: position + countRowsBefore(grid),
@@ -66,23 +34,23 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
 
   const component = componentOf(host.widgetId);
   component?.setLoading?.(true);
-  grid.selecting = [...grid.selecting, body];
+  selection.asked = [...selection.asked, body];
   const sid = getSid();
   const path = ["api", "dashboards", sid ?? "", "widgets", host.widgetId, "select-member"];
   try {
     const asked = request(addressOf(...path), { method: "POST", body });
     const answer = await forOpenDashboard(asked, sid);
-    const turn = grid.selecting.indexOf(body);
+    const turn = selection.asked.indexOf(body);
     // A later selection that has been answered before holds.
     if (answer === undefined || turn < 0) return;
-    grid.selecting = grid.selecting.slice(turn + 1);
+    selection.asked = selection.asked.slice(turn + 1);
     take(grid, answer, wishes.changes !== changes);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
     takeBack();
     handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(failure);
   } finally {
-    grid.selecting = grid.selecting.filter((other) => other !== body);
+    selection.asked = selection.asked.filter((other) => other !== body);
     component?.setLoading?.(false);
   }
 }
