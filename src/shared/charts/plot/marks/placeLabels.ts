@@ -1,21 +1,11 @@
-import { getContrast, getHarmonizingColor, readable, solid } from "../../colors.ts";
-import { look } from "../../look.ts";
 import { hideOverlappingLabels } from "../../overlap.ts";
-import {
-  type Box,
-  bottom,
-  type Lettering,
-  overlap,
-  right,
-  type Shape,
-  type TextLook,
-} from "../../shapes.ts";
-import { centredLetter, turnedSize } from "../axes/labelsBelow.ts";
+import { type Box, bottom, overlap, right } from "../../shapes.ts";
+import { turnedSize } from "../axes/labelsBelow.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
-import { pointColor, type Series, standsOnZero } from "../series.ts";
+import { type Series, standsOnZero } from "../series.ts";
 import { type ColumnSlot, crowdedSeries, fitsUpright } from "./column.ts";
-import { placePointLabels } from "./pointLabels.ts";
+import { placeBeside } from "./labelsBeside.ts";
 
 const DISTANCE = 3;
 /** What a line of figures is higher than its figures. */
@@ -37,7 +27,7 @@ function isWithin(inner: PointLabel, outer: Anchor): boolean {
   return inner.width <= outer.width && inner.height <= outer.height;
 }
 
-function centreOf({ left, top, width, height }: Box): readonly [number, number] {
+export function centreOf({ left, top, width, height }: Box): readonly [number, number] {
   return [left + width / 2, top + height / 2];
 }
 
@@ -95,6 +85,32 @@ function turned(label: PointLabel): PointLabel {
   return { ...label, width, height };
 }
 
+/** Where the options want the label: in its column or, beside one, along the end of it. */
+function aligned(
+  { options, series, index }: PointLabel,
+  box: Box,
+  anchor: Anchor,
+  isInside: boolean,
+  isInverted: boolean,
+): Box {
+  const { align, verticalAlign } = options;
+  const isBelow = (series.ys[index] ?? 0) < 0;
+  const isAlong = isInside || isInverted;
+  const end = isBelow ? anchor.top + anchor.height : anchor.top;
+  const [top, height] = isAlong ? [anchor.top, anchor.height] : [end, 0];
+  const lefts = { left: anchor.left, center: box.left, right: right(anchor) - box.width };
+  const tops = {
+    top,
+    middle: top + (height - box.height) / 2,
+    bottom: top + height - box.height,
+  };
+  return {
+    ...box,
+    ...(align && { left: lefts[align] }),
+    ...(verticalAlign && { top: tops[verticalAlign] }),
+  };
+}
+
 function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const label = turned(given);
   const { series, options } = label;
@@ -139,83 +155,6 @@ function placeInEnd(label: PointLabel, anchor: Anchor): PlacedLabel | undefined 
   return { label, box, isInside: true, rotation: 0, rank: rankOf(label) };
 }
 
-function colorOf({ label, isInside, rotation }: PlacedLabel): string {
-  const { options, series } = label;
-  const given = options.color ?? options.style?.color ?? solid(series.color);
-  if (isInside) {
-    const behind = solid(pointColor(series, label.index));
-    return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
-  }
-  // A light text for the inside of its shape cannot be read beside it.
-  const isForInside =
-    given === "contrast" || (series.stack !== undefined && getContrast(given) === "#000000");
-  return isForInside ? "#000000" : given;
-}
-
-function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
-  const { backgroundColor, borderColor, borderWidth = 0 } = label.options;
-  if (!backgroundColor && !(borderColor && borderWidth)) return [];
-  const fill = backgroundColor === "harmonize" ? getHarmonizingColor(color) : backgroundColor;
-  const d = `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
-  const border =
-    borderColor && borderWidth ? { stroke: borderColor, strokeWidth: borderWidth } : {};
-  return [{ kind: "path", d, ...(fill && { fill }), ...border }];
-}
-
-/** Sets letters off from whatever lies behind them. A shadow is for light ones only. */
-function haloOf({ isInside, label }: PlacedLabel, color: string): string | undefined {
-  if (!isInside) return look.halo;
-  const hasShadow = label.options.style?.textShadow && getContrast(color) === "#000000";
-  return hasShadow ? "rgba(0,0,0,.3)" : undefined;
-}
-
-/** Where the options want the label: in its column or, beside one, along the end of it. */
-function aligned(
-  { options, series, index }: PointLabel,
-  box: Box,
-  anchor: Anchor,
-  isInside: boolean,
-  isInverted: boolean,
-): Box {
-  const { align, verticalAlign } = options;
-  const isBelow = (series.ys[index] ?? 0) < 0;
-  const isAlong = isInside || isInverted;
-  const end = isBelow ? anchor.top + anchor.height : anchor.top;
-  const [top, height] = isAlong ? [anchor.top, anchor.height] : [end, 0];
-  const lefts = { left: anchor.left, center: box.left, right: right(anchor) - box.width };
-  const tops = {
-    top,
-    middle: top + (height - box.height) / 2,
-    bottom: top + height - box.height,
-  };
-  return {
-    ...box,
-    ...(align && { left: lefts[align] }),
-    ...(verticalAlign && { top: tops[verticalAlign] }),
-  };
-}
-
-interface LabelGroup {
-  readonly look: TextLook;
-  readonly labels: PlacedLabel[];
-}
-
-/** Labels that look alike become one group. */
-function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
-  const groups = new Map<string, LabelGroup>();
-  for (const placed of labels) {
-    const { font } = placed.label;
-    const color = colorOf(placed);
-    const halo = haloOf(placed, color);
-    const key = `${font.css} ${color} ${halo}`;
-    const textLook = { font, color, anchor: "middle", ...(halo && { halo }) } as const;
-    const group = groups.get(key) ?? { look: textLook, labels: [] };
-    group.labels.push(placed);
-    groups.set(key, group);
-  }
-  return groups.values();
-}
-
 /** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
 function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[]) {
   const countOf = (all: readonly { readonly series: Series }[], series: Series) =>
@@ -248,18 +187,6 @@ export function placeLabels(
   return [
     ...free,
     ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),
-    ...placePointLabels(layout, anchorOf),
+    ...placeBeside(layout, anchorOf),
   ];
-}
-
-function letter({ label, box, rotation }: PlacedLabel): Lettering {
-  const [x, y] = centreOf(box);
-  return centredLetter(label.text, x, y, label.font, rotation);
-}
-
-export function drawLabels(labels: readonly PlacedLabel[]): Shape[] {
-  return Array.from(byLook(labels)).flatMap(({ look: textLook, labels: alike }): Shape[] => [
-    ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
-    { kind: "texts", ...textLook, texts: alike.map(letter) },
-  ]);
 }

@@ -1,7 +1,7 @@
 import { type Box, bottom, overlap, right } from "../../shapes.ts";
 import type { PointLabel } from "../labels.ts";
 import type { Layout } from "../layout.ts";
-import type { PlacedLabel } from "./dataLabel.ts";
+import type { PlacedLabel } from "./placeLabels.ts";
 
 const DISTANCE = 2;
 
@@ -57,7 +57,7 @@ class Obstacles {
 }
 
 /** Names of lone points, each where it covers neither another name nor another point. */
-export function placePointLabels(
+export function placeBeside(
   layout: Layout,
   anchorOf: (label: PointLabel) => Box | undefined,
 ): PlacedLabel[] {

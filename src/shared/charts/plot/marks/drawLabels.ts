@@ -1,0 +1,69 @@
+import { getContrast, getHarmonizingColor, readable, solid } from "../../colors.ts";
+import { look } from "../../look.ts";
+import type { Lettering, Shape, TextLook } from "../../shapes.ts";
+import { centredLetter } from "../axes/labelsBelow.ts";
+import { pointColor } from "../series.ts";
+import { centreOf, type PlacedLabel } from "./placeLabels.ts";
+
+function colorOf({ label, isInside, rotation }: PlacedLabel): string {
+  const { options, series } = label;
+  const given = options.color ?? options.style?.color ?? solid(series.color);
+  if (isInside) {
+    const behind = solid(pointColor(series, label.index));
+    return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
+  }
+  // A light text for the inside of its shape cannot be read beside it.
+  const isForInside =
+    given === "contrast" || (series.stack !== undefined && getContrast(given) === "#000000");
+  return isForInside ? "#000000" : given;
+}
+
+function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
+  const { backgroundColor, borderColor, borderWidth = 0 } = label.options;
+  if (!backgroundColor && !(borderColor && borderWidth)) return [];
+  const fill = backgroundColor === "harmonize" ? getHarmonizingColor(color) : backgroundColor;
+  const d = `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
+  const border =
+    borderColor && borderWidth ? { stroke: borderColor, strokeWidth: borderWidth } : {};
+  return [{ kind: "path", d, ...(fill && { fill }), ...border }];
+}
+
+/** Sets letters off from whatever lies behind them. A shadow is for light ones only. */
+function haloOf({ isInside, label }: PlacedLabel, color: string): string | undefined {
+  if (!isInside) return look.halo;
+  const hasShadow = label.options.style?.textShadow && getContrast(color) === "#000000";
+  return hasShadow ? "rgba(0,0,0,.3)" : undefined;
+}
+
+interface LabelGroup {
+  readonly look: TextLook;
+  readonly labels: PlacedLabel[];
+}
+
+/** Labels that look alike become one group. */
+function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
+  const groups = new Map<string, LabelGroup>();
+  for (const placed of labels) {
+    const { font } = placed.label;
+    const color = colorOf(placed);
+    const halo = haloOf(placed, color);
+    const key = `${font.css} ${color} ${halo}`;
+    const textLook = { font, color, anchor: "middle", ...(halo && { halo }) } as const;
+    const group = groups.get(key) ?? { look: textLook, labels: [] };
+    group.labels.push(placed);
+    groups.set(key, group);
+  }
+  return groups.values();
+}
+
+function letter({ label, box, rotation }: PlacedLabel): Lettering {
+  const [x, y] = centreOf(box);
+  return centredLetter(label.text, x, y, label.font, rotation);
+}
+
+export function drawLabels(labels: readonly PlacedLabel[]): Shape[] {
+  return Array.from(byLook(labels)).flatMap(({ look: textLook, labels: alike }): Shape[] => [
+    ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
+    { kind: "texts", ...textLook, texts: alike.map(letter) },
+  ]);
+}
