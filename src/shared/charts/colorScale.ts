@@ -5,7 +5,7 @@ import { isPointRecord } from "./options.ts";
 import { hideOverlappingLabels } from "./overlap.ts";
 import { type Range, rangeOf } from "./range.ts";
 import type { ChartInput } from "./scene.ts";
-import type { Lettering, Shape } from "./shapes.ts";
+import { type Lettering, outlineOf, type Shape } from "./shapes.ts";
 import { formatValues } from "./template.ts";
 import { fontOf, shorten } from "./text.ts";
 import { roundStep } from "./ticks.ts";
@@ -122,7 +122,7 @@ export function drawScale(input: ChartInput, scale: ColorScale | undefined): Sha
   return [
     {
       kind: "path",
-      d: `M${left} ${top}h${length}v${BAR.height}h${-length}z`,
+      d: outlineOf({ left, top, width: length, height: BAR.height }),
       fill: { linearGradient: { x1: 0, y1: 0, x2: 1, y2: 0 }, stops: scale.stops },
     },
     { kind: "texts", ...lettering, anchor: "middle", texts: shown },

@@ -102,6 +102,11 @@ export function bottom(box: Box): number {
   return box.top + box.height;
 }
 
+/** The path around a box. */
+export function outlineOf({ left, top, width, height }: Box): string {
+  return `M${left} ${top}h${width}v${height}h${-width}z`;
+}
+
 /** Boxes that only touch do not overlap. */
 export function overlap(one: Box, other: Box): boolean {
   return (

@@ -2,7 +2,7 @@ import { colorScaleOf, drawScale, scaleRoom } from "../colorScale.ts";
 import type { Position } from "../gestures.ts";
 import { look } from "../look.ts";
 import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts";
-import type { Box, Shape } from "../shapes.ts";
+import { type Box, outlineOf, type Shape } from "../shapes.ts";
 import type { MainAxis, MemberView } from "./axes/mainAxis.ts";
 import { startDrag } from "./drags.ts";
 import { drawPlot, type Places, placePoints } from "./draw.ts";
@@ -67,10 +67,9 @@ export class PlotScene implements Scene {
   }
 
   /** The same chart with a box over it, for as long as a finger marks that. */
-  mark({ left, top, width, height }: Box): Scene {
-    const d = `M${left} ${top}h${width}v${height}h${-width}z`;
-    const box = { kind: "path", d, fill: look.selection } as const;
-    return { shapes: [...this.shapes, box], grip: this.grip, find: (at) => this.find(at) };
+  mark(box: Box): Scene {
+    const marked = { kind: "path", d: outlineOf(box), fill: look.selection } as const;
+    return { shapes: [...this.shapes, marked], grip: this.grip, find: (at) => this.find(at) };
   }
 }
 

@@ -1,6 +1,6 @@
 import { look } from "../look.ts";
 import type { AxisOptions } from "../options.ts";
-import type { Box, Shape } from "../shapes.ts";
+import { type Box, outlineOf, type Shape } from "../shapes.ts";
 import { fontOf } from "../text.ts";
 import { type Layout, layOut, type PlotInput } from "./layout.ts";
 import { blockBoxes } from "./marks/blocks.ts";
@@ -89,22 +89,13 @@ function drawTitle({ options, width, font }: Layout): Shape[] {
 
 function drawBackground({ options, width, height, plot }: Layout): Shape[] {
   const { backgroundColor, plotBackgroundColor } = options.chart ?? {};
-  const rectangle = (box: Box) =>
-    `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
-  return [
-    ...(backgroundColor && backgroundColor !== "transparent"
-      ? [
-          {
-            kind: "path",
-            d: rectangle({ left: 0, top: 0, width, height }),
-            fill: backgroundColor,
-          } as const,
-        ]
-      : []),
-    ...(plotBackgroundColor
-      ? [{ kind: "path", d: rectangle(plot), fill: plotBackgroundColor } as const]
-      : []),
+  const grounds = [
+    { box: { left: 0, top: 0, width, height }, fill: backgroundColor },
+    { box: plot, fill: plotBackgroundColor },
   ];
+  return grounds.flatMap(({ box, fill }): Shape[] =>
+    fill && fill !== "transparent" ? [{ kind: "path", d: outlineOf(box), fill }] : [],
+  );
 }
 
 /** Finds the place of every point and its label. */

@@ -1,6 +1,6 @@
 import { getContrast, getHarmonizingColor, readable, solid } from "../../colors.ts";
 import { look } from "../../look.ts";
-import type { Lettering, Shape, TextLook } from "../../shapes.ts";
+import { type Lettering, outlineOf, type Shape, type TextLook } from "../../shapes.ts";
 import { centredLetter } from "../axes/labelsBelow.ts";
 import { pointColor } from "../series.ts";
 import { centreOf, type PlacedLabel } from "./placeLabels.ts";
@@ -22,10 +22,9 @@ function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
   const { backgroundColor, borderColor, borderWidth = 0 } = label.options;
   if (!backgroundColor && !(borderColor && borderWidth)) return [];
   const fill = backgroundColor === "harmonize" ? getHarmonizingColor(color) : backgroundColor;
-  const d = `M${box.left} ${box.top}h${box.width}v${box.height}h${-box.width}z`;
   const border =
     borderColor && borderWidth ? { stroke: borderColor, strokeWidth: borderWidth } : {};
-  return [{ kind: "path", d, ...(fill && { fill }), ...border }];
+  return [{ kind: "path", d: outlineOf(box), ...(fill && { fill }), ...border }];
 }
 
 /** Sets letters off from whatever lies behind them. A shadow is for light ones only. */

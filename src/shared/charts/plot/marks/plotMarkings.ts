@@ -1,6 +1,6 @@
 import { look } from "../../look.ts";
 import type { AxisOptions, PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
-import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
+import { type Box, bottom, crisp, outlineOf, right, type Shape } from "../../shapes.ts";
 import { fontOf, shorten } from "../../text.ts";
 import { LINE_LABEL_PX } from "../axes/reach.ts";
 import type { Layout } from "../layout.ts";
@@ -106,9 +106,7 @@ function drawLabel(
 function drawBand(layout: Layout, band: PlotBand, axis: MarkedAxis): Shape[] {
   const box = bandBox(layout, band, axis);
   if (!box) return [];
-  const { left, top, width, height } = box;
-  const d = `M${left} ${top}h${width}v${height}h${-width}z`;
-  return [{ kind: "path", d, fill: band.color ?? look.gridLine }];
+  return [{ kind: "path", d: outlineOf(box), fill: band.color ?? look.gridLine }];
 }
 
 /** The line as a box without width; none where it lies beyond the plot. */
