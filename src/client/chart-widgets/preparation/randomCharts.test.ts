@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ValueAxisOptions } from "../../../shared/charts/options.ts";
+import type { PlacedValueAxis } from "../../../shared/charts/plot/axes/placeAxes.ts";
 import { drawPlot, type Plot } from "../../../shared/charts/plot/draw.ts";
-import type { PlacedValueAxis } from "../../../shared/charts/plot/layout.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { chartKinds } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";

@@ -4,10 +4,11 @@ import { look } from "../look.ts";
 import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts";
 import { type Box, outlineOf, type Shape } from "../shapes.ts";
 import type { MainAxis, MemberView } from "./axes/mainAxis.ts";
+import type { PlotInput } from "./draft.ts";
 import { startDrag } from "./drags.ts";
 import { drawPlot, type Places, placePoints } from "./draw.ts";
 import { findTarget } from "./find.ts";
-import { type Layout, layOut, type PlotInput } from "./layout.ts";
+import { type Layout, layOut } from "./layout.ts";
 import { placeGrip } from "./marks/scrollbar.ts";
 
 /** The plot lies over whatever room the colours need that explain it. */

@@ -6,9 +6,9 @@ import type {
   ValueAxisOptions,
 } from "../options.ts";
 import { bottom, right } from "../shapes.ts";
+import type { PlotInput } from "./draft.ts";
 import { drawPlot, type Plot } from "./draw.ts";
 import { findTarget } from "./find.ts";
-import type { PlotInput } from "./layout.ts";
 
 const DAY = 86_400_000;
 /** Every letter is equally wide. */

@@ -4,7 +4,8 @@ import type { Box } from "../shapes.ts";
 import { type Font, fontOf, lineHeight } from "../text.ts";
 import { LABEL_DISTANCE } from "./axes/labelsBelow.ts";
 import type { MainAxis } from "./axes/mainAxis.ts";
-import type { Draft, PlacedValueAxis } from "./layout.ts";
+import type { PlacedValueAxis } from "./axes/placeAxes.ts";
+import type { Draft } from "./draft.ts";
 import { markerReach } from "./marks/marker.ts";
 
 const TITLE_DISTANCE = 4;
@@ -50,6 +51,10 @@ export function fixedMarginsOf(
   const [top, bottom] = freeBeside(chart.marginTop, chart.marginBottom, height);
   const [left, right] = freeBeside(chart.marginLeft, chart.marginRight, width);
   return { top, right, bottom, left };
+}
+
+export function labelFont({ labels }: AxisOptions, { family, size }: Font): Font {
+  return fontOf(family, size, labels?.style);
 }
 
 export function titleFont({ title }: AxisOptions, { family, size }: Font): Font {

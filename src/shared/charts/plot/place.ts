@@ -1,6 +1,7 @@
 import type { Range } from "../range.ts";
 import { bottom } from "../shapes.ts";
-import type { Layout, PlacedValueAxis } from "./layout.ts";
+import type { PlacedValueAxis } from "./axes/placeAxes.ts";
+import type { Layout } from "./layout.ts";
 import type { Series } from "./series.ts";
 
 /** Turns values of an axis into pixels of the chart. */

@@ -11,7 +11,8 @@ import {
 } from "../../shapes.ts";
 import { lineHeight, shorten } from "../../text.ts";
 import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
-import type { Layout, PlacedValueAxis } from "../layout.ts";
+import type { PlacedValueAxis } from "../axes/placeAxes.ts";
+import type { Layout } from "../layout.ts";
 import { areInside, titleFont } from "../margins.ts";
 import { scale, valueScaling } from "../place.ts";
 

@@ -1,0 +1,81 @@
+import type { ColorScale } from "../colorScale.ts";
+import { look } from "../look.ts";
+import type { AxisOptions, ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
+import type { ChartInput } from "../scene.ts";
+import { type Font, fontOf, type MeasureText } from "../text.ts";
+import type { MemberView } from "./axes/mainAxis.ts";
+import { type PointLabel, readLabels } from "./labels.ts";
+import {
+  type FixedMargins,
+  fixedMarginsOf,
+  headroomOf,
+  labelFont,
+  type Margins,
+  spacingOf,
+} from "./margins.ts";
+import { readSeries } from "./read.ts";
+import type { Series } from "./series.ts";
+import { stackSeries } from "./stacks.ts";
+
+export interface PlotInput extends ChartInput {
+  readonly view?: MemberView | undefined;
+  readonly scale?: ColorScale | undefined;
+}
+
+/** All of a chart that doesn't depend on where its axes stand. */
+export interface Draft {
+  readonly options: ChartOptions;
+  readonly width: number;
+  readonly height: number;
+  readonly font: Font;
+  /** Of the labels along the main axis. */
+  readonly mainFont: Font;
+  readonly measure: MeasureText;
+  readonly locale: string;
+  readonly isInverted: boolean;
+  readonly mainOptions: MemberAxisOptions;
+  readonly isMainVisible: boolean;
+  readonly valueOptions: readonly ValueAxisOptions[];
+  readonly series: readonly Series[];
+  readonly labels: readonly PointLabel[];
+  readonly spacing: Margins;
+  readonly fixed: FixedMargins;
+  /** Pixels over the plot that belong to the labels of its points. */
+  readonly headroom: number;
+  readonly view: MemberView | undefined;
+}
+
+function isShown({ visible }: AxisOptions): boolean {
+  return visible !== false && visible !== "partial";
+}
+
+export function draftOf(input: PlotInput): Draft {
+  const { options, width, height, measure, locale = "en", hidden, view, scale } = input;
+  const isInverted = options.chart?.inverted === true;
+  const family = options.chart?.style?.fontFamily ?? look.family;
+  const font = fontOf(family, look.textSize);
+  const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
+  const mainOptions = options.xAxis?.[0] ?? {};
+  const series = stackSeries(readSeries(options, hidden, scale), options);
+  const settings = { family, size: look.textSize, measure, locale };
+  const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
+  const draft = {
+    options,
+    width,
+    height,
+    measure,
+    locale,
+    view,
+    font,
+    mainFont: labelFont(mainOptions, font),
+    isInverted,
+    spacing: spacingOf(options, input),
+    fixed: fixedMarginsOf(options, input),
+    mainOptions,
+    isMainVisible: isShown(mainOptions) && series.some(({ visible }) => visible),
+    valueOptions,
+    series,
+    labels,
+  };
+  return { ...draft, headroom: headroomOf(draft) };
+}
