@@ -1,18 +1,10 @@
-import { hideOverlappingLabels } from "../../overlap.ts";
-import { lineHeight, strong, wrap } from "../../text.ts";
+import { lineHeight, strong } from "../../text.ts";
 import { type Categories, isSelected } from "./categories.ts";
 import { dropOf, turnedSize } from "./labelsBelow.ts";
-import {
-  keepInside,
-  type MainAxis,
-  type MainAxisInput,
-  type MainLabel,
-  roomToLean,
-  toPixels,
-} from "./mainAxis.ts";
+import type { MainAxis, MainAxisInput, MainLabel } from "./mainAxis.ts";
+import { LABEL_GAP, type LabelRoom, thinOut, writeNames } from "./memberNames.ts";
 import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./memberWindow.ts";
 
-const LABEL_GAP = 6;
 /** Longer names are shortened, or a single one would leave room for no other member. */
 const LONGEST_LABEL = 90;
 const LONGEST_TURNED = 90;
@@ -60,15 +52,6 @@ function windowOf(
   return { ...window, min, max: min + span };
 }
 
-interface LabelRoom {
-  readonly width: number;
-  readonly lines: number;
-  /** Degrees, where names are turned. */
-  readonly rotation: number;
-  /** A long name may take what short ones beside it leave over. */
-  readonly isShared: boolean;
-}
-
 function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): LabelRoom {
   const { length, isVertical, options, font } = input;
   const slot = length / (window.max - window.min + 1);
@@ -93,108 +76,6 @@ function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): 
     rotation: isTurned ? TURN : 0,
     isShared: !isCrowded,
   };
-}
-
-/** How wide the name at this place may be without running into those beside it on its line. */
-function widthBetween(
-  input: MainAxisInput,
-  { names }: Members,
-  { min, max, staggerLines }: MemberWindow,
-  share: number,
-  index: number,
-): number {
-  const { length, before, after, font, measure } = input;
-  const slot = length / (max - min + 1);
-  const at = (index - min + 0.5) * slot;
-  const distance = slot * staggerLines - LABEL_GAP;
-  const reachTo = (neighbour: number) =>
-    distance - Math.min(measure(names[neighbour] ?? "", font), share) / 2;
-  const hasPrevious = index - staggerLines >= min;
-  const hasNext = index + staggerLines <= max;
-  const left = hasPrevious ? reachTo(index - staggerLines) : at + before;
-  const right = hasNext ? reachTo(index + staggerLines) : length - at + after;
-  // At the ends of the line, a name may also move aside.
-  return Math.min(left + right, hasPrevious ? left * 2 : Infinity, hasNext ? right * 2 : Infinity);
-}
-
-/** A name that is cut where it begins to differ from one beside it keeps its last words instead. */
-function writeName(
-  names: readonly string[],
-  index: number,
-  wrapTo: (ending?: string) => readonly string[],
-): readonly string[] {
-  const name = names[index] ?? "";
-  const lines = wrapTo();
-  const written = lines.join(" ");
-  if (written === name) return lines;
-  const beside = [names[index - 1], names[index + 1]];
-  const alike = Math.max(...beside.map((other = "") => countAlike(name, other)));
-  // The last letter that is written stands for those left out.
-  return written.length - 1 > alike ? lines : wrapTo(name.slice(name.lastIndexOf(" ", alike) + 1));
-}
-
-function countAlike(one: string, other: string): number {
-  let count = 0;
-  while (count < one.length && one[count] === other[count]) count++;
-  return count;
-}
-
-function memberLabels(
-  input: MainAxisInput,
-  members: Members,
-  window: MemberWindow,
-  room: LabelRoom,
-): MainLabel[] {
-  const { options, length, isVertical, measure } = input;
-  const range = { min: window.min - 0.5, max: window.max + 0.5 };
-  const labels: MainLabel[] = [];
-  for (let index = Math.ceil(range.min); index <= Math.floor(range.max); index++) {
-    const name = members.names[index];
-    if (name === undefined) continue;
-    const isStrong = isSelected(options, index, name);
-    const font = isStrong ? strong(input.font) : input.font;
-    const position = toPixels(index, range, length);
-    const most = room.isShared
-      ? widthBetween(input, members, window, room.width, index)
-      : Math.min(room.width, room.rotation ? roomToLean(position, room.rotation, input) : Infinity);
-    const lines = writeName(members.names, index, (ending) =>
-      wrap(name, most, room.lines, font, measure, ending),
-    );
-    const width = Math.max(...lines.map((text) => measure(text, font)));
-    labels.push({
-      position: isVertical || room.rotation ? position : keepInside(position, width, input),
-      value: index,
-      lines,
-      row: room.rotation ? 0 : index % window.staggerLines,
-      isStrong,
-      width,
-      rotation: room.rotation,
-    });
-  }
-  return labels;
-}
-
-/** Every second, third … label where not all have room. */
-function thinOut(
-  labels: readonly MainLabel[],
-  input: MainAxisInput,
-  room: LabelRoom,
-): readonly MainLabel[] {
-  // Not from label to label: the outer ones may have moved aside.
-  const slot = input.length / labels.length;
-  const widest = Math.max(...labels.map(({ width }) => width));
-  const isNarrow = input.isVertical || room.rotation !== 0;
-  const needed = isNarrow ? lineHeight(input.font) - 2 : widest + LABEL_GAP;
-  const every = Math.ceil(needed / slot);
-  if (every <= 1) return labels;
-  const kept = labels.filter((label) => label.value % every === 0 || label.isStrong);
-  if (isNarrow) return kept;
-  const placed = kept.map((label) => {
-    const { position, width, isStrong } = label;
-    const box = { left: position - width / 2, top: 0, width, height: 1 };
-    return { ...label, box, rank: isStrong ? 1 : 0 };
-  });
-  return hideOverlappingLabels(placed);
 }
 
 function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: MemberWindow): number {
@@ -264,7 +145,7 @@ export function layOutMembers(input: MainAxisInput, { names, levels }: Categorie
   };
   const window = windowOf(input, members);
   const room = roomFor(input, members, window);
-  const labels = memberLabels(input, members, window, room);
+  const labels = writeNames(input, names, window, room);
   const isPart = window.max - window.min < names.length - 1;
   const isStaggered = window.staggerLines === 2 && room.rotation === 0;
   const shown = isPart || isStaggered ? labels : thinOut(labels, input, room);
