@@ -3,7 +3,6 @@ import { colorScaleOf } from "../../shared/charts/colorScale.ts";
 import { defaultColors } from "../../shared/charts/colors.ts";
 import { look } from "../../shared/charts/look.ts";
 import type { PlotBand } from "../../shared/charts/options.ts";
-import { getFocusIndex } from "../../shared/charts/plot/axes/memberWindow.ts";
 import type { Range } from "../../shared/charts/range.ts";
 import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
@@ -27,7 +26,7 @@ import { type ChartKind, settingOf } from "./preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
 import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
-import { readPaging, readWidgetChart } from "./readWidgetChart.ts";
+import { readFocus, readWidgetChart } from "./readWidgetChart.ts";
 import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
 import { pointsOff, switchedOffAtFirst } from "./switchedOff.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
@@ -111,7 +110,7 @@ export class ChartContent {
       width,
       height,
       hidden: this.hidden,
-      focus: getFocusIndex(readPaging(this.info.paging)),
+      focus: readFocus(this.info.paging),
     };
   }
 

@@ -1,5 +1,4 @@
 import type { ColorAxisOptions, GradientStops } from "../../shared/charts/options.ts";
-import type { Paging } from "../../shared/charts/plot/axes/memberWindow.ts";
 import {
   memberAxisReaders,
   plotLabelReaders,
@@ -164,5 +163,13 @@ export function readWidgetChart(json: object): WidgetChart {
   return readChart(json) ?? {};
 }
 
-/** Where the member that the user looks for stands. */
-export const readPaging = readObject<Paging>({ selectedIndex: readAmount, pageSize: readAmount });
+const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSize?: number }>({
+  selectedIndex: readAmount,
+  pageSize: readAmount,
+});
+
+/** The place on its page of the member that the user looks for. Servers tell the one among all, or -1. */
+export function readFocus(paging: unknown): number {
+  const { selectedIndex = 0, pageSize = 0 } = readPaging(paging) ?? {};
+  return Math.max(pageSize > 0 ? selectedIndex % pageSize : selectedIndex, 0);
+}

@@ -6,6 +6,7 @@ import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { chartWidgets } from "./chartFixture.ts";
+import { readFocus } from "./readWidgetChart.ts";
 
 const texts = await loadTexts("english");
 const kinds = Object.entries(chartWidgets);
@@ -278,4 +279,13 @@ test("years can name members in groups, too", () => {
   };
   const { words } = look(vary("comparative", { xAxis: { groupedCategories } }));
   expect(words).toEqual(expect.arrayContaining(["1", "2", "3", "2025", "2026"]));
+});
+
+test.each([
+  [{ selectedIndex: 23, pageSize: 10 }, 3],
+  [{ selectedIndex: -1, pageSize: 10 }, 0],
+  [{ selectedIndex: 4, pageSize: 0 }, 4],
+  [undefined, 0],
+])("paging %o focuses member %d of the page", (paging, expected) => {
+  expect(readFocus(paging)).toBe(expected);
 });

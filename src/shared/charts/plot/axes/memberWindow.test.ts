@@ -1,10 +1,5 @@
 import { describe, expect, test } from "vitest";
-import {
-  getFocusIndex,
-  getNumPointsThatFit,
-  type MemberSpace,
-  scrollToValue,
-} from "./memberWindow.ts";
+import { getNumPointsThatFit, type MemberSpace, scrollToValue } from "./memberWindow.ts";
 
 const space: MemberSpace = { length: 300, isVertical: false, seriesCount: 1, maxLabelLength: 50 };
 
@@ -64,13 +59,4 @@ describe("the window", () => {
     const none = { ...space, length: 0 };
     expect(scrollToValue({ member: 3, from }, 12, none, true)).toMatchObject({ min: 3, max: 4 });
   });
-});
-
-test.each([
-  [{ selectedIndex: 23, pageSize: 10 }, 3],
-  [{ selectedIndex: -1, pageSize: 10 }, 0],
-  [{ selectedIndex: 4, pageSize: 0 }, 4],
-  [undefined, 0],
-])("paging %o focuses member %d of the page", (paging, expected) => {
-  expect(getFocusIndex(paging)).toBe(expected);
 });

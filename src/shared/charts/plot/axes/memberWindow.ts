@@ -70,17 +70,3 @@ export function scrollToValue(
   const span = Math.min(Math.max(fit - 1, 1), last);
   return { ...windowAround(target, last, span), staggerLines };
 }
-
-/** Members come in pages; one of them may be the one that the user looks for. */
-export interface Paging {
-  /** Place among all members; -1 for none. */
-  readonly selectedIndex?: number;
-  readonly pageSize?: number;
-}
-
-/** The place on its page of the member that the user looks for. */
-export function getFocusIndex(paging?: Paging | null): number {
-  const { selectedIndex = 0, pageSize = 0 } = paging ?? {};
-  const index = pageSize > 0 ? selectedIndex % pageSize : selectedIndex;
-  return Math.max(index, 0);
-}
