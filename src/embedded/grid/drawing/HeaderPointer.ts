@@ -34,10 +34,11 @@ export class HeaderPointer {
   readonly #grid: GridWidget;
   readonly #line = document.createElement("div");
   #grip: Grip | undefined;
-  #dragging = new AbortController();
+  /** From the first step until the header or edge is let go. */
+  #dragging: AbortController | undefined;
   #before: PlacedHeader | undefined;
-  #hasMoved = false;
-  #isOnEdge = false;
+  /** The click at the end of this press is for the header: not so after a drag, or on an edge. */
+  #isClick = true;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -52,8 +53,7 @@ export class HeaderPointer {
     this.#letGo();
     const isEdge = event.target.matches(COLUMN_EDGE);
     const { columns } = this.#grid;
-    this.#hasMoved = false;
-    this.#isOnEdge = isEdge;
+    this.#isClick = !isEdge;
     const scale = scaleOf(header);
     const headerX = header.getBoundingClientRect().left;
     const locate = (x: number) => left + (x - headerX) / scale;
@@ -77,13 +77,13 @@ export class HeaderPointer {
     if (!this.#grip || !this.#isHeldBy(event)) return;
     const { def, start, width, places, locate, zoom } = this.#grip;
     const x = locate(event.clientX / zoom);
-    const tolerance = this.#isOnEdge ? EDGE_TREMBLE_PX : TREMBLE_PX;
-    if (!this.#hasMoved && Math.abs(x - start) < tolerance) return;
-    if (!this.#hasMoved) {
+    if (!this.#dragging) {
+      const tolerance = width === undefined ? TREMBLE_PX : EDGE_TREMBLE_PX;
+      if (Math.abs(x - start) < tolerance) return;
       this.#dragging = new AbortController();
+      this.#isClick = false;
       giveUpByEscape(this.#giveUp, this.#dragging.signal);
     }
-    this.#hasMoved = true;
     if (width !== undefined) {
       this.#grid.columns.resize(def.colId, width + x - start);
       return;
@@ -108,11 +108,10 @@ export class HeaderPointer {
   /** What was dragged stays where it is. */
   #letGo(): void {
     const grip = this.#grip;
-    this.#grip = undefined;
-    this.#dragging.abort();
-    if (!grip || !this.#hasMoved) return;
+    const hasMoved = this.#dragging !== undefined;
+    this.#clear();
+    if (!grip || !hasMoved) return;
     const { columns, actions } = this.#grid;
-    this.#line.remove();
     if (!grip.isOpen()) {
       columns.undoResize();
       return;
@@ -127,10 +126,18 @@ export class HeaderPointer {
     if (move) actions.onColumnMoved(move);
   }
 
+  /** Nothing is held any more. */
+  #clear(): void {
+    this.#grip = undefined;
+    this.#dragging?.abort();
+    this.#dragging = undefined;
+    this.#line.remove();
+  }
+
   readonly #giveUp = (): void => {
     this.drop();
     // The click at its release is still to come.
-    this.#hasMoved = true;
+    this.#isClick = false;
   };
 
   /** The browser has taken the pointer away. */
@@ -140,19 +147,15 @@ export class HeaderPointer {
 
   /** All is as it was. */
   readonly drop = (): void => {
-    this.#dragging.abort();
+    this.#clear();
     this.#grid.columns.undoResize();
-    this.#grip = undefined;
-    this.#hasMoved = false;
-    this.#isOnEdge = false;
-    this.#line.remove();
+    this.#isClick = true;
   };
 
-  /** The click at the end of a drag, or on an edge, means nothing. Later ones do, also those that a key makes. */
+  /** Whether a click is for the header. Later ones are again, also those that a key makes. */
   takeClick(): boolean {
-    const isClick = !this.#hasMoved && !this.#isOnEdge;
-    this.#hasMoved = false;
-    this.#isOnEdge = false;
+    const isClick = this.#isClick;
+    this.#isClick = true;
     return isClick;
   }
 }
