@@ -1,23 +1,17 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
-import { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
 import { useUnloadQuestion } from "../../../shared/ui/useUnloadQuestion.ts";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
-import { FieldPlace } from "../entering/FieldPlace.ts";
-import { HeldKeyboard } from "../entering/HeldKeyboard.ts";
 import { NumericCellEditor } from "../entering/NumericCellEditor.tsx";
-import { PressesElsewhere } from "../entering/PressesElsewhere.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
-import { CellGestures } from "./CellGestures.ts";
+import { GridDrawing } from "./GridDrawing.ts";
 import { GridHeader, sum } from "./GridHeader.tsx";
-import { GridHover } from "./GridHover.ts";
-import { GridKeys } from "./GridKeys.ts";
 import { useHeaderHeights } from "./useHeaderHeights.ts";
-import { ROW_HEIGHT, WidgetPanes } from "./WidgetPanes.ts";
+import { ROW_HEIGHT } from "./WidgetPanes.ts";
 import "../../../shared/grid-cells/cells.css";
 import "./grid-body.css";
 import "../cells/widget-cell.css";
@@ -29,12 +23,8 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const texts = useEmbeddedTexts();
   const id = useId();
   const scroller = useRef<HTMLDivElement>(null);
-  const [panes] = useState(() => new WidgetPanes(grid, id));
-  const [hover] = useState(() => new GridHover(panes));
-  const [fieldPlace] = useState(() => new FieldPlace(grid, panes));
-  const [keys] = useState(() => new GridKeys(grid, panes));
-  const [cursor] = useState(() => new GridCursor(keys, panes.cells));
-  const [gestures] = useState(() => new CellGestures(grid, panes, keys, cursor));
+  const [drawing] = useState(() => new GridDrawing(grid, id));
+  const { panes, hover, fieldPlace, cursor, gestures } = drawing;
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selection, wantedIndex, state, entering } = grid;
   const { line: selected } = selection;
@@ -44,21 +34,9 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const totals = grid.listTotals(texts.LOADING);
 
   useLayoutEffect(
-    () => (scroller.current ? panes.cells.attach(scroller.current) : undefined),
-    [panes],
+    () => (scroller.current ? drawing.attach(scroller.current) : undefined),
+    [drawing],
   );
-  useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
-  useLayoutEffect(() => {
-    if (!scroller.current) return;
-    // Another drawing of the grid goes on with the list of figures.
-    if (entering.isUnderWay && entering.marked) cursor.marked = entering.marked;
-    const endHolding = new HeldKeyboard(scroller.current, entering, cursor).hold();
-    const endFollowing = new PressesElsewhere(scroller.current, entering, cursor).follow();
-    return () => {
-      endHolding();
-      endFollowing();
-    };
-  }, [entering, cursor]);
   useUnloadQuestion(() => {
     entering.finish();
     return entering.draft?.cell !== undefined || grid.sentFigures.isWaiting;
