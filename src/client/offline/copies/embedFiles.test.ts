@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import { toObject } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
@@ -81,6 +81,22 @@ test("the grounds of the dashboard and of its tabs are kept too, and colours sta
     "missing.svg",
   ]);
   expect(backgroundImageOf(preferences?.dashboardBackgroundImage, "")).toMatch(/^url\("data:/);
+});
+
+test.each([
+  "../MobileConfig.json",
+  "%2e%2e/MobileConfig.json",
+  "a%23%2F..%2F..%2FMobileConfig.json",
+])("what is no uploaded picture is fetched for no page, such as %s", async (name) => {
+  const { app } = await startClient();
+  const fetchFile = vi.spyOn(app.connection.http, "fetchFile");
+  const content = `<img src="UploadedImages/${name}">`;
+  const dashboard = {
+    preferences: { dashboardBackgroundImage: name },
+    widgets: [{ id: 1, type: "html", properties: { content } }],
+  };
+  expect(await keep(app, dashboard)).toMatchObject(dashboard);
+  expect(fetchFile).not.toHaveBeenCalled();
 });
 
 test("a picture that does not come again stays as it was", async () => {

@@ -1,4 +1,5 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import { type MapOf, readList, readMap, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { DashboardResponse, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
@@ -32,12 +33,14 @@ export async function fetchFiles(
   const hasCustomViews = widgets.some((widget) => widget.customVisualizationHTML);
   const customViewScripts = hasCustomViews ? device.app.customViewScripts : [];
   const addresses = new Map<string, string>();
+  const add = (name: string, address = "") => {
+    if (isUploaded(address, connection.baseUrl)) addresses.set(name, address);
+  };
   for (const name of [...widgets.flatMap(listPictures), ...listUploaded(description)]) {
-    addresses.set(name, imageAddress(connection.baseUrl, name));
+    add(name, imageAddress(connection.baseUrl, name));
   }
   for (const name of listBackgrounds(dashboard)) {
-    const address = backgroundAddressOf(name, connection.baseUrl);
-    if (address) addresses.set(String(name), address);
+    add(String(name), backgroundAddressOf(name, connection.baseUrl));
   }
   for (const script of customViewScripts) {
     addresses.set(script, new URL(script, device.page.address).href);
@@ -69,6 +72,16 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
     ...renameBackgrounds({ ...copy, widgets }, nameOf),
     customViewScripts: readList(readText)(copy.customViewScripts)?.map(nameOf),
   };
+}
+
+/**
+ * Pages that somebody has written can read what is put into them, and it is fetched in the name of whoever
+ * keeps them. So no name may lead out of the folder of pictures, also once a server has decoded it.
+ */
+function isUploaded(address: string, baseUrl: string): boolean {
+  const folder = toUrl(imageAddress(baseUrl, ""))?.href ?? "";
+  const decoded = (decodeUri(address) ?? address).replace(/[?#]/g, "");
+  return [address, decoded].every((each) => toUrl(each)?.href.startsWith(folder));
 }
 
 function listPictures({ type, properties, customVisualizationHTML }: JsonObject): string[] {
