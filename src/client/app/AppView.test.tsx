@@ -192,6 +192,21 @@ test("a password that has to be changed is no matter offline, and asked for afte
   await expect.poll(asked).not.toBeNull();
 });
 
+test("no page of a designer is there to take the keys of who types a password", async () => {
+  const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
+  const pages = () => document.querySelectorAll("iframe.content-pane").length;
+  await app.dashboards.showDashboard("&dashboard=Store+Manager's+Day", { alreadyOpened: true });
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  await expect.element(page.getByRole("img", { name: "Window of the Week" })).toBeInTheDocument();
+  expect(pages()).toBe(0);
+  app.home.settings.expiration = undefined;
+  await expect.poll(pages).toBeGreaterThan(0);
+  app.viewport.show("login");
+  await expect.poll(pages).toBe(0);
+  app.viewport.show("home");
+  await expect.poll(pages).toBeGreaterThan(0);
+});
+
 test.each<[string, (device: FakeDevice) => unknown]>([
   ["a back gesture", () => hand.press("Escape")],
   ["the browser's button", (device) => device.page.back()],

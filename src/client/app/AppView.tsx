@@ -16,6 +16,7 @@ import { OfflinePage } from "../offline/page/OfflinePage.tsx";
 import { FailedPage } from "../shell/FailedPage.tsx";
 import { MainMenu } from "../shell/menu/MainMenu.tsx";
 import type { TabName } from "../shell/Pages.ts";
+import { SandboxedPagesProvider } from "../widgets/panes/SandboxedPage.tsx";
 import type { App } from "./App.ts";
 import { cardViews } from "./cardViews.tsx";
 import { widgetViews } from "./widgetViews.tsx";
@@ -37,7 +38,8 @@ const pageViews: { readonly [Tab in Exclude<TabName, "dummy">]: ComponentType<{ 
 /** Everything behind the sign-in. */
 const AppView = observer(function AppView({ app }: { app: App }) {
   const { home, locations, pages, viewport } = app;
-  const { expiration } = home.settings;
+  const isSeen = viewport.active === "home";
+  const expiration = isSeen && !viewport.isOfflineMode ? home.settings.expiration : undefined;
   return (
     <FloatingLayersProvider value={app.layers}>
       <Cards
@@ -46,16 +48,16 @@ const AppView = observer(function AppView({ app }: { app: App }) {
       >
         {Object.entries(pageViews).map(([name, PageView]) => (
           <Card key={name} name={name} className="page">
-            <PageView app={app} />
+            <SandboxedPagesProvider value={isSeen && !expiration}>
+              <PageView app={app} />
+            </SandboxedPagesProvider>
           </Card>
         ))}
       </Cards>
       <MainMenu app={app} />
       {locations.openPanel && <LocationPanelView places={locations.openPanel} />}
       <EntryOptionsView options={app.catalogue.options} />
-      {expiration && viewport.active === "home" && !viewport.isOfflineMode && (
-        <PasswordExpirationView expiration={expiration} />
-      )}
+      {expiration && <PasswordExpirationView expiration={expiration} />}
     </FloatingLayersProvider>
   );
 });

@@ -1,5 +1,5 @@
 import fontAddress from "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2?url";
-import { useEffect, useRef } from "react";
+import { createContext, useContext, useEffect, useRef } from "react";
 import { toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
@@ -9,6 +9,13 @@ import script from "./written/preamble.js?raw";
 
 /** Stands before the server's own markup, which so has the last word. */
 const PREAMBLE = `<base target="_blank"><style>${styles}</style><script>${script}</script>`;
+
+/**
+ * Whether these pages are there. Any of them can take the focus and with it the keys, also from below a
+ * dialog or out of sight: so none is, while somebody types a password.
+ */
+const PagesContext = createContext(true);
+export const SandboxedPagesProvider = PagesContext.Provider;
 
 const readStored = readMap(readMap(readText));
 
@@ -46,6 +53,7 @@ type Props = {
  */
 export function SandboxedPage(props: Props) {
   const { title, markup, className, itemId, isPanned = false, isHeld = false, onMessage } = props;
+  const isThere = useContext(PagesContext);
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => setPanned(frame.current, isPanned, isHeld), [isPanned, isHeld]);
   /** What the page remembers. It comes anew with other figures, and goes on with that. */
@@ -60,6 +68,7 @@ export function SandboxedPage(props: Props) {
     addEventListener("message", hear);
     return () => removeEventListener("message", hear);
   }, [onMessage]);
+  if (!isThere) return null;
   return (
     <iframe
       key={markup}
