@@ -1,5 +1,5 @@
 /** Nobody sees them. Chats, address books and calculators put them around what is copied there. */
-const UNSEEN = /[\u00ad\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff]/g;
+const UNSEEN = /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff]/g;
 /** Marks that people leave out. In Japanese, Thai or Hindi, marks make another letter, or are the vowels. */
 const ACCENTS =
   /(?=\p{M})(?![\u3099\u309a])[\p{Script=Inherited}\p{Script=Arabic}\p{Script=Hebrew}]/gu;
@@ -15,8 +15,19 @@ const FOREIGN_LETTERS: Readonly<Record<string, string>> = {
   ı: "i",
 };
 
+/** Arabic, Persian, Hindi, Bengali and Thai keyboards have digits of their own. They begin here. */
+const ZEROS = [0x660, 0x6f0, 0x966, 0x9e6, 0xe50];
+
 export function withoutUnseen(text: string): string {
   return text.replace(UNSEEN, "");
+}
+
+/** With the digits that programs know, whatever the keyboard. */
+export function withPlainDigits(text: string): string {
+  return text.replace(/(?!\d)\p{Nd}/gu, (digit) => {
+    const values = ZEROS.map((zero) => digit.charCodeAt(0) - zero);
+    return String(values.find((value) => value >= 0 && value < 10) ?? digit);
+  });
 }
 
 /**

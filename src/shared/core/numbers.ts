@@ -1,4 +1,4 @@
-import { withoutUnseen } from "./fold.ts";
+import { withoutUnseen, withPlainDigits } from "./fold.ts";
 
 /** As many digits as a number keeps whatever was calculated with fractions. */
 const SAFE_DIGITS = 14;
@@ -89,7 +89,7 @@ export function writeNumbers(values: readonly number[], locale: string): string[
 
 /** Japanese and Chinese keyboards write digits and signs as wide as letters: "１２．５％". */
 export function narrow(text: string): string {
-  return withoutUnseen(text).replace(/[！-～]/g, (sign) =>
+  return withPlainDigits(withoutUnseen(text)).replace(/[！-～]/g, (sign) =>
     String.fromCharCode(sign.charCodeAt(0) - 0xfee0),
   );
 }
@@ -108,14 +108,17 @@ const WRITTEN = /^((?:\p{L}[.,]|[^\d.,])*)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/u;
  * No group of thousands begins with a zero, and all are parted by the same sign. Tabs part the cells of a
  * spreadsheet, and so other figures.
  */
-const GROUPED = /^[1-9]\d{0,2}([.,'’\p{Zs}])\d{3}(?:\1\d{3})*$/u;
+const GROUPED = /^[1-9]\d{0,2}([.,'’٬\p{Zs}])\d{3}(?:\1\d{3})*$/u;
+/** Arabic and Persian keyboards write it before decimals, whatever the page has there. */
+export const ARABIC_DECIMAL_SIGN = "٫";
 /** A sign before the number, or brackets around it. */
 const ABOVE_ZERO = /^\+?_$/;
 const BELOW_ZERO = /^(?:[-−–]_|\(_\))$/;
 
 /** Undefined where it can't be told what is meant, as with "0,500" where a point parts the decimals. */
 export function readWritten(text: string, decimalSign: string): WrittenNumber | undefined {
-  const [, before = "", digits = "", after = ""] = WRITTEN.exec(narrow(text).trim()) ?? [];
+  const narrowed = narrow(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
+  const [, before = "", digits = "", after = ""] = WRITTEN.exec(narrowed) ?? [];
   const signs = `${before}_${after}`.replace(/[^-−–+()_]/g, "");
   const isBelowZero = BELOW_ZERO.test(signs);
   const [whole = "", decimals = "", ...more] = digits.split(decimalSign);

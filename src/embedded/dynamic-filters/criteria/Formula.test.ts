@@ -124,6 +124,8 @@ test.each([
   ["(12)", "-12", "-12"],
   ["−3", "-3", "-3"],
   ["－１２３４", "-1,234", "-1,234"],
+  ["١٢٣٤٫٥", "1,234.5", "1,234.5"],
+  ["12٫5", "12.5", "12.5"],
   ["12 %", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
   ["€5", "NUMBER_UNCLEAR", "NUMBER_UNCLEAR"],
 ])("%s in a rule is %s with a decimal point, and %s with a comma", (text, withPoint, withComma) => {

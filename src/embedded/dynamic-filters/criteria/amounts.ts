@@ -1,4 +1,10 @@
-import { groupSignFor, groupThousands, narrow, readWritten } from "../../../shared/core/numbers.ts";
+import {
+  ARABIC_DECIMAL_SIGN,
+  groupSignFor,
+  groupThousands,
+  narrow,
+  readWritten,
+} from "../../../shared/core/numbers.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 
 /** Digits and what parts them, which may become a number while it is typed. */
@@ -33,7 +39,7 @@ function regroup(text: string): string {
  * between thousands follow the digits. Those that came with the `added` text stay where they are.
  */
 export function readTyped(text: string, before = "", added = text): string | undefined {
-  const typed = text.trim().replace(/^[−–]/, "-");
+  const typed = text.trim().replace(/^[−–]/, "-").replace(ARABIC_DECIMAL_SIGN, getDecimalSign());
   // A key does nothing there. What was pasted, such as "1.2K", stays to be put right.
   if (FOREIGN.test(typed)) return added.length === 1 ? undefined : typed;
   const mistake = findMistake(typed);

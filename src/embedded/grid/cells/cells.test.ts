@@ -46,6 +46,7 @@ test.each([
 
 test.each([
   ["a digit replaces the figure", "5", "5"],
+  ["so does one of an Arabic keyboard", "٥", "٥"],
   ["F2 goes on with it", "F2", "1234.5"],
   ["Backspace empties it", "Backspace", ""],
   ["a letter begins nothing", "x", undefined],
@@ -83,6 +84,9 @@ test.each([
   ["12 34", "refused", "refused"],
   ["(12)", -12, -12],
   ["−3", -3, -3],
+  ["\u061c-١٢٫٥", -12.5, -12.5],
+  ["۱٬۲۳۴", 1234, 1234],
+  ["१२", 12, 12],
   ["12-", "refused", "refused"],
   ["12 %", "refused", "refused"],
   ["€5", "refused", "refused"],

@@ -257,6 +257,16 @@ test.each(["-5", ".5", "(5)"])(
   },
 );
 
+test.each(["1,2", "１，２", "١،٢"])(
+  "%s can't be understood, and stays to be put right",
+  async (text) => {
+    const { enter, grid, values } = await start();
+    enter(0, text);
+    expect(grid.entering.draft?.text).toBe(text);
+    expect(values()).toEqual([]);
+  },
+);
+
 test("who turns the page while a figure is saved finds it in the sums", async () => {
   const started = await startGridPage("Grids on Large Screens", "Customers in Pages");
   const { grid } = started;

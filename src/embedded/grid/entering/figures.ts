@@ -179,7 +179,7 @@ function end(draft: Draft | undefined): End {
   const { cell, text = "", isAnew } = draft ?? {};
   if (!cell || !isClear(text, cell.shown, getDecimalSign())) {
     // A sign alone is no figure.
-    return draft && /\d/.test(text) ? { lost: draft } : {};
+    return draft && /\p{Nd}/u.test(text) ? { lost: draft } : {};
   }
   const value = readEdit(text, cell.shown, getDecimalSign(), isAnew);
   return value === undefined ? {} : { saved: { cell, value } };

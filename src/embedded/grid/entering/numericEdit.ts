@@ -1,4 +1,9 @@
-import { readWritten, type WrittenNumber, writePlain } from "../../../shared/core/numbers.ts";
+import {
+  narrow,
+  readWritten,
+  type WrittenNumber,
+  writePlain,
+} from "../../../shared/core/numbers.ts";
 import { writeNumber } from "../../text/pageTexts.ts";
 
 /** How a cell came to be edited: the key, or a double click. */
@@ -24,7 +29,7 @@ export function startEdit(
   if (key === undefined || key === "Enter") return { text, selection: "all" };
   if (key === "F2") return { text, selection: "end" };
   if (key === "Backspace") return { text: "", selection: "end", isAnew: true };
-  return /^\d$/.test(key) ? { text: key, selection: "end", isAnew: true } : undefined;
+  return /^\d$/.test(narrow(key)) ? { text: key, selection: "end", isAnew: true } : undefined;
 }
 
 /** A figure in the way in which its cell shows another one. */
