@@ -1,3 +1,4 @@
+import { fold } from "../../shared/core/fold.ts";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 
 /** A day, and the one with which it is compared, as the server writes them. */
@@ -24,9 +25,9 @@ export function searchEntries(
   entries: readonly LookupEntry[],
   text: string,
 ): readonly LookupEntry[] {
-  const words = text.toLowerCase().split(/\s+/);
+  const words = fold(text).split(" ");
   return entries.filter(({ key, value }) => {
-    const dates = `${key}\n${value}`.toLowerCase();
+    const dates = fold(`${key} ${value}`);
     return words.every((word) => dates.includes(word));
   });
 }

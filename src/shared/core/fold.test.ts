@@ -9,6 +9,14 @@ test.each([
   ["パン", "ﾊﾟﾝ"],
   ["strasse 1/2", "Hauptstraße ½"],
   ["كتاب", "كِتَاب"],
+  // As Persian and Egyptian keyboards, and people in a hurry, write them.
+  ["علی", "علي"],
+  ["کتابخانه", "كتاب\u200cخانه"],
+  ["القاهره", "القاهرة"],
+  ["محمد", "محمـــد"],
+  ["فرع ٢", "فرع 2"],
+  ["2024", "बजट २०२४"],
+  ["ΜΕΣ", "Μεσολόγγι"],
   ["lodz", "Łódź"],
   ["tromso", "Tromsø"],
   // Turkish keyboards write so without capitals.

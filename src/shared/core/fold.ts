@@ -13,7 +13,18 @@ const FOREIGN_LETTERS: Readonly<Record<string, string>> = {
   ł: "l",
   đ: "d",
   ı: "i",
+  ς: "σ",
+  // Persian and Arabic keyboards have a yeh and a kaf each, and Egyptians write yeh without its dots, and heh
+  // for teh marbuta.
+  "\u06cc": "\u064a",
+  "\u0649": "\u064a",
+  "\u06a9": "\u0643",
+  "\u0629": "\u0647",
+  // They only stretch a word, or keep two of its letters apart.
+  "\u0640": "",
+  "\u200c": "",
 };
+const FOREIGN = new RegExp(`[${Object.keys(FOREIGN_LETTERS).join("")}]`, "g");
 
 /** Arabic, Persian, Hindi, Bengali and Thai keyboards have digits of their own. They begin here. */
 const ZEROS = [0x660, 0x6f0, 0x966, 0x9e6, 0xe50];
@@ -55,7 +66,7 @@ export function asSearched(typed: string): string {
 export function fold(text: string): string {
   const letters = asMeant(text).normalize("NFKD").replace(ACCENTS, "").normalize("NFC");
   const plain = letters.replace(/[‘’]/g, "'").replaceAll("⁄", "/").toLowerCase();
-  return plain.replace(/[ßæœøłđı]/g, (letter) => FOREIGN_LETTERS[letter] ?? letter);
+  return withPlainDigits(plain).replace(FOREIGN, (letter) => FOREIGN_LETTERS[letter] ?? letter);
 }
 
 /** The order in which people look for names: "É" stands near "E", and 9 before 10. */
