@@ -40,11 +40,23 @@ const parts: { readonly [letter: string]: DatePart } = {
   S: (date) => two(date.getUTCSeconds()),
 };
 
+/** A month with its day and year, in whatever order. */
+const MONTH = /(?:(%[de]) )?(%[Bb])(?: (%[de]))?(?:,? (%[Yy]))?/g;
+
+/** In Japanese and Chinese, months have numbers: "1月 26" would be a day, and not the January of 2026. */
+function inOwnOrder(format: string, locale: string): string {
+  if (!/^(?:ja|zh)/.test(locale)) return format;
+  return format.replace(MONTH, (_, first, month, second, year) => {
+    const day = first ?? second;
+    return `${year ? `${year}年` : ""}${month}${day ? `${day}日` : ""}`;
+  });
+}
+
 /** Writes a time value, in UTC, after a format such as "%e %b %Y". */
 export function formatDate(time: number, format: string, locale: string): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return "";
-  return format.replace(/%([A-Za-z%])/g, (place, letter: string) => {
+  return inOwnOrder(format, locale).replace(/%([A-Za-z%])/g, (place, letter: string) => {
     if (letter === "%") return "%";
     return parts[letter]?.(date, locale) ?? place;
   });

@@ -31,6 +31,16 @@ test("a date has the months of its own calendar in every language", () => {
   expect(formatDate(Date.UTC(2026, 9, 5), "%e %b %Y", "fa")).toBe("5 اکتبر 2026");
 });
 
+test.each([
+  ["%e %b", "3月5日"],
+  ["%b %y", "26年3月"],
+  ["%a %e %b %Y %H:%M", "木 2026年3月5日 07:09"],
+  ["%B %d, %Y", "2026年3月05日"],
+  ["%Y/%m", "2026/03"],
+])("the date format %j in Japanese", (format, expected) => {
+  expect(formatDate(Date.UTC(2026, 2, 5, 7, 9), format, "ja")).toBe(expected);
+});
+
 test("overlaying takes lists whole, filling in completes them; neither changes what it is given", () => {
   const server = Object.freeze({ a: { b: 1 }, list: Object.freeze([{ x: 1 }]), none: null });
   const defaults = Object.freeze({
