@@ -256,17 +256,20 @@ describe("members", () => {
     });
   });
 
-  test("that are alike but for their end keep it, also where a name is cut", () => {
-    const categories = Array.from({ length: 40 }, (_, index) => `Store ${1000 + index}`);
-    const series = [{ type: "column", data: categories.map((_, index) => index) }];
-    const xAxis = [{ categories, scrollbar: { enabled: true } }];
-    const { main } = draw(
-      { xAxis, series },
-      { width: 390, measure: (text) => text.length * 6 },
-    ).layout;
-    const endings = main.labels.map(({ lines }) => lines.join(" ").slice(-4));
-    expect(endings).toEqual(main.labels.map(({ value }) => `${1000 + value}`));
-  });
+  test.each(["Store ", "東京都中央区銀座"])(
+    "that are alike but for their end keep it, also where a name is cut: %s",
+    (start) => {
+      const categories = Array.from({ length: 40 }, (_, index) => `${start}${1000 + index}`);
+      const series = [{ type: "column", data: categories.map((_, index) => index) }];
+      const xAxis = [{ categories, scrollbar: { enabled: true } }];
+      const { main } = draw(
+        { xAxis, series },
+        { width: 390, measure: (text) => text.length * 6 },
+      ).layout;
+      const endings = main.labels.map(({ lines }) => lines.join(" ").slice(-4));
+      expect(endings).toEqual(main.labels.map(({ value }) => `${1000 + value}`));
+    },
+  );
 
   test.each([false, true])(
     "in groups share the names of their groups, reversed: %s",

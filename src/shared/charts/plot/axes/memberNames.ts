@@ -58,7 +58,13 @@ function writeName(
   const beside = [names[index - 1], names[index + 1]];
   const alike = Math.max(...beside.map((other = "") => countAlike(name, other)));
   // The last letter that is written stands for those left out.
-  return written.length - 1 > alike ? lines : wrapTo(name.slice(name.lastIndexOf(" ", alike) + 1));
+  return written.length - 1 > alike ? lines : wrapTo(name.slice(startOfWord(name, alike)));
+}
+
+/** Of the one around a letter. Japanese and Chinese have no blanks between words. */
+function startOfWord(name: string, place: number): number {
+  const letters = /[^\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]*$/u;
+  return Math.max(name.lastIndexOf(" ", place) + 1, name.slice(0, place).search(letters));
 }
 
 function countAlike(one: string, other: string): number {
