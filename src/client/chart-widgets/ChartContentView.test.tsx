@@ -148,6 +148,17 @@ test("for large letters a chart is drawn larger, and a tap still means what lies
   expect(Math.abs(anchor.x - chart.left - x)).toBeLessThan(30);
 });
 
+test("a figure behind an Arabic name keeps its sign, and both are read from right to left", async () => {
+  const name = "أغذية - 5.6%";
+  const chart = { xAxis: [{ categories: [name] }], series: [{ data: [1] }] };
+  const shown = await show({ type: "comparative", chart });
+  await expect.poll(shown.words).toContain(name);
+  const labels = [...shown.chart().querySelectorAll("text")];
+  const label = labels.find(({ textContent }) => textContent === name);
+  const places = [0, 8, 11].map((letter) => label?.getExtentOfChar(letter).x ?? 0);
+  expect(places).toEqual(places.toSorted((one, other) => other - one));
+});
+
 const trend = {
   type: "trend",
   chart: {

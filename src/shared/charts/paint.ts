@@ -4,6 +4,9 @@ import { type Font, fontOf } from "./text.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
 
+/** Behind an Arabic or Hebrew name, a figure with its signs stands to the left. */
+const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
+
 /** What a drawing consists of, with the attributes that each part can have, in their order. */
 const parts = {
   g: ["font-size", "font-weight", "font-family"],
@@ -21,7 +24,7 @@ const parts = {
     "stroke-linejoin",
     "paint-order",
   ],
-  tspan: ["x", "y"],
+  tspan: ["x", "y", "unicode-bidi"],
 } as const;
 
 type Tag = keyof typeof parts;
@@ -104,7 +107,11 @@ function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font)
       tag: "tspan",
       text,
       // A part goes on at the height of the one before.
-      values: [x, placed[index - 1]?.y === y ? undefined : y],
+      values: [
+        x,
+        placed[index - 1]?.y === y ? undefined : y,
+        FROM_RIGHT.test(text) ? "plaintext" : undefined,
+      ],
     })),
   };
 }
