@@ -1,4 +1,4 @@
-import type { Page } from "playwright";
+import type { Locator, Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
@@ -176,6 +176,21 @@ test("members chosen by hand take the place of a dynamic filter", async () => {
   await press("OK");
   await press("Apply");
   await page.locator(".viewer-bar", { hasText: "Store: Dublin" }).waitFor();
+});
+
+test("own dates of a dynamic filter begin with days that have figures, whatever the year", async () => {
+  const page = await openViewer();
+  const hand = handOn(page);
+  await page.clock.setFixedTime(new Date("2030-01-02T12:00:00"));
+  const filter = page.getByRole("dialog", { name: "Dynamic Filter" });
+  const applyIn = (dialog: Locator) => hand.click(dialog.getByRole("button", { name: "Apply" }));
+  await hand.click(page.getByRole("button", { name: "Dynamic Filter", exact: true }));
+  await hand.click(filter.getByRole("button", { name: "Advanced Options" }));
+  await filter.getByRole("combobox", { name: "Date Range" }).press("ArrowDown");
+  await hand.click(page.getByRole("option", { name: "Specific Date Range" }));
+  await applyIn(page.getByRole("dialog", { name: "Date Range" }));
+  await applyIn(filter);
+  await page.locator(".viewer-bar", { hasText: "Store:" }).waitFor();
 });
 
 test("views and the page around them keep their own looks", async () => {

@@ -9,6 +9,9 @@ export interface DateRange {
   readonly last: Day;
 }
 
+/** The last day with figures, unless a sample server is told that another one has come. */
+export const LATEST_DAY = "2026-12-20";
+
 const MS_PER_DAY = 86_400_000;
 const MONTHS = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
 

@@ -1,4 +1,4 @@
-import { type DateRange, firstDayOfMonth, monthOf, toDay } from "./calendar.ts";
+import { type DateRange, firstDayOfMonth, LATEST_DAY, monthOf, toDay } from "./calendar.ts";
 import { type Dimension, makeDimensions } from "./dimensions.ts";
 import { type History, makeHistory } from "./history.ts";
 
@@ -14,7 +14,7 @@ export interface Company {
 
 const YEARS = 4;
 
-export function makeCompany({ today = "2026-12-20", seed = 1904 } = {}): Company {
+export function makeCompany({ today = LATEST_DAY, seed = 1904 } = {}): Company {
   const last = toDay(today);
   const month = monthOf(last);
   const days = { first: firstDayOfMonth(month - (month % 12) - (YEARS - 1) * 12), last };

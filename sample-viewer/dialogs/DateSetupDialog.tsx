@@ -1,19 +1,18 @@
 import { useState } from "react";
-import { toDay } from "../../src/shared/core/days.ts";
+import { LATEST_DAY } from "../../sample-server/company/calendar.ts";
 import { toList, toObject } from "../../src/shared/core/json.ts";
 import { formatDay } from "../../src/shared/text/dateFormats.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
+const FIRST_DAY = `${LATEST_DAY.slice(0, 4)}-01-01`;
+
 /** A range of days. Its opener gets it as dates of its own. */
 export function DateSetupDialog({ window, configuration }: HostDialogProps) {
   const { dateSetups, filterUpdateProxy } = configuration;
   const [given] = toList<unknown>(dateSetups).map(toObject);
-  const now = new Date();
-  const year = now.getFullYear();
-  const today = toDay(year, now.getMonth() + 1, now.getDate());
-  const [firstDay, setFirstDay] = useState(String(given?.firstDay ?? toDay(year, 1, 1)));
-  const [lastDay, setLastDay] = useState(String(given?.lastDay ?? today));
+  const [firstDay, setFirstDay] = useState(String(given?.firstDay ?? FIRST_DAY));
+  const [lastDay, setLastDay] = useState(String(given?.lastDay ?? LATEST_DAY));
   const apply = () => {
     const { setDynamicDateSetup } = toObject(filterUpdateProxy);
     if (typeof setDynamicDateSetup !== "function") return;
