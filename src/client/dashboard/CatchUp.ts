@@ -38,7 +38,8 @@ export class CatchUp {
 
   readonly #followDay = (): void => {
     // Each client keeps its own rhythm: in the morning, not all are to come at once.
-    if (Date.now() - this.#triedAt < RETRY_MS) return;
+    // The clock may have been set back since.
+    if (Math.abs(Date.now() - this.#triedAt) < RETRY_MS) return;
     this.#triedAt = Date.now();
     // Servers work through the night, and some have not done by the morning.
     if (!isNight()) void this.catchUp();

@@ -453,9 +453,12 @@ test("dashboards that stay open don't all ask for the figures of the morning at 
   expect(await askedAfter(5)).toBe(1);
 });
 
-test("a laptop that slept over night with a dashboard on show wakes to the figures of the morning", async () => {
-  // In many browsers, the other clock stands still meanwhile.
-  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-30T18:00:00") });
+test.each([
+  ["a laptop that slept over night with a dashboard on show", "2026-12-30T18:00:00"],
+  ["a tablet that is never put away, and whose clock was days ahead,", "2027-01-02T08:00:00"],
+])("%s comes to the figures of the morning", async (_, before) => {
+  // In many browsers, the other clock stands still while a device sleeps.
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(before) });
   onTestFinished(() => void vi.useRealTimers());
   const { app, server } = await openSample("Linked Widgets");
   server.forgetRequests();
