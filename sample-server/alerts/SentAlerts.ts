@@ -4,8 +4,8 @@ import { JOBS, type Job, runJob } from "./sampleAlerts.ts";
 
 /** How far back the history goes when the server starts. */
 const HISTORY_DAYS = 9;
-/** So long ago, people have read it. */
-const READ_DAYS = 3;
+/** So long ago, people have read it. None is just so old, also where a day had 25 hours. */
+const READ_DAYS = 3.5;
 const MS_PER_DAY = 86_400_000;
 
 /** One time that a job found something. */
