@@ -9,7 +9,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { openSample, settle, widgetOf } from "../dashboard/dashboardFixture.ts";
 import { searchFilter } from "../interaction/search/purposes.ts";
 import { startOffline } from "../offline/offlineFixture.ts";
-import { Filter } from "../widgets/Filter.ts";
+import { Filter, isWhole } from "../widgets/Filter.ts";
 import { FilterPanel } from "./FilterPanel.ts";
 import { isOfWidget } from "./selections.ts";
 import { filtersOf, keepWhole } from "./wholeChoices.ts";
@@ -174,6 +174,20 @@ test("a long choice that a dashboard was saved with outlives the handle, and a c
   await restart();
   await check("in the saved dashboard");
   expect(await save(current(), "Cellar", "Mine")).toBe(true);
+});
+
+test("a dashboard with several long choices opens without a question for each at once", async () => {
+  const { app, choose, current, server } = await start(DATA_SET.standard);
+  await choose("Region", (hostCode) => hostCode !== "R-6");
+  const id = await saveAs(app, "Two Long Ones");
+  const question = "dashboard/getKeyDimMembers";
+  server.forgetRequests();
+  server.delay(question, 500);
+  await app.dashboards.showDashboard(id, { alreadyOpened: true });
+  await expect.poll(() => server.requestsFor(question)).not.toEqual([]);
+  const asked = server.requestsFor(question).map((each) => each.fields.filterRetrievalParams);
+  expect(new Set(asked).size).toBe(1);
+  await expect.poll(() => current().filters.every(isWhole)).toBe(true);
 });
 
 test("what the path of a widget changes in a long choice stays changed", async () => {

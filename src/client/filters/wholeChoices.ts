@@ -35,12 +35,19 @@ export async function findWhole(
   return undefined;
 }
 
-/** Asks for the others of a long choice in time: once the handle is forgotten, nobody knows them. */
+/**
+ * Asks for the others of a long choice in time: once the handle is forgotten, nobody knows them. Each
+ * question tells all choices, so many at once would hold up what the user does.
+ */
 export async function learnLongChoices(app: App, dashboard: Dashboard): Promise<void> {
   const isLong = (filter: Filter) => !isWhole(filter) && filter.chosen.length >= FEWEST_LISTED;
   const long = dashboard.filters.filter(isLong);
   if (long.length === 0) return;
-  await ask(app, dashboard, long);
+  for (const filter of long) {
+    // Whoever has listed the filters anew goes on with those.
+    if (dashboard.closed.aborted || !dashboard.filters.includes(filter)) return;
+    await ask(app, dashboard, [filter]);
+  }
   dashboard.remember();
 }
 
