@@ -152,6 +152,16 @@ test("a new filter leads on to its members", async () => {
   expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
 });
 
+test("whoever has chosen all that was listed finds the next ones there", async () => {
+  const { actions } = picker;
+  await picker.choose("Create Filter");
+  await picker.pick("Customer");
+  const before = actions.shownOptions;
+  expect(before.length).toBeLessThan(actions.options.length);
+  await actions.pick(before);
+  expect(actions.shownOptions).toEqual(actions.options.slice(before.length, 2 * before.length));
+});
+
 test("a gauge that gets another measure says so, and drops the scale of the one before", async () => {
   const { hostApi, widgets } = picker;
   hostApi.selectWidget(3);

@@ -78,9 +78,10 @@ export class QuickActions {
     return this.step?.action;
   }
 
-  /** The options that match what is typed. */
+  /** The options that match what is typed, and are still to be chosen. */
   get found(): readonly ValueOption[] {
-    return this.#find(this.typed);
+    const taken = new Set(this.chosen.map(({ value }) => value));
+    return this.#find(this.typed).filter(({ value }) => !taken.has(value));
   }
 
   /** Of those that are found, as many as can be drawn. */
