@@ -7,7 +7,12 @@ import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 
 /** Scripts and pages know them by these names. */
-const SHARED_PROPERTIES = new Set(["--room", "--columns-width", "--embedded-grid-color"]);
+const SHARED_PROPERTIES = new Set([
+  "--room",
+  "--columns-width",
+  "--height-above",
+  "--embedded-grid-color",
+]);
 const REM_PX = 16;
 
 /** Where the design of the views begins. A grid of widgets has no looks, which its widgets would inherit. */

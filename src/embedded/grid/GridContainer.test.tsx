@@ -862,6 +862,20 @@ test("listeners are told what the headers of rows are, though nothing is written
   expect(page.getByRole("columnheader", { name: texts.MEASURES }).query()).not.toBeNull();
 });
 
+test("the header of many rows stays in view as long as one of them does", async () => {
+  const ids = makeSwapGrid().records.map(({ rowId }) => ({ id: rowId }));
+  const headerMap = Object.fromEntries(ids.map(({ id }) => [id, { dataIndex: id, text: id }]));
+  const headerTrees = [{ id: "all", children: ids }];
+  const all = { text: "All stores" };
+  await show({}, { rows: { renderHeaders: true, headerTrees, headerMap: { ...headerMap, all } } });
+  const name = page.getByText("All stores", { exact: true });
+  await expect.element(name).toBeVisible();
+  document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2400);
+  await expect.element(page.getByText("r101", { exact: true }).first()).toBeVisible();
+  const { top } = name.element().getBoundingClientRect();
+  expect(top).toBeCloseTo(boxOf(".widgetgrid-header")?.bottom ?? 0, -1);
+});
+
 test("the menu of a total can be clicked where rows have headers too", async () => {
   const openCellMenu = vi.fn();
   await show({ openCellMenu }, { rows });

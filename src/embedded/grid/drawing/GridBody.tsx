@@ -59,14 +59,19 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const { barcode } = gestures;
   const width = sum(SIDES.map((side) => bands[side].width));
   const isAtTop = state.gridView.displayTotalsAtTop;
+  const totalsHeight = totals.length * ROW_HEIGHT;
   const sums = totals.length > 0 && (
     <div
       className={`widgetgrid-totals ${isAtTop ? "is-at-top" : ""}`}
-      style={{ height: totals.length * ROW_HEIGHT, ...(isAtTop && { top: headerHeight }) }}
+      style={{ height: totalsHeight, ...(isAtTop && { top: headerHeight }) }}
     >
       <Panes grid={grid} part="totals" />
     </div>
   );
+  const rowsStyle = {
+    height: rows.lines.length * ROW_HEIGHT,
+    "--height-above": `${headerHeight + (isAtTop ? totalsHeight : 0)}px`,
+  } as CSSProperties;
   return (
     <div className="widgetgrid">
       <div
@@ -88,7 +93,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         <div className="widgetgrid-inner" style={{ minWidth: width }}>
           <GridHeader grid={grid} heights={heights} />
           {isAtTop && sums}
-          <div className="widgetgrid-rows" style={{ height: rows.lines.length * ROW_HEIGHT }}>
+          <div className="widgetgrid-rows" style={rowsStyle}>
             <Panes grid={grid} part="rows" />
           </div>
           {!isAtTop && sums}
