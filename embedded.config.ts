@@ -10,6 +10,7 @@ import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 const SHARED_PROPERTIES = new Set([
   "--room",
   "--columns-width",
+  "--header-text-room",
   "--height-above",
   "--embedded-grid-color",
 ]);

@@ -115,6 +115,27 @@ test("headers, names and totals stay in view, and headers are as high as their t
   expect(measure()).toEqual(before);
 });
 
+const LINE_PX = 14;
+
+test.each([
+  ["rows can be seen below it", 100, 200, true],
+  ["the only row leaves it room", 18, 1, false],
+])("however long a header is, %s", async (_, words, count, isCut) => {
+  const own = { dataIndex: "own", text: "Plan ".repeat(words).trim(), width: 80 };
+  const headerTrees = [{ id: "member" }, { id: "own" }];
+  const headerMap = { ...makeSwapGrid().columns.headerMap, own };
+  const records = makeSwapGrid().records.slice(0, count);
+  await show({}, { columns: { headerTrees, headerMap }, records });
+  await document.fonts.ready;
+  const label = document.querySelector("[data-header-id=own] > span");
+  await expect.poll(() => (boxOf(".widgetgrid-header")?.height ?? 0) > 100).toBe(true);
+  const { scrollHeight = 0, clientHeight = 0 } = label ?? {};
+  expect(scrollHeight - clientHeight > LINE_PX).toBe(isCut);
+  const { left = 0, bottom = 0 } = boxOf(".widgetgrid-header") ?? {};
+  const below = document.elementFromPoint(left + 60, bottom + 12);
+  expect(below?.closest(".grid-row")).toBeTruthy();
+});
+
 test("other columns leave no header of those before, also where a group had the name of its column", async () => {
   const describe = (...names: string[]) => ({
     headerTrees: names.map((name) => ({ id: `${name}s`, children: [{ id: name }] })),
