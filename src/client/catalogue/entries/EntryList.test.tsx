@@ -91,6 +91,37 @@ test("a list begins where it was left, and tells so when it is left again", asyn
   expect(onOpen).toHaveBeenCalledWith(expect.objectContaining({ name }), 40_000);
 });
 
+test.each([
+  ["far down", 20_000],
+  ["at its end", Number.MAX_SAFE_INTEGER],
+])(
+  "a turned device still shows what was looked at in a list, %s, also when turned back",
+  async (_, scrollTop) => {
+    const { scroller, screen } = await show();
+    const turn = (width: number) => {
+      screen.container.style.width = `${width}px`;
+    };
+    const findFirst = () => {
+      const { top } = scroller.getBoundingClientRect();
+      const tiles = [...scroller.querySelectorAll("li.entry")];
+      return tiles.find((tile) => tile.getBoundingClientRect().top >= top);
+    };
+    turn(390);
+    await expect.poll(() => findFirst()?.clientWidth).toBeLessThan(180);
+    scroller.scrollTo({ top: scrollTop });
+    await expect.poll(() => findFirst()?.textContent).toContain("Report");
+    const name = findFirst()?.textContent ?? "";
+    const place = scroller.scrollTop;
+
+    turn(844);
+    await expect.poll(() => findFirst()?.clientWidth).toBeGreaterThan(180);
+    await expect.element(screen.getByText(name, { exact: true })).toBeInViewport();
+    turn(390);
+    await expect.poll(() => findFirst()?.textContent).toBe(name);
+    expect(scroller.scrollTop).toBe(place);
+  },
+);
+
 test("what lies above the list moves away with it, and entries stand below", async () => {
   const { scroller, screen } = await show({
     children: <div style={{ flex: "none", blockSize: 300 }}>News</div>,

@@ -16,6 +16,7 @@ import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";
 import { noteFolders } from "./noteFolders.ts";
 import { arrange, type Room } from "./tiles.ts";
+import { useHeldEntry } from "./useHeldEntry.ts";
 import "./entry-list.css";
 
 /** Rows that are drawn beyond each rim, so that a flick of the finger meets no gaps. */
@@ -145,7 +146,11 @@ type EntriesProps = {
 
 function Entries(props: EntriesProps) {
   const { entries, look, scroller, room, scrollTop, selectedPath, chosen, onOpen, onHold } = props;
-  const { rows, gapPx } = useMemo(() => arrange(entries, look, room), [entries, look, room]);
+  const { widthPx, remPx, topPx } = room;
+  const { rows, gapPx } = useMemo(
+    () => arrange(entries, look, { widthPx, remPx }),
+    [entries, look, widthPx, remPx],
+  );
   // A new function makes the virtualizer ask for all sizes anew.
   const getItemKey = useCallback(
     (index: number) => {
@@ -155,6 +160,7 @@ function Entries(props: EntriesProps) {
     [rows],
   );
   const { isFlying, watch } = useFlight();
+  const hold = useHeldEntry(rows);
   const virtualizer = useVirtualizer({
     count: rows.length,
     estimateSize: (index) => rows[index]?.heightPx ?? 0,
@@ -163,9 +169,12 @@ function Entries(props: EntriesProps) {
     gap: gapPx,
     initialOffset: scrollTop,
     overscan: OVERSCAN,
-    scrollMargin: room.topPx,
+    scrollMargin: topPx,
     useFlushSync: false,
-    onChange: watch,
+    onChange: (list) => {
+      watch(list);
+      hold(list);
+    },
   });
   return (
     <>
@@ -183,7 +192,7 @@ function Entries(props: EntriesProps) {
             look={look}
             isSelected={entry.path === selectedPath}
             isChosen={chosen?.has(entry.path)}
-            topPx={start - room.topPx}
+            topPx={start - topPx}
             leftPx={column * (row.tileWidthPx + gapPx)}
             widthPx={row.tileWidthPx}
             heightPx={row.heightPx}

@@ -8,7 +8,7 @@ export interface Room {
 }
 
 /** Entries side by side, all of one size. */
-interface TileRow {
+export interface TileRow {
   readonly entries: readonly Entry[];
   readonly tileWidthPx: number;
   /** Without the space after it. */
