@@ -1,20 +1,14 @@
-import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
-import { callPage, tellPage } from "../../host/events.ts";
+import { callPage } from "../../host/events.ts";
 import { isSessionLost } from "../../host/failures.ts";
-import { isSameId } from "../../host/HostApi.ts";
-import { forOpenDashboard, watchDashboard, watchLeaving } from "../../host/page.ts";
+import { forOpenDashboard, watchLeaving } from "../../host/page.ts";
 import { addressOf, isPassing, LONGEST_WORK_MS, requestFields } from "../../host/request.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { hasMeasure } from "./describeFigure.ts";
 import type { Entering } from "./Entering.ts";
+import { type AnsweredFigure, FigureAnswers } from "./FigureAnswers.ts";
 
 /** A figure that was entered in one of the grids. */
-interface Figure {
+interface Figure extends AnsweredFigure {
   readonly value: number;
-  /** The member and the measure that it is for, as the server is told. */
-  readonly about: { readonly measureName: unknown };
-  /** The row that it stands in, as grids know it. */
-  readonly rowKey: string;
   /** Tells its user that it is not saved. */
   readonly explain: (failure: unknown) => void;
 }
@@ -42,37 +36,28 @@ export function lineTo(sid: string | undefined): FigureLine {
 
 /**
  * The figures of a dashboard on their way to the server. People enter them faster than a slow line brings
- * answers, so none waits for the one before, and what the server tells with one may lack another. Only the
- * last one is held until all others are answered: what all widgets show then follows from each of them.
+ * answers, so none waits for the one before. Only the last one is held until all others are answered: what
+ * all widgets show then follows from each of them.
  */
 export class FigureLine {
   readonly #sid: string | undefined;
   /** As they were entered, until they are answered. */
   #entries: readonly Entry[] = [];
-  /** One for each time that a grid is on the page. The same figure may stand in several. */
-  #drawn: readonly GridWidget[] = [];
   /** Where a figure may be open. */
   #watched: readonly Entering[] = [];
-  /** Those that were not told all. They ask for it once all figures are settled. */
-  readonly #behind = new Set<GridWidget>();
-  /** So may be all that show one of these measures. */
-  readonly #unsure = new Set<unknown>();
-  #sent = 0;
-  /** The last one whose answer was shown. */
-  shown = 0;
-  /** The page is just told what follows from a figure. */
-  isTelling = false;
+  readonly answers: FigureAnswers;
 
   constructor(sid: string | undefined) {
     this.#sid = sid;
+    this.answers = new FigureAnswers(sid);
     watchLeaving({ onTurned: () => this.#letGo(), onClosed: () => this.#sendAll() });
   }
 
   /** The grid follows all figures until the returned function is called. */
   join(grid: GridWidget): () => void {
-    this.#drawn = [...this.#drawn, grid];
+    const leave = this.answers.join(grid);
     return () => {
-      this.#drawn = this.#drawn.toSpliced(this.#drawn.indexOf(grid), 1);
+      leave();
       this.#letGo();
     };
   }
@@ -136,26 +121,24 @@ export class FigureLine {
       void this.#goOn();
     }, PATIENCE_MS);
     // Some servers tell only what each figure has changed, and the last one may be refused.
-    if (this.#entries.length > 1) this.#doubt(...this.#entries);
-    this.#sent += 1;
-    await this.#ask(entry, this.#sent);
+    if (this.#entries.length > 1) this.answers.doubt(...this.#entries);
+    await this.#ask(entry);
     clearTimeout(timer);
     this.#entries = this.#entries.filter((other) => other !== entry);
-    // Their cells have shown what was entered.
-    for (const { rows } of this.#drawn) rows.update();
+    this.answers.update();
     await this.#goOn();
     entry.settle();
   }
 
   async #goOn(): Promise<void> {
     this.#sendNext();
-    if (this.#entries.every(({ state }) => state === "late")) await this.#catchUp();
+    if (this.#entries.every(({ state }) => state === "late")) await this.answers.catchUp();
   }
 
-  async #ask(figure: Figure, turn: number): Promise<void> {
+  async #ask(figure: Figure): Promise<void> {
     const { about, value, explain } = figure;
     const body = { ...about, value, dashboardSid: this.#sid };
-    const known = new Map(this.#drawn.map((grid) => [grid, grid.sentFigures.changes]));
+    const take = this.answers.expect(figure);
     try {
       const address = addressOf("api", "userdefineddata", "updatedata");
       const signal = AbortSignal.timeout(LONGEST_WORK_MS);
@@ -163,73 +146,13 @@ export class FigureLine {
       const keepalive = length <= MOST_KEPT;
       const asked = requestFields(address, { method: "POST", body, signal, keepalive });
       const answer = await forOpenDashboard(asked, this.#sid);
-      if (!answer) return;
-      // What was shown since may lack it.
-      if (turn < this.shown) return this.#doubt(figure);
-      this.shown = turn;
-      this.#show(answer, figure, (grid) => known.get(grid) !== grid.sentFigures.changes);
+      if (answer) take(answer);
     } catch (failure) {
       // The answer alone may have been lost.
-      if (isPassing(failure)) this.#doubt(figure);
+      if (isPassing(failure)) this.answers.doubt(figure);
       // Any question leads to the sign-in, before its user has read which figures are lost.
-      if (isSessionLost(Object(failure))) this.#trust();
+      if (isSessionLost(Object(failure))) this.answers.trust();
       callPage(() => explain(failure));
     }
   }
-
-  /** Grids that have changed otherwise since then show it only when it comes anew. */
-  #show(answer: JsonObject, figure: Figure, hasChanged: (grid: GridWidget) => boolean): void {
-    const { about, rowKey } = figure;
-    const changed = this.#drawn.filter((grid) => findGrid(answer, grid) && hasChanged(grid));
-    const concerned = this.#drawn.filter((grid) => hasMeasure(grid, new Set([about.measureName])));
-    const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.top.row;
-    const rows = concerned.map(findRow);
-    this.tell(() => tellPage("processDashboardContext", withoutGrids(answer, changed)));
-    // Servers may tell nothing at all or, of a grid without end, the part that was looked at last.
-    const isMissing = (grid: GridWidget, index: number) =>
-      !answer.widgets || (rows[index] && rows[index] === findRow(grid));
-    const missing = concerned.filter(isMissing);
-    for (const grid of [...changed, ...missing]) this.#behind.add(grid);
-  }
-
-  tell(tell: () => void): void {
-    this.isTelling = true;
-    tell();
-    this.isTelling = false;
-  }
-
-  #doubt(...figures: readonly Figure[]): void {
-    for (const { about } of figures) this.#unsure.add(about.measureName);
-  }
-
-  /** What is on show stays as it is. */
-  #trust(): void {
-    this.#behind.clear();
-    this.#unsure.clear();
-  }
-
-  async #catchUp(): Promise<void> {
-    const behind = this.#drawn.filter(
-      (grid) => this.#behind.has(grid) || hasMeasure(grid, this.#unsure),
-    );
-    this.#trust();
-    if (!watchDashboard(this.#sid)()) return;
-    await Promise.all(behind.map(({ sentFigures }) => sentFigures.catchUp()));
-  }
-}
-
-function findGrid(answer: JsonObject, { host }: GridWidget): unknown {
-  return toObjects(answer.widgets).find(({ id }) => isSameId(id, host.widgetId))?.swapGrid;
-}
-
-/** What holds of an answer where some grids have changed since it was asked for. */
-function withoutGrids(answer: JsonObject, changed: readonly GridWidget[]): JsonObject {
-  const widgets = toObjects(answer.widgets).map((widget) => {
-    const { swapGrid, ...others } = widget;
-    if (changed.some(({ host }) => isSameId(widget.id, host.widgetId))) return others;
-    const { paging, ...grid } = toObject(swapGrid);
-    // Without rows, it is the place of some that are still to come.
-    return paging && !grid.records ? { ...others, swapGrid: grid } : widget;
-  });
-  return { ...answer, ...(answer.widgets !== undefined && { widgets }) };
 }

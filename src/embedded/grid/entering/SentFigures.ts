@@ -33,7 +33,7 @@ export class SentFigures {
 
   /** The page is just told what follows from a figure. */
   get isTelling(): boolean {
-    return this.#line.isTelling;
+    return this.#line.answers.isTelling;
   }
 
   /** How often something else has changed than figures: what was told of them before may be outdated. */
@@ -85,7 +85,7 @@ export class SentFigures {
 
   /** Rows were taken over that may be older than what is on show. News of the page come again by themselves. */
   onOutdated(): void {
-    if (this.#line.shown > this.#caughtUp) void this.catchUp();
+    if (this.#line.answers.shown > this.#caughtUp) void this.catchUp();
   }
 
   /** Asks once more what the server has of the grid by now. */
@@ -95,11 +95,11 @@ export class SentFigures {
       isQuiet: true,
       isReading: true,
       describe: () => {
-        this.#caughtUp = this.#line.shown;
+        this.#caughtUp = this.#line.answers.shown;
         return source.describeAll();
       },
       take: (answer) => {
-        this.#line.tell(() => host.updateWidget(answer));
+        this.#line.answers.tell(() => host.updateWidget(answer));
         rows.outdate();
       },
     });
