@@ -55,7 +55,7 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
       role="dialog"
       aria-label={texts.QUICK_ACTIONS}
       className={classNames("quick-action-dialog", dialogClosed && "dialog-closed")}
-      onKeyDownCapture={dropHastyKeys}
+      onKeyDownCapture={dropFirstSpace}
       onKeyDown={keepFocus}
     >
       {!dialogClosed && <ActionSelect key={actions.turn} actions={actions} onClose={onClose} />}
@@ -112,16 +112,10 @@ function describePage(given: {
   };
 }
 
-/**
- * The Enter that has chosen an action is not to choose a value as well while it is held, and a
- * space between two words chooses nothing.
- */
-function dropHastyKeys(event: KeyboardEvent): void {
-  const isHeldEnter = event.key === "Enter" && event.repeat;
-  const { target } = event;
-  const isFirstSpace =
-    event.key === " " && target instanceof HTMLInputElement && target.value === "";
-  if (!isHeldEnter && !isFirstSpace) return;
+/** A space between two words chooses nothing. */
+function dropFirstSpace(event: KeyboardEvent): void {
+  const { key, target } = event;
+  if (key !== " " || !(target instanceof HTMLInputElement) || target.value !== "") return;
   event.preventDefault();
   event.stopPropagation();
 }
