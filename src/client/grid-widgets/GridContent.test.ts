@@ -455,6 +455,17 @@ describe("the names of the members", () => {
     expect(lock(160, "on").locked).toBe(85);
   });
 
+  it("leave room for figures where captions are long", () => {
+    const { server, grid } = openGrid();
+    const text = "Sales of the whole group, adjusted for currency and calendar, without new stores";
+    const columns = [{ dataIndex: "member" }, { dataIndex: "sales", text }];
+    server.widget.swapGrid = { columns, records: [{ member: "Ghent", sales: "1,234" }] };
+    grid.resize({ width: 360, height: 600 });
+    expect(grid.layout.main.columns.map(({ width }) => width)).toEqual([180]);
+    grid.resize({ width: 1400, height: 600 });
+    expect(grid.layout.main.width).toBeGreaterThan(180);
+  });
+
   it("scroll with the others while a row stands open", async () => {
     const { server, grid } = openGrid();
     server.host.user.lockColumn = "on";

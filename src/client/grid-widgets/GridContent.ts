@@ -33,6 +33,8 @@ import { RowExpansion } from "./RowExpansion.ts";
 const MORE_ROWS = 50;
 /** To measure all texts of so many rows takes a while. */
 const MANY_ROWS = 1000;
+/** Of the grid's width: longer captions would push figures out of view. */
+const MOST_FOR_CAPTION = 0.5;
 
 /**
  * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
@@ -95,8 +97,12 @@ export class GridContent implements GridModel {
     const headers = [...(pinned?.columns ?? []), ...columns];
     const records = [...this.rows.pinned, ...this.rows.main];
     const isWhole = records.length < MANY_ROWS || this.measuresAll || this.#leadsToColumn;
-    const reach = isWhole ? undefined : this.containerSize.width;
-    return calculateColumnWidths(headers, records, this.measure, this.gridWidthOffset, reach);
+    const { width } = this.containerSize;
+    return calculateColumnWidths(headers, records, this.measure, {
+      extraWidth: this.gridWidthOffset,
+      reach: isWhole ? undefined : width,
+      mostForCaption: width * MOST_FOR_CAPTION,
+    });
   }
 
   get layout(): DataGridLayout {

@@ -42,7 +42,7 @@ async function showNumbers(rows: number, columns: number, more: JsonObject = {})
   sample.widget.swapGrid = {
     columns: [
       { dataIndex: "member", text: "Member" },
-      ...names.map((name) => ({ dataIndex: name, text: `Column ${name}` })),
+      ...names.map((name) => ({ dataIndex: name, text: `Column-${name}` })),
     ],
     records: Array.from({ length: rows }, (_, row) => makeRow(`r${row}`)),
     pinnedData: { records: Array.from({ length: 3 }, (_, row) => makeRow(`p${row}`)) },
@@ -59,15 +59,15 @@ const top = (text: string) =>
 test("header, names and pinned rows keep step with the figures", async () => {
   const { grid } = await showNumbers(500, 60);
   const names = left("r5");
-  const header = top("Column c3");
+  const header = top("Column-c3");
   const pinned = top("p1 c3");
   grid.scrollTo(120, 300);
   await nextFrame();
   expect(left("r20 c3")).toBe(left("p1 c3"));
   // The text stands within the margins of its column.
-  expect(left("Column c3") - CELL_PADDING).toBe(left("p1 c3"));
+  expect(left("Column-c3") - CELL_PADDING).toBe(left("p1 c3"));
   expect(top("r20")).toBe(top("r20 c3"));
-  expect([left("r20"), top("Column c3"), top("p1 c3")]).toEqual([names, header, pinned]);
+  expect([left("r20"), top("Column-c3"), top("p1 c3")]).toEqual([names, header, pinned]);
 });
 
 test("a finger that scrolls sideways leaves whole columns", async () => {
@@ -166,7 +166,7 @@ test("a large grid has room for what stands far below and far to the right", asy
     { ...record, c19: "1".repeat(40) },
   ];
   const { grid } = await showNumbers(0, 20, { records });
-  const header = page.getByRole("columnheader", { name: "Column c19" });
+  const header = page.getByRole("columnheader", { name: "Column-c19" });
   const width = () => {
     grid.scrollTo(grid.scrollWidth, 0);
     return header.query()?.getBoundingClientRect().width;

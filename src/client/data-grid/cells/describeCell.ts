@@ -57,9 +57,11 @@ const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
 const LAST_LETTERS = /^(.{6,})(.{6})$/su;
 
 /** Long names often differ at their end alone, so it is the middle that gives way. */
-export function keepEnd(look: MemberLook): MemberLook {
-  const [, text, end] = LAST_WORD.exec(look.text) ?? LAST_LETTERS.exec(look.text) ?? [];
-  return text && end ? { ...look, text, end } : look;
+export function keepEnd<Named extends { readonly text: string }>(
+  named: Named,
+): Named & { readonly end?: string } {
+  const [, text, end] = LAST_WORD.exec(named.text) ?? LAST_LETTERS.exec(named.text) ?? [];
+  return text && end ? { ...named, text, end } : named;
 }
 
 function describeSign(row: GridRow, header: HeaderDescriptor): MemberSign | undefined {

@@ -1,5 +1,6 @@
 import type { CSSProperties } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { keepEnd } from "../cells/describeCell.ts";
 import type { SortInfo } from "../gridData.ts";
 import "./header-cell.css";
 
@@ -23,6 +24,7 @@ interface Props {
 
 /** The header of a column, a group of columns or a row. The grid hears of its taps. */
 export function HeaderCell({ id, of, text, column, label, className, style, sort }: Props) {
+  const named: { text: string; end?: string } = of === "group" ? { text } : keepEnd({ text });
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles can be sorted by.
     <div
@@ -35,7 +37,8 @@ export function HeaderCell({ id, of, text, column, label, className, style, sort
       className={classNames("grid-header-cell", className, sort && SORT_CLASSES[sort])}
       style={style}
     >
-      <span className="grid-header-text">{text}</span>
+      <span className="grid-header-text">{named.text}</span>
+      {named.end && <span className="grid-header-end">{named.end}</span>}
     </div>
   );
 }

@@ -50,6 +50,12 @@ it("leaves out hidden summaries wherever their name holds the word, and says whi
   expect([...table.hiddenRows]).toEqual(["B", "b1_total", "average"]);
 });
 
+it("leaves the rows in view beside a name that is longer than the grid is wide", () => {
+  const nodes = readHeaders([{ id: "sales", text: "Sales of the whole group ".repeat(10) }]);
+  const { headers, width } = arrangeRowHeaders(nodes, all, "", (text) => 6 * text.length, 200);
+  expect([headers[0]?.width, width]).toEqual([200, 200]);
+});
+
 it("turns the names of groups where not all headers could stay in view", () => {
   const turnedIn = (nodes: typeof trees, mostWidth: number) =>
     arrangeRowHeaders(nodes, all, "", (text) => 6 * text.length, mostWidth)

@@ -37,7 +37,7 @@ const TURNED_WIDTH = 24;
 
 /**
  * Lays the headers of a swapped grid's rows out beside them: a group spans all of its rows. Where
- * they would be too wide to stay in view, the names of groups run upwards.
+ * they would be too wide to stay in view, the names of groups run upwards. No name is longer than that.
  */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],
@@ -48,10 +48,11 @@ export function arrangeRowHeaders(
 ): RowHeaderTable {
   const shown = chooseRowHeaders(nodes, choice);
   const placed = placeNodes(shown, 0);
-  const lying = placeLevels(placed, byName, measure, false);
+  const measureName = (text = "") => Math.min(measureHeader(text, measure), mostWidth);
+  const lying = placeLevels(placed, byName, measureName, false);
   const canTurn = placed.every(({ node, rowSpan }) => !node.children || rowSpan > 1);
   const isTurned = canTurn && lying.width > mostWidth;
-  const { starts, width } = isTurned ? placeLevels(placed, byName, measure, true) : lying;
+  const { starts, width } = isTurned ? placeLevels(placed, byName, measureName, true) : lying;
   const headers = placed.map(({ node, label, level, row, rowSpan }) => {
     const { id, header, children } = node;
     const left = starts[level] ?? 0;
@@ -69,11 +70,11 @@ export function arrangeRowHeaders(
 function placeLevels(
   placed: readonly PlacedNode[],
   byName: string,
-  measure: MeasureText,
+  measureName: (text?: string) => number,
   isTurned: boolean,
 ): { readonly starts: readonly number[]; readonly width: number } {
   const widthOf = ({ header, children }: HeaderNode) =>
-    isTurned && children ? TURNED_WIDTH : measureHeader(header.text ?? "", measure);
+    isTurned && children ? TURNED_WIDTH : measureName(header.text);
   const starts = [0];
   for (const { node, level } of placed.toSorted((one, other) => one.level - other.level)) {
     const end = (starts[level] ?? 0) + widthOf(node);
@@ -81,7 +82,7 @@ function placeLevels(
   }
   // A header without others behind it reaches up to the rows.
   const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
-  return { starts, width: Math.max(measureHeader(byName, measure), ...ends) };
+  return { starts, width: Math.max(measureName(byName), ...ends) };
 }
 
 function chooseRowHeaders(

@@ -83,6 +83,18 @@ it.each([
   expect(calculateColumnWidths(columns, [], measure).get("sales")?.width).toBe(width);
 });
 
+it("a caption gets no more room than it may have, but a figure does", () => {
+  const caption = { text: "Sales of the whole group" };
+  const group = { id: "dates", text: "Year to date ".repeat(9), children: [{ dataIndex: "b" }] };
+  const columns = readHeaders([
+    { dataIndex: "a", ...caption },
+    group,
+    { dataIndex: "c", ...caption },
+  ]);
+  const widths = calculateColumnWidths(columns, [{ c: LONG }], measure, { mostForCaption: 100 });
+  expect([...widths.values()].map(({ width }) => width)).toEqual([100, 100, 120 + MARGINS]);
+});
+
 it("finds the values of records whose fields stand in another order", () => {
   const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }]);
   const records = [{ a: "1", b: "1" }, { b: LONG, a: "1" }, { b: "1" }, { a: "x".repeat(10) }];
@@ -94,7 +106,7 @@ it("looks at all rows for the columns within reach, and at the first ones for ot
   const columns = readHeaders([{ dataIndex: "a" }, { dataIndex: "b" }, { dataIndex: "c" }]);
   const row = (text: string) => ({ a: text, b: text, c: text });
   const records = [row("x".repeat(15)), ...Array.from({ length: 200 }, () => row("1")), row(LONG)];
-  const widths = calculateColumnWidths(columns, records, measure, 0, 120);
+  const widths = calculateColumnWidths(columns, records, measure, { reach: 120 });
   expect([...widths.values()].map(({ width }) => width - MARGINS)).toEqual([120, 120, 90]);
 });
 

@@ -26,16 +26,21 @@ const FIRST_ROWS = 100;
 const SIGNLESS = /style-(cell|text)/;
 const STRONG_MARK = /style-text/;
 
-/**
- * By data index, as wide as the widest text of each column. Columns that begin beyond the reach are
- * as wide as their first rows need.
- */
+interface Limits {
+  /** What is added to each column. */
+  readonly extraWidth?: number;
+  /** Columns that begin beyond it are as wide as their first rows need. */
+  readonly reach?: number | undefined;
+  /** The most that captions get where the figures below them need less. */
+  readonly mostForCaption?: number;
+}
+
+/** By data index, as wide as the widest text of each column. */
 export function calculateColumnWidths(
   headers: readonly HeaderNode[],
   records: readonly GridRow[],
   measure: MeasureText,
-  extraWidth = 0,
-  reach = Number.POSITIVE_INFINITY,
+  { extraWidth = 0, reach = Infinity, mostForCaption = Infinity }: Limits = {},
 ): ReadonlyMap<string, ColumnSize> {
   const leaves = listLeaves(headers);
   const contents = measureContents(leaves, records, measure, reach);
@@ -47,11 +52,12 @@ export function calculateColumnWidths(
       const { texts = 0, signs = 0, hasSigns = false, isTight = false } = content ?? {};
       const isIndented = (hasChildren && alignOf(header) === "left") || hasArrows(header, records);
       const cells = texts + (isIndented ? ARROW_WIDTH - CELL_PADDING : 0) + 2 * CELL_PADDING;
-      const width = Math.max(cells, measureHeader(text, measure)) + signs + extraWidth;
+      const caption = Math.min(measureHeader(text, measure), mostForCaption);
+      const width = Math.max(cells, caption) + signs + extraWidth;
       return [dataIndex, { width: Math.max(NARROWEST, Math.ceil(width)), hasSigns, isTight }];
     }),
   );
-  for (const group of headers) widenGroup(group, sizes, measure);
+  for (const group of headers) widenGroup(group, sizes, measure, mostForCaption);
   return sizes;
 }
 
@@ -60,13 +66,14 @@ function widenGroup(
   { header, children = [] }: HeaderNode,
   sizes: Map<string, ColumnSize>,
   measure: MeasureText,
+  most: number,
 ): void {
   const own = listLeaves(children).flatMap(({ dataIndex = "" }) => {
     const size = sizes.get(dataIndex);
     return size ? [{ dataIndex, size }] : [];
   });
   const width = own.reduce((sum, { size }) => sum + size.width, 0);
-  const missing = measureInTwoLines(header.text ?? "", measure) - width;
+  const missing = Math.min(measureInTwoLines(header.text ?? "", measure), most) - width;
   if (missing <= 0) return;
   for (const { dataIndex, size } of own) {
     sizes.set(dataIndex, { ...size, width: size.width + Math.ceil(missing / own.length) });
