@@ -27,10 +27,14 @@ export function describeFigure(grid: GridWidget, place: GridPlace) {
   };
 }
 
+/** No figure is longer. The cells of a whole sheet may have been pasted in its place. */
+const MOST_SIGNS = 30;
+
 /** Tells the user which figure is lost. */
 export function describeUnsaved(grid: GridWidget, place: GridPlace | undefined, text: string) {
   const name = place ? nameMember(place) : grid.host.widgetRecord.get("title");
-  return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), text);
+  const start = text.length > MOST_SIGNS ? `${text.slice(0, MOST_SIGNS)}…` : text;
+  return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), start);
 }
 
 /** Where the measure has a row, its member has the column. */

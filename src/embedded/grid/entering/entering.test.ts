@@ -153,6 +153,14 @@ test("a figure that was refused can be entered again", async () => {
   await vi.waitFor(() => expect(values()).toEqual([-1, -1]));
 });
 
+test("who has pasted a whole sheet into one figure reads which one it was", async () => {
+  const { enter, grid, page } = await start();
+  enter(0, Array.from({ length: 3000 }, (_, index) => index).join("\t"));
+  grid.entering.leave();
+  const msg = expect.stringMatching(/^0\t1\t2[\t\d]{1,40}… was not saved for Benelux\.$/);
+  expect(page.fireEvent).toHaveBeenCalledWith("error", { msg });
+});
+
 test("a figure whose answer was lost shows what the server has of it, and its user is told", async () => {
   const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const { fetch } = globalThis;
