@@ -139,3 +139,21 @@ test.each(["none", "active"])(
     ]);
   },
 );
+
+test("each paragraph runs as its own language does, also with bullets and signs", async () => {
+  const text = "<p>Hello!</p><p>مرحبا!</p><ul><li>שלום!</li></ul>";
+  const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
+  const isSignLast = [...container.querySelectorAll("p, li")].map(({ firstChild }) => {
+    const placeOf = (letter: number) => {
+      const range = new Range();
+      range.setStart(firstChild as Text, letter);
+      range.setEnd(firstChild as Text, letter + 1);
+      return range.getBoundingClientRect().x;
+    };
+    return placeOf((firstChild?.textContent?.length ?? 0) - 1) > placeOf(0);
+  });
+  expect(isSignLast).toEqual([true, false, false]);
+  const { left, right } = container.getBoundingClientRect();
+  const item = container.querySelector("li")?.getBoundingClientRect();
+  expect([item?.left === left, item?.right === right]).toEqual([true, false]);
+});
