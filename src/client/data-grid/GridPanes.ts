@@ -6,7 +6,7 @@ import {
 } from "../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../shared/grid-cells/CellTable.ts";
 import { ColumnRest } from "./ColumnRest.ts";
-import { describeCell, keepEnd, type MemberLook } from "./cells/describeCell.ts";
+import { describeCell, type MemberLook, partName } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridModel } from "./GridModel.ts";
@@ -85,7 +85,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       describeRow: (row, previous) => describeRow(row, previous, surroundings),
       describeCell(row, { header, dataIndex, isShortened }) {
         const whole = describeCell(row, header, supportsRowExpansion);
-        const look = isShortened ? keepEnd(whole) : whole;
+        const look = isShortened ? { ...whole, ...partName(whole.text) } : whole;
         const isFocused = dataIndex === focusColumn;
         if (!isFocused && !(look.style && selection.isMarked(row))) return look;
         // The server's colours are made for the ground of other cells.

@@ -112,6 +112,32 @@ test("a caption above names that are cut short is cut as well, and leaves the ne
   expect(boxOf(/^The member/).right).toBeLessThanOrEqual(boxOf(/^The sales/).left);
 });
 
+test.each([
+  ["left", "Ghent by the Old Harbour and the Canal, Store 1"],
+  ["right", "فرع الرياض المركزي للتجارة والاستيراد الدولي رقم 1"],
+])("a long name that begins at the %s shows its start, and then its end", async (side, member) => {
+  const grid = new PlainGrid([{ member, hostcode: "1", sales: "12" }]);
+  await render(
+    <div style={{ width: 320, height: 400 }}>
+      <GridView grid={grid} />
+    </div>,
+  );
+  await expect.element(page.getByText("12")).toBeVisible();
+  const name = page.getByRole("rowheader").element();
+  const letters = document.createTreeWalker(name, NodeFilter.SHOW_TEXT);
+  const range = new Range();
+  range.setStart(letters.nextNode() as Text, 0);
+  range.setEnd(range.startContainer, 1);
+  const start = range.getBoundingClientRect();
+  range.selectNode(letters.nextNode() as Text);
+  const end = range.getBoundingClientRect();
+  const [first, last] = side === "left" ? [start, end] : [end, start];
+  const { left, right } = name.getBoundingClientRect();
+  expect(first.left).toBeGreaterThan(left);
+  expect(last.left).toBeGreaterThan(first.right);
+  expect(right).toBeGreaterThan(last.right);
+});
+
 test("a figure that the edge cuts in two fades out there, and no other does", async () => {
   const grid = new PlainGrid([{ member: "Ghent", hostcode: "1", sales: "12,345,678,901" }]);
   const place = (width: number) => (

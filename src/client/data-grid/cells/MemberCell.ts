@@ -8,6 +8,7 @@ import type { MemberLook, MemberSign } from "./describeCell.ts";
 export class MemberCell extends Cell<MemberLook> {
   #arrow: HTMLElement | undefined;
   #name: HTMLElement | undefined;
+  #start: HTMLElement | undefined;
   #end: HTMLElement | undefined;
   #sign: MemberSign | undefined;
   #shownEnd: string | undefined;
@@ -25,18 +26,21 @@ export class MemberCell extends Cell<MemberLook> {
     }
     this.#name ??= document.createElement("span");
     this.#name.className = `expand-membername${sign?.isActive === false ? "" : " is-active"}`;
-    this.#name.append(this.text);
+    // In Arabic and Hebrew, its end stands to the left.
+    this.#name.dir = "auto";
+    this.#name.replaceChildren(...(end === undefined ? [this.text] : this.#partBefore(end)));
     this.element.replaceChildren(this.#name);
-    if (end !== undefined) this.element.append(this.#drawEnd(end));
     if (!sign?.arrow) return;
     this.#arrow ??= document.createElement("span");
     this.#arrow.className = `expand-collapse-icon ${sign.arrow} is-active`;
     this.element.prepend(this.#arrow);
   }
 
-  #drawEnd(text: string): HTMLElement {
+  #partBefore(end: string): readonly HTMLElement[] {
+    this.#start ??= document.createElement("span");
     this.#end ??= document.createElement("span");
-    this.#end.textContent = text;
-    return this.#end;
+    this.#start.append(this.text);
+    this.#end.textContent = end;
+    return [this.#start, this.#end];
   }
 }

@@ -54,14 +54,13 @@ export function describeCell(
 }
 
 const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
-const LAST_LETTERS = /^(.{6,})(.{6})$/su;
+/** Marks stay with their letters, as in Thai. */
+const LAST_LETTERS = /^(.{6,})(\P{M}.{5,})$/su;
 
 /** Long names often differ at their end alone, so it is the middle that gives way. */
-export function keepEnd<Named extends { readonly text: string }>(
-  named: Named,
-): Named & { readonly end?: string } {
-  const [, text, end] = LAST_WORD.exec(named.text) ?? LAST_LETTERS.exec(named.text) ?? [];
-  return text && end ? { ...named, text, end } : named;
+export function partName(name: string): { readonly text: string; readonly end: string } {
+  const [, text = name, end = ""] = LAST_WORD.exec(name) ?? LAST_LETTERS.exec(name) ?? [];
+  return { text, end };
 }
 
 function describeSign(row: GridRow, header: HeaderDescriptor): MemberSign | undefined {

@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { keepEnd } from "../cells/describeCell.ts";
+import { partName } from "../cells/describeCell.ts";
 import type { SortInfo } from "../gridData.ts";
 import "./header-cell.css";
 
@@ -24,7 +24,7 @@ interface Props {
 
 /** The header of a column, a group of columns or a row. The grid hears of its taps. */
 export function HeaderCell({ id, of, text, column, label, className, style, sort }: Props) {
-  const named: { text: string; end?: string } = of === "group" ? { text } : keepEnd({ text });
+  const named = of === "group" ? { text, end: "" } : partName(text);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles can be sorted by.
     <div
