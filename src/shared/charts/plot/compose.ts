@@ -88,11 +88,12 @@ function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView |
   if (!before || !hasSameMembers(before.input, input)) {
     return { member: focus, from: { min: 0, max: Number.POSITIVE_INFINITY } };
   }
-  const shown = before.window;
-  if (!shown) return before.view;
-  if ((before.input.focus ?? 0) !== focus) return { member: focus, from: shown };
+  const { view, window: shown } = before;
+  if (shown && (before.input.focus ?? 0) !== focus) return { member: focus, from: shown };
   const isResized = before.input.width !== width || before.input.height !== height;
-  return isResized ? { member: Math.round(shown.min), from: shown } : before.view;
+  // In each further size, the same member is looked at: more room may have begun before it.
+  const isScrolled = view && !("member" in view);
+  return isResized && isScrolled ? { member: Math.round(view.min), from: view } : view;
 }
 
 export const composePlot: Compose = (input, before) =>

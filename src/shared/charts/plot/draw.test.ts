@@ -6,6 +6,7 @@ import type {
   ValueAxisOptions,
 } from "../options.ts";
 import { bottom, right } from "../shapes.ts";
+import { composePlot, type PlotScene } from "./compose.ts";
 import type { PlotInput } from "./draft.ts";
 import { drawPlot, type Plot } from "./draw.ts";
 import { findTarget } from "./find.ts";
@@ -14,8 +15,9 @@ const DAY = 86_400_000;
 /** Every letter is equally wide. */
 const LETTER_PX = 5;
 
+const measure = (text: string) => text.length * LETTER_PX;
+
 function draw(options: ChartOptions, input: Partial<PlotInput> = {}): Plot {
-  const measure = (text: string) => text.length * LETTER_PX;
   return drawPlot({ options, width: 600, height: 300, measure, ...input });
 }
 
@@ -213,6 +215,16 @@ describe("members", () => {
     expect(max - min).toBeLessThan(39);
     const strong = textsOf(scene).filter(({ font }) => font.weight === "bold");
     expect(strong.map(({ text }) => text)).toEqual([categories[30]]);
+  });
+
+  test("at the end are there again once a turned device is turned back", () => {
+    const options = windowed(20);
+    const drawIn = (width: number, before?: PlotScene) =>
+      composePlot({ options, width, height: 300, measure }, before) as PlotScene;
+    const scrolled = drawIn(200).show({ min: 14, max: 19 });
+    const turned = drawIn(400, scrolled);
+    expect(turned.window).toMatchObject({ min: 8, max: 19 });
+    expect(drawIn(200, turned).window).toEqual(scrolled.window);
   });
 
   test("are bold by host code where there is one, never by a part of their name", () => {
