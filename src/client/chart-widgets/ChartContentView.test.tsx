@@ -115,6 +115,19 @@ test("a long legend takes 62 px, or a fifth of a high chart, and scrolls", async
   await expect.poll(() => legend?.clientHeight).toBe(80);
 });
 
+test("long names in the legend are cut before the end that tells them apart", async () => {
+  const name = "Net sales of all stores, adjusted for currency and calendar, as agreed in October";
+  const series = [2026, 2025].map((year) => ({ name: `${name} ${year}`, data: [1] }));
+  const { screen } = await show({ type: "trend", chart: { series } });
+  for (const { name: whole } of series) {
+    const entry = screen.getByRole("button", { name: whole, exact: true }).element();
+    const end = entry.lastElementChild;
+    expect(end?.textContent).toBe(whole.slice(-5));
+    const { right } = entry.getBoundingClientRect();
+    expect(end?.getBoundingClientRect().right).toBeLessThanOrEqual(right);
+  }
+});
+
 test("a tap on a column reports its member", async () => {
   const bars = await show(twoAxes);
   const tapped = vi.fn();

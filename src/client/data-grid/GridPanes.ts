@@ -1,3 +1,4 @@
+import { partName } from "../../shared/core/partName.ts";
 import type { View } from "../../shared/grid-cells/CellPane.ts";
 import {
   CellScroller,
@@ -6,7 +7,7 @@ import {
 } from "../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../shared/grid-cells/CellTable.ts";
 import { ColumnRest } from "./ColumnRest.ts";
-import { describeCell, type MemberLook, partName } from "./cells/describeCell.ts";
+import { describeCell, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridModel } from "./GridModel.ts";

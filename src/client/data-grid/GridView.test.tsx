@@ -114,6 +114,7 @@ test("a caption above names that are cut short is cut as well, and leaves the ne
 
 test.each([
   ["left", "Ghent by the Old Harbour and the Canal, Store 1"],
+  ["left", "Ghent by the Old Harbour, Distributioncentre"],
   ["right", "فرع الرياض المركزي للتجارة والاستيراد الدولي رقم 1"],
 ])("a long name that begins at the %s shows its start, and then its end", async (side, member) => {
   const grid = new PlainGrid([{ member, hostcode: "1", sales: "12" }]);
@@ -123,7 +124,7 @@ test.each([
     </div>,
   );
   await expect.element(page.getByText("12")).toBeVisible();
-  const name = page.getByRole("rowheader").element();
+  const name = page.getByRole("rowheader", { name: member, exact: true }).element();
   const letters = document.createTreeWalker(name, NodeFilter.SHOW_TEXT);
   const range = new Range();
   range.setStart(letters.nextNode() as Text, 0);

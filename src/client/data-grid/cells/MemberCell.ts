@@ -12,10 +12,14 @@ export class MemberCell extends Cell<MemberLook> {
   #end: HTMLElement | undefined;
   #sign: MemberSign | undefined;
   #shownEnd: string | undefined;
+  #label: string | null = null;
 
   protected override drawParts(look: MemberLook | undefined): void {
     const sign = look?.sign;
     const end = look?.end;
+    // Read from its parts, a word that they divide would be two.
+    const label = end ? look.text + end : null;
+    if (label !== this.#label) this.element.ariaLabel = this.#label = label;
     const isSame = sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive;
     if (isSame && end === this.#shownEnd) return;
     this.#sign = sign;

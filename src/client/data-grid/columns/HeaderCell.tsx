@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
+import { partName } from "../../../shared/core/partName.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { partName } from "../cells/describeCell.ts";
 import type { SortInfo } from "../gridData.ts";
 import "./header-cell.css";
 
@@ -33,7 +33,8 @@ export function HeaderCell({ id, of, text, column, label, className, style, sort
       data-header-id={id}
       aria-sort={sort && SORT_NAMES[sort]}
       aria-colindex={column}
-      aria-label={label}
+      // Read from its parts, a word that they divide would be two.
+      aria-label={label ?? text}
       className={classNames("grid-header-cell", className, sort && SORT_CLASSES[sort])}
       style={style}
     >

@@ -1,0 +1,9 @@
+const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
+/** Marks stay with their letters, as in Thai. */
+const LAST_LETTERS = /^(.{6,})(\P{M}.{5,})$/su;
+
+/** Long names often differ at their end alone, so it is the middle that gives way. */
+export function partName(name: string): { readonly text: string; readonly end: string } {
+  const [, text = name, end = ""] = LAST_WORD.exec(name) ?? LAST_LETTERS.exec(name) ?? [];
+  return { text, end };
+}
