@@ -10,6 +10,7 @@ test.each([
   ["Germany", 7, "Germany"],
   ["Germany South", 9, "Germany…"],
   ["Germany", 0, "…"],
+  ["A 🏠 B", 4, "A…"],
 ])("%j shortened to %d letters is %j", (text, width, expected) => {
   expect(shorten(text, width, font, measure)).toBe(expected);
 });

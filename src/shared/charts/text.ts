@@ -53,7 +53,9 @@ export function shorten(
     if (measure(text.slice(0, middle).trimEnd() + end, font) <= width) fitting = middle;
     else tooLong = middle;
   }
-  return text.slice(0, fitting).trimEnd() + end;
+  // Half of an emoji, or of a rare Japanese letter, would be drawn as a question mark.
+  const start = text.slice(0, fitting).replace(/\p{Surrogate}$/u, "");
+  return start.trimEnd() + end;
 }
 
 /** Breaks a text between words into at most so many lines; what is left over is shortened. */
