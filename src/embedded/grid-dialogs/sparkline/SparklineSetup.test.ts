@@ -91,6 +91,7 @@ test("what no control shows is saved as it came", async () => {
 test.each([
   ["5, 50", [5, 50], true],
   ["5,", [5, 0], true],
+  ["０，５０", [0, 50], true],
   ["", [0], true],
   ["5,x", [5, Number.NaN], false],
   // Who puts a comma between thousands would get an axis from 0 to 1.
@@ -110,6 +111,7 @@ test.each([
   ["173", 173],
   ["", 0],
   ["a17", 17],
+  ["１２", 12],
 ])("a period table is typed as %j", (text, periodTableId) => {
   const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
   const setup = new SparklineSetup(target, { periodTableId: 17 });

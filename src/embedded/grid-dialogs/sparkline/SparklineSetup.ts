@@ -1,3 +1,4 @@
+import { narrow } from "../../../shared/core/numbers.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { extras } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
@@ -58,7 +59,7 @@ export class SparklineSetup {
   /** An empty part counts as 0, unless it was empty from the start. */
   changeDomain(text: string): void {
     this.domainText = text;
-    const valueAxisDomain = text
+    const valueAxisDomain = narrow(text)
       .split(",")
       .map((end, index) =>
         end.trim() === "" && this.#domain[index] === null ? null : Number(end),
@@ -68,7 +69,7 @@ export class SparklineSetup {
 
   /** An empty field counts as 0. What is no number leaves it as it is. */
   changePeriodTable(text: string): void {
-    const periodTableId = text.trim() === "" ? 0 : Number.parseInt(text, 10);
+    const periodTableId = text.trim() === "" ? 0 : Number.parseInt(narrow(text), 10);
     if (!Number.isNaN(periodTableId)) this.change({ periodTableId });
   }
 
@@ -77,7 +78,7 @@ export class SparklineSetup {
     const { widgetId, dashboardSid, dataIndex } = this.#target;
     const address = extras.sparkline(dashboardSid, widgetId, dataIndex);
     // Styles know the point alone, in whatever country somebody has written "1,5".
-    const strokeWidth = this.options.strokeWidth.replace(",", ".");
+    const strokeWidth = narrow(this.options.strokeWidth).replace(",", ".");
     const body = { ...this.options, strokeWidth };
     return this.exchange.save(() => changeWidget(address, body, dashboardSid));
   }
