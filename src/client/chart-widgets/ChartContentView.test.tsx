@@ -172,6 +172,20 @@ test("a figure behind an Arabic name keeps its sign, and both are read from righ
   expect(places).toEqual(places.toSorted((one, other) => other - one));
 });
 
+test("figures stand beside their axis also on a page that is read from right to left", async () => {
+  const { chart, words } = await show(twoAxes);
+  await expect.poll(words).toContain("South");
+  const placesOf = () => {
+    const { left } = chart().getBoundingClientRect();
+    const texts = [...chart().querySelectorAll("tspan")];
+    return texts.map((text) => text.getBoundingClientRect().left - left);
+  };
+  const before = placesOf();
+  document.documentElement.dir = "rtl";
+  onTestFinished(() => document.documentElement.removeAttribute("dir"));
+  expect(placesOf()).toEqual(before);
+});
+
 const trend = {
   type: "trend",
   chart: {

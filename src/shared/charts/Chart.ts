@@ -44,9 +44,10 @@ export class Chart {
     sharedMeasure ??= measureOnCanvas();
     this.#measure = sharedMeasure;
     // Out of the flow, so that a chart never holds open the room that it is measured by. One finger
-    // works on it, unless a style lets it scroll the page; two may enlarge it.
+    // works on it, unless a style lets it scroll the page; two may enlarge it. Texts stand where they were
+    // placed, also on pages that are read from right to left.
     this.element.style.cssText =
-      "position:absolute;touch-action:var(--zoomed-touch, var(--chart-touch, pinch-zoom));pointer-events:var(--chart-pointers, auto)";
+      "position:absolute;direction:ltr;touch-action:var(--zoomed-touch, var(--chart-touch, pinch-zoom));pointer-events:var(--chart-pointers, auto)";
     this.#svg.style.display = "block";
     this.element.addEventListener("pointerdown", (event) => this.#press(event));
     container.append(this.element);
