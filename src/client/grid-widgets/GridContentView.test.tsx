@@ -80,6 +80,24 @@ test("a finger that scrolls sideways leaves whole columns", async () => {
   await expect.poll(() => findStarts().includes(grid.scrollLeft)).toBe(true);
 });
 
+test("a turned device shows the same columns again once it is turned back", async () => {
+  const { grid } = await showNumbers(50, 6);
+  const turn = async (width: number) => {
+    if (grid.parentElement) grid.parentElement.style.width = `${width}px`;
+    await expect.poll(() => grid.clientWidth).toBe(width);
+    await nextFrame();
+    await nextFrame();
+  };
+  grid.scrollLeft = 120;
+  await nextFrame();
+  const place = left("r5 c3");
+  await turn(1200);
+  expect(grid.scrollLeft).toBe(0);
+  await turn(380);
+  await expect.poll(() => grid.scrollLeft).toBe(120);
+  expect(left("r5 c3")).toBe(place);
+});
+
 test("a large grid is drawn on few elements, wherever one looks", async () => {
   const { grid } = await showNumbers(5000, 60);
   for (const [x, y, text] of [

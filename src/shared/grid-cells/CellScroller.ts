@@ -51,7 +51,10 @@ export class CellScroller<
   element: HTMLElement | undefined;
   /** As the last scroll event told: asking the page would have it work out its layout at once. */
   position = START;
+  /** How far its user has gone to the side. A wider screen may not scroll so far until it is turned back. */
+  #aside = 0;
   size: Size = { width: 0, height: 0 };
+  #isResized = false;
   /** Hears of every drawing, after which other elements may show the same cells. */
   onDrawn: () => void = () => undefined;
 
@@ -82,6 +85,7 @@ export class CellScroller<
     // Behind something else it has no size; what it shows stays as it was.
     if (isSame || width === 0) return;
     this.size = { width, height };
+    this.#isResized = true;
     this.#grid.resize(this.size);
   };
 
@@ -89,6 +93,10 @@ export class CellScroller<
   show(contents: Readonly<Record<Name, PaneContent<Row, Column, Look> | undefined>>): void {
     this.#table = contents[this.#grid.main]?.table;
     this.#followEnd();
+    if (this.#isResized && this.#aside > this.position.scrollLeft) {
+      this.scrollTo({ ...this.position, scrollLeft: this.#aside });
+    }
+    this.#isResized = false;
     const views = this.#makeViews();
     for (const name of Object.keys(contents) as Name[]) {
       const content = contents[name];
@@ -148,6 +156,7 @@ export class CellScroller<
   /** What comes into view that way is not drawn yet. */
   scrollTo({ scrollLeft, scrollTop }: Position): void {
     const { scrollLeft: left, scrollTop: top } = this.position;
+    this.#aside = scrollLeft;
     if (!this.element || (left === scrollLeft && top === scrollTop)) return;
     this.element.scrollTo(scrollLeft, scrollTop);
     this.#readPosition();
@@ -161,6 +170,9 @@ export class CellScroller<
   #readPosition(): void {
     const { scrollLeft, scrollTop } = this.element ?? START;
     this.position = { scrollLeft, scrollTop };
+    const { scrollWidth = 0, clientWidth = 0 } = this.element ?? {};
+    const isAtEnd = scrollLeft + clientWidth >= scrollWidth - 1;
+    if (!isAtEnd || scrollLeft > this.#aside) this.#aside = scrollLeft;
   }
 
   /** Where less is left than was scrolled past, the browser has moved what there is. */
