@@ -9,6 +9,9 @@ import AppView from "../../app/AppView.tsx";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { GridLayout } from "./GridLayout.ts";
+import { TabBar } from "./TabBar.tsx";
+import type { Tab } from "./tabs.ts";
+import "./tabs.css";
 import "../../../shared/ui/design.css";
 
 /** The sample dashboard that has other places, tabs and widgets on each kind of screen. */
@@ -80,6 +83,17 @@ test("each width has places, tabs and widgets of its own, and every widget stays
   expect(layout.activeTabOf(tabs)).toBe(1);
   expect(changes).toEqual(["tablet", "desktop"]);
   expect(cellOf("Day by Day").querySelector(".orvane-chart")).toBe(trend);
+});
+
+test("the next tab is in view beside one with the longest name", async () => {
+  const title = "Stores that were opened or closed this year, as agreed in October. ".repeat(3);
+  const tabs = [title, "Regions"].map((name) => ({ title: name }) as Tab);
+  const given = { id: "t", label: "Stores", tabs, active: 0, isFixed: false };
+  await page.viewport(390, 800);
+  await render(<TabBar {...given} onSelect={() => undefined} />);
+  const [first, next] = page.getByRole("tab").elements();
+  expect(first?.scrollWidth).toBe(first?.clientWidth);
+  expect(next?.getBoundingClientRect().left).toBeLessThan(300);
 });
 
 test("a finger scrolls a long page wherever it lies, until the user wants to tap charts", async () => {

@@ -17,9 +17,7 @@ export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
   useLayoutEffect(() => {
     const tab = bar.current?.querySelector<HTMLElement>('[aria-selected="true"]');
     if (!bar.current || !tab) return;
-    // Of a name that is longer than the bar, the beginning.
-    const free = Math.max(bar.current.clientWidth - tab.offsetWidth, 0);
-    bar.current.scrollLeft = tab.offsetLeft - free / 2;
+    bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
   }, [active]);
   const press = ({ key, currentTarget }: KeyboardEvent<HTMLElement>) => {
     const last = tabs.length - 1;
