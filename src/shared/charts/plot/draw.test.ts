@@ -610,6 +610,18 @@ test("room at the edges that was meant for a larger chart leaves a plot in a sma
   expect(plot.height).toBeGreaterThan(50);
 });
 
+test("a long title is cut at its end, not at both edges of the chart", () => {
+  const title = { text: "Sales of all stores ".repeat(10) };
+  const long = { title, xAxis: [{ title }], series: [{ type: "scatter", data: [[1, 2]] }] };
+  for (const options of [long, { ...long, chart: { inverted: true } }]) {
+    const titles = textsOf(draw(options)).filter(({ text }) => text.startsWith("Sales"));
+    expect(titles).toHaveLength(2);
+    for (const { text, rotation } of titles) {
+      expect(text.length * LETTER_PX).toBeLessThanOrEqual(rotation ? 300 : 600);
+    }
+  }
+});
+
 describe("a low chart", () => {
   const title = { text: "€" };
   const titled = {

@@ -1,7 +1,7 @@
 import { look } from "../look.ts";
 import type { AxisOptions } from "../options.ts";
 import { type Box, outlineOf, type Shape } from "../shapes.ts";
-import { fontOf } from "../text.ts";
+import { fontOf, shorten } from "../text.ts";
 import type { PlotInput } from "./draft.ts";
 import { type Layout, layOut } from "./layout.ts";
 import { blockBoxes } from "./marks/blocks.ts";
@@ -79,11 +79,12 @@ function framed(layout: Layout, shapes: Shape[]): Shape[] {
   return [{ kind: "frame", shapes, frame }];
 }
 
-function drawTitle({ options, width, font }: Layout): Shape[] {
+function drawTitle({ options, width, font, measure }: Layout): Shape[] {
   const { text, style } = options.title ?? {};
   if (!text) return [];
   const titleFont = fontOf(font.family, look.titleSize, style);
-  const title = { text, x: width / 2, y: look.titleSize * 1.5 } as const;
+  const shown = shorten(text, width, titleFont, measure);
+  const title = { text: shown, x: width / 2, y: look.titleSize * 1.5 } as const;
   const color = style?.color ?? look.ink;
   return [{ kind: "texts", font: titleFont, color, anchor: "middle", texts: [title] }];
 }

@@ -9,7 +9,7 @@ import {
   type Shape,
   strokePath,
 } from "../../shapes.ts";
-import { lineHeight, strong } from "../../text.ts";
+import { lineHeight, shorten, strong } from "../../text.ts";
 import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
 import type { MainLabel } from "../axes/mainAxis.ts";
 import type { Layout } from "../layout.ts";
@@ -123,11 +123,12 @@ function drawLine(layout: Layout): Shape[] {
 }
 
 function drawTitle(layout: Layout): Shape[] {
-  const { plot, mainOptions, isInverted, height } = layout;
-  const text = mainOptions.title?.text;
-  if (!text) return [];
-  const color = mainOptions.title?.style?.color ?? look.softInk;
+  const { plot, mainOptions, isInverted, height, measure } = layout;
+  if (!mainOptions.title?.text) return [];
+  const color = mainOptions.title.style?.color ?? look.softInk;
   const font = titleFont(mainOptions, layout.font);
+  const length = isInverted ? plot.height : plot.width;
+  const text = shorten(mainOptions.title.text, length, font, measure);
   const title: Lettering = isInverted
     ? { text, x: font.size, y: plot.top + plot.height / 2, rotation: -90 }
     : { text, x: plot.left + plot.width / 2, y: height - font.size / 2 };
