@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../../shared/text/texts.ts";
+import { Path } from "../../../shared/ui/headers/Path.tsx";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { sampleHost } from "../../widgets/sampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
@@ -73,4 +74,14 @@ test("the path takes the same room while nothing can be drilled into", async () 
     await unmount();
   }
   expect(heights[1]).toBe(heights[0]);
+});
+
+test("the path begins the longest name beside the level that follows it", async () => {
+  const name = "Stores that were opened or closed this year, as agreed in October. ".repeat(3);
+  const items = [name, "Department"].map((text) => ({ id: text, text }));
+  await page.viewport(390, 800);
+  await render(<Path label="Sales" items={items} onPress={() => undefined} />);
+  const start = page.getByRole("button", { name: "Stores" }).element().getBoundingClientRect();
+  expect(start.left).toBeGreaterThanOrEqual(0);
+  expect(start.width).toBeGreaterThan(200);
 });
