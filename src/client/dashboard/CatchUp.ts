@@ -1,7 +1,8 @@
+import { isNight } from "../../shared/core/days.ts";
 import type { App } from "../app/App.ts";
 import type { Failure } from "../connection/Failure.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { isNight, type Updates } from "./Updates.ts";
+import type { Updates } from "./Updates.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
 /** What has failed gets another try this often, though nobody asks for it. */

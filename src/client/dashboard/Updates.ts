@@ -1,5 +1,5 @@
 import { runInAction } from "mobx";
-import { today } from "../../shared/core/days.ts";
+import { presentFigures } from "../../shared/core/days.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
@@ -46,18 +46,6 @@ interface Question {
 interface FilterChange {
   readonly filters: readonly Filter[];
   readonly before: readonly Filter[];
-}
-
-/** By this hour, servers have taken in the figures of the day before. */
-const MORNING = 6;
-
-export function isNight(): boolean {
-  return new Date().getHours() < MORNING;
-}
-
-/** Names the figures that servers have now. Those of a night are still being worked on. */
-function presentFigures(): string {
-  return isNight() ? `${today()} at night` : today();
 }
 
 /**

@@ -102,12 +102,13 @@ test("endless rows of which the server tells no number are those that have come"
 });
 
 test.each([
-  ["Grids on Large Screens", "Customers without End"],
-  ["Grids", "Departments, Categories, Products (Expandable)"],
+  ["Grids on Large Screens", "Customers without End", "2026-12-31T17:00:00"],
+  ["Grids", "Departments, Categories, Products (Expandable)", "2026-12-31T17:00:00"],
+  ["Grids", "Departments, Categories, Products (Expandable)", "2027-01-04T00:30:00"],
 ])(
-  "rows that come after a night bring the figures of the new day to all others (%s, %s)",
-  async (dashboard, title) => {
-    vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
+  "rows that come after a night bring the figures of the new day to all others (%s, %s, since %s)",
+  async (dashboard, title, begin) => {
+    vi.useFakeTimers({ toFake: ["Date"], now: new Date(begin) });
     onTestFinished(() => void vi.useRealTimers());
     const { grid, server } = await startGrid(dashboard, title);
     const { lines } = grid.rows;

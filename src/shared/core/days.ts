@@ -12,10 +12,21 @@ export function toDay(year: number | string, month: number | string, day: number
   return `${pad(year, 4)}-${pad(month)}-${pad(day)}`;
 }
 
-/** As the device counts days. */
-export function today(): Day {
+/** By this hour, servers have taken in the figures of the day before. */
+const MORNING = 6;
+
+export function isNight(): boolean {
+  return new Date().getHours() < MORNING;
+}
+
+/**
+ * Names the figures that servers have now, by the day as the device counts it. Those of a night are still
+ * being worked on.
+ */
+export function presentFigures(): string {
   const now = new Date();
-  return toDay(now.getFullYear(), now.getMonth() + 1, now.getDate());
+  const today = toDay(now.getFullYear(), now.getMonth() + 1, now.getDate());
+  return isNight() ? `${today} at night` : today;
 }
 
 /** The day that a server has written, whatever time and zone follow it. Empty if there is none. */
