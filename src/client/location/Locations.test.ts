@@ -310,6 +310,18 @@ test.each([
   },
 );
 
+test("a filter that is not offered any more hides no places, and the others stay as they are", async () => {
+  const { app, names, open } = await startAt(ANTWERP);
+  app.user.locationFilters = {
+    "1 1": [{ value: "R-2", name: "Benelux" }],
+    "1 -1": [{ value: "S-08", name: "Antwerp" }],
+  };
+  const panel = await open();
+  expect(names()).toContain("Ghent");
+  expect(panel.filters.activeCount).toBe(1);
+  expect(Object.keys(app.user.locationFilters)).toEqual(["1 1"]);
+});
+
 test("of the filters in an answer, those of dashboards can't narrow a search for places", async () => {
   const { open } = await startAt(ANTWERP);
   const { filters } = await open();

@@ -56,15 +56,26 @@ export class LocationFilters {
     return JSON.stringify({ dimension: Object.fromEntries(codes) });
   }
 
-  /** Takes the filters that places can be searched by. What the user has chosen in them goes on. */
-  take(items: readonly JsonObject[]): void {
-    const { locationFilters = {} } = this.#app.user;
+  /**
+   * Takes the filters that places can be searched by. What the user has chosen in them goes on. True if
+   * some has ended: nobody could see or change what is chosen in a filter that is gone.
+   */
+  take(items: readonly JsonObject[]): boolean {
+    const { entrance, user } = this.#app;
+    const { locationFilters = {} } = user;
     const filters = items
       .map((item) => new Filter(item))
       .filter(({ isOfMembers, isOld }) => isOfMembers && isOld);
     this.choices = filters.map((filter) =>
       this.#offer(filter.choosing(locationFilters[filter.keyText] ?? chosenIn(filter))),
     );
+    const offered = new Set(filters.map(({ keyText }) => keyText));
+    const chosen = Object.entries(locationFilters);
+    const left = chosen.filter(([key]) => offered.has(key));
+    if (left.length === chosen.length) return false;
+    user.locationFilters = Object.fromEntries(left);
+    void entrance.store.save();
+    return true;
   }
 
   /** Keeps what was chosen on the page of a filter. */

@@ -223,16 +223,17 @@ export class LocationPanel implements PanelPage {
     );
     if (signal.aborted || !this.panel.isOpen) return;
     const found = readFoundPlaces(answer.data) ?? {};
-    if (answer.ok && !found.errorMessage) this.#take(found, reach);
-    else this.#fail(found.errorMessage || UNEXPECTED);
+    if (!answer.ok || found.errorMessage) return this.#fail(found.errorMessage || UNEXPECTED);
+    // An empty list may say only that nobody has asked for them.
+    const isGone = includeFilters && found.filters && this.filters.take(found.filters);
+    if (isGone) return this.#search();
+    this.#take(found, reach);
   }
 
   #take(found: NonNullable<ReturnType<typeof readFoundPlaces>>, reach: number): void {
     const { entrance, locations, user } = this.#app;
-    const { filters, keyName, members = [], ...figures } = found;
+    const { keyName, members = [], ...figures } = found;
     this.list.fill(members, figures, reach);
-    // An empty list says only that nobody has asked for them.
-    if (filters?.length) this.filters.take(filters);
     if (this.map) this.map.isToFit = !locations.hasFittedMap;
     locations.hasFittedMap = true;
     this.phase = "found";
