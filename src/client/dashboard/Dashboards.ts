@@ -216,9 +216,11 @@ export class Dashboards {
   async #refuse(failed: Answer<unknown>, message: string): Promise<void> {
     // Without a message, something else has taken over: the user, or the renewal of the session.
     if (message === "") return;
-    const { catalogue, messages, pages, session, texts, user } = this.#app;
-    // Somebody may have deleted it.
+    const { catalogue, messages, pages, routes, session, texts, user } = this.#app;
+    // Somebody may have deleted it. Where it was tapped, it is not to be tapped in vain again.
     catalogue.own.isOutdated = true;
+    const isTapped = !routes.isAwaited;
+    if (isTapped && (failed.ok || isRefusal(failed))) void catalogue.own.refresh();
     pages.fail(message);
     if (failed.ok) return void messages.alert("", message);
     const isUnreadable = failed.reason === "server" && failed.data === null;

@@ -2,6 +2,7 @@ import { autorun } from "mobx";
 import { expect, onTestFinished, test } from "vitest";
 import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
 import { startFilled } from "../catalogue-fixture.ts";
+import { changeTree } from "../changes/changeTree.ts";
 
 const own = [
   { id: "old", name: "Old", lastAccessed: "2024-03-01T08:00:00Z", favorite: true },
@@ -50,6 +51,20 @@ test("a dashboard that was opened while the list was on its way is there at the 
   await listing;
   app.routes.go("home");
   await expect.poll(namesOnShow).toContain("Layout l2x1");
+});
+
+test("a dashboard that somebody else has deleted leaves the first page with its first tap", async () => {
+  const { app, server } = await startFilled();
+  const { app: others } = await startFilled({ server });
+  const [entry] = others.catalogue.own.favorites;
+  if (!entry) throw new Error("There is no favourite.");
+  await changeTree(others, { treeAction: "removedashboard", path: entry.path, id: entry.id });
+  const idsOnShow = () => app.home.topDashboards.entries.map(({ id }) => id);
+  expect(idsOnShow()).toContain(entry.id);
+  app.catalogue.open(entry, 0);
+  await expect.poll(() => app.messages.box?.message).toBe("This dashboard no longer exists.");
+  await expect.poll(idsOnShow).not.toContain(entry.id);
+  expect(idsOnShow()).not.toEqual([]);
 });
 
 test("a list that comes again as it was moves nothing on the page", async () => {
