@@ -370,6 +370,19 @@ test.each(["standard", "older", "strict"] as const)(
   },
 );
 
+test("a set that was deleted elsewhere can be saved anew, and loaded at once", async () => {
+  const { messages, open, saveAs, saved, server } = await start();
+  await open();
+  await saveAs("north");
+  const other = await start({ server });
+  const [first] = other.saved.list;
+  if (first) await other.saved.delete(first);
+  await saveAs("benelux", "yes");
+  const set = saved.find("benelux");
+  expect(set && (await saved.load(set))).toBeDefined();
+  expect(messages.box).toBeUndefined();
+});
+
 test("a set stays that a server in trouble could not delete", async () => {
   const { messages, names, open, saved, server } = await start();
   await open();

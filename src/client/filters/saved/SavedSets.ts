@@ -75,7 +75,10 @@ export class SavedSets {
     const answer = await askFilterSets(this.#app, fields, { isFinal: true });
     if (!answer.ok) return this.#tell("save", answer);
     this.openedName = name;
-    if (!before) this.#change([...this.list, { name, ...readAnsweredId(answer.data) }]);
+    const answered = readAnsweredId(answer.data);
+    if (!before) this.#change([...this.list, { name, ...answered }]);
+    // The server has made it anew if it was deleted on another device.
+    else this.#change(this.list.map((set) => (set === before ? { ...set, ...answered } : set)));
     return true;
   }
 
