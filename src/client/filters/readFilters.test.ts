@@ -107,6 +107,11 @@ test.each([
     "Ausgeschlossen: N",
   ],
   [
+    "that leaves out one with a similar name",
+    { ...memberFilter, displayText: "Exclusive Gifts" },
+    "Excluded - Exclusive Gifts",
+  ],
+  [
     "by an excluding collection",
     { type: "collection", displayText: "Paris", isExclude: true },
     "Excluded - Paris",

@@ -50,7 +50,9 @@ export function isTextOf(key: ComparedKey, value: unknown): boolean {
   return comparedTexts[key].some((text) => text === value);
 }
 
-/** Whether a text of the server begins with this one in any of the languages. */
+/** The same of its first words. "Exclusive" doesn't begin with the French "Exclu". */
 export function beginsWithTextOf(key: ComparedKey, text: string): boolean {
-  return comparedTexts[key].some((part) => text.startsWith(part));
+  return comparedTexts[key].some(
+    (part) => text.startsWith(part) && !/^\p{Script=Latin}/u.test(text.slice(part.length)),
+  );
 }
