@@ -214,6 +214,21 @@ test("a cube without the key of a stored filter says so, until another one is ch
   expect([filter.isCubeUnfit, filter.key?.label]).toEqual([false, "Customer"]);
 });
 
+test("a key that a cube lacks comes back with the next one that has it", async () => {
+  const { filter } = await open({ cubeId: 1 });
+  await filter.exchange.load();
+  const keyIn = async (cube: (typeof cubes)[number] | undefined) => {
+    if (cube) filter.setCube(cube);
+    await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
+    return filter.key?.label;
+  };
+  const [retail, visits] = cubes;
+  const customer = filter.keys.find(({ label }) => label === "Customer");
+  if (customer) filter.setKey(customer);
+  expect(await keyIn(visits)).toBe("Product");
+  expect(await keyIn(retail)).toBe("Customer");
+});
+
 test("a measure is shown, and written again, by the name that it has now", async () => {
   const id = "{{<:undefined:><:2:><:last:><:last:>}}";
   const existingDynamicFilter = {
