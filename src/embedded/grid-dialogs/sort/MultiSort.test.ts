@@ -69,6 +69,22 @@ test("columns have an order of their own, or follow the rows", async () => {
   expect(synced.rowsOf(1)).toMatchObject([{ dataIndex: "" }]);
 });
 
+test("what was changed and changed back is not lost with the dialog", async () => {
+  const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
+  const dialog = open(grid);
+  dialog.addSort(0);
+  choose(dialog, 0, 1, "period0_1");
+  const { draft } = dialog;
+  const turn = () => dialog.rowsOf(0).slice(0, 1).forEach(dialog.changeSortDirection);
+  const move = () => dialog.updateSortLocation(0, 0, 1);
+  for (const change of [turn, move, dialog.toggleRowSync]) {
+    change();
+    expect(dialog.draft).not.toEqual(draft);
+    change();
+    expect(dialog.draft).toEqual(draft);
+  }
+});
+
 test("a column that was removed sorts no more", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const dialog = open(grid);

@@ -6,6 +6,7 @@ import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
 
+const ROW_AXIS = 0;
 export const COLUMN_AXIS = 1;
 
 /** The fields by which a grid is sorted, one after the other, on each of its axes. */
@@ -30,6 +31,16 @@ export class MultiSort {
 
   get canApply(): boolean {
     return this.#filled.length > 0;
+  }
+
+  /** What its user would lose: an empty row is nothing yet. */
+  get draft(): unknown {
+    const orders = [ROW_AXIS, COLUMN_AXIS].map((axis) =>
+      this.#filled
+        .filter(({ axisIndex }) => axisIndex === axis)
+        .map(({ dataIndex, direction }) => [dataIndex, direction]),
+    );
+    return [orders, this.isRowSyncActive];
   }
 
   /** The columns have no order of their own. */

@@ -43,7 +43,7 @@ export const MultiSortView = observer(function MultiSortView(props: Props) {
       confirmClass="save-btn"
       cancelClass="cancel-btn"
       canSave={state.canApply}
-      draft={[state.sorts, state.isRowSyncActive]}
+      draft={state.draft}
       onSave={() => state.requestUpdateSorts(widgetId, dashboardSid)}
       onClose={() => hostContainer.onCalloutCancel()}
     >
