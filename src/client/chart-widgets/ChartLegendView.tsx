@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
 import type { TextStyle } from "../../shared/charts/options.ts";
-import { partName } from "../../shared/core/partName.ts";
+import { PartedName } from "../../shared/ui/PartedName.tsx";
 import type { ChartContent } from "./ChartContent.ts";
 import type { LegendEntry } from "./legend.ts";
 import "./chart-legend.css";
@@ -37,31 +37,27 @@ export const ChartLegendView = observer(function ChartLegendView({
   return (
     <div className="chart-legend-container" data-item-id="chartLegend">
       <div className="legendBox">
-        {legend.map((entry) => {
-          const { text, end } = partName(entry.name);
-          return (
-            <button
-              key={`${entry.series} ${entry.point}`}
-              type="button"
-              className="legendItem"
-              aria-label={entry.name}
-              aria-pressed={!entry.isHidden}
-              disabled={!hasLegendTaps}
-              style={{
-                ...lettersOf(entry.isHidden ? itemHiddenStyle : itemStyle),
-                ...(entry.isFocused && { fontWeight: "bold" }),
-              }}
-              onClick={() => content.toggleSeriesVisibility(entry.series, entry.point)}
-            >
-              <span
-                className="legendSymbol"
-                style={{ background: swatchOf(entry, itemHiddenStyle?.color ?? HIDDEN_COLOR) }}
-              />
-              <span className="legendName">{text}</span>
-              {end && <span className="legendEnd">{end}</span>}
-            </button>
-          );
-        })}
+        {legend.map((entry) => (
+          <button
+            key={`${entry.series} ${entry.point}`}
+            type="button"
+            className="legendItem"
+            aria-label={entry.name}
+            aria-pressed={!entry.isHidden}
+            disabled={!hasLegendTaps}
+            style={{
+              ...lettersOf(entry.isHidden ? itemHiddenStyle : itemStyle),
+              ...(entry.isFocused && { fontWeight: "bold" }),
+            }}
+            onClick={() => content.toggleSeriesVisibility(entry.series, entry.point)}
+          >
+            <span
+              className="legendSymbol"
+              style={{ background: swatchOf(entry, itemHiddenStyle?.color ?? HIDDEN_COLOR) }}
+            />
+            <PartedName name={entry.name} />
+          </button>
+        ))}
       </div>
     </div>
   );

@@ -142,7 +142,7 @@ test("every text has the room it needs", async () => {
     range.selectNodeContents(cell);
     const { paddingInlineStart, paddingInlineEnd } = getComputedStyle(cell);
     const paddings = Number.parseFloat(paddingInlineStart) + Number.parseFloat(paddingInlineEnd);
-    const text = cell.querySelector(".grid-header-text") ?? cell;
+    const text = cell.querySelector(".grid-header-text, .parted-name > span") ?? cell;
     const isCut = text.scrollWidth > text.clientWidth;
     return isCut || range.getBoundingClientRect().width > cell.clientWidth - paddings;
   };
@@ -205,7 +205,7 @@ test("the headers of rows stand level with them, and groups span theirs", async 
       .getBoundingClientRect();
   expect(group?.getBoundingClientRect().height).toBeCloseTo(row(2).bottom - row(0).top, 0);
   headers.forEach((header, index) => {
-    const { top: start } = header.parentElement?.getBoundingClientRect() ?? { top: 0 };
+    const { top: start } = header.closest("[role]")?.getBoundingClientRect() ?? { top: 0 };
     expect(Math.abs(start - row(3 * index + 2).top)).toBeLessThan(1);
   });
 });

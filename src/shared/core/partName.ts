@@ -1,6 +1,6 @@
 const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
-/** Marks stay with their letters, as in Thai. */
-const LAST_LETTERS = /^(.{6,})(\P{M}.{5,})$/su;
+/** Marks stay with their letters, as in Thai, and Arabic letters hang together. */
+const LAST_LETTERS = /^(.{6,})(?<!\p{M})([^\p{M}\p{Script=Arabic}].{5,})$/su;
 
 /** Long names often differ at their end alone, so it is the middle that gives way. */
 export function partName(name: string): { readonly text: string; readonly end: string } {

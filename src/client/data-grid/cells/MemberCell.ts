@@ -1,4 +1,5 @@
 import { Cell } from "../../../shared/grid-cells/Cell.ts";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import type { MemberLook, MemberSign } from "./describeCell.ts";
 
 /**
@@ -29,10 +30,15 @@ export class MemberCell extends Cell<MemberLook> {
       return;
     }
     this.#name ??= document.createElement("span");
-    this.#name.className = `expand-membername${sign?.isActive === false ? "" : " is-active"}`;
+    const isParted = end !== undefined;
+    this.#name.className = classNames(
+      "expand-membername",
+      sign?.isActive !== false && "is-active",
+      isParted && "parted-name",
+    );
     // In Arabic and Hebrew, its end stands to the left.
     this.#name.dir = "auto";
-    this.#name.replaceChildren(...(end === undefined ? [this.text] : this.#partBefore(end)));
+    this.#name.replaceChildren(...(isParted ? this.#partBefore(end) : [this.text]));
     this.element.replaceChildren(this.#name);
     if (!sign?.arrow) return;
     this.#arrow ??= document.createElement("span");

@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
-import { partName } from "../../../shared/core/partName.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { PartedName } from "../../../shared/ui/PartedName.tsx";
 import type { SortInfo } from "../gridData.ts";
 import "./header-cell.css";
 
@@ -24,7 +24,6 @@ interface Props {
 
 /** The header of a column, a group of columns or a row. The grid hears of its taps. */
 export function HeaderCell({ id, of, text, column, label, className, style, sort }: Props) {
-  const named = of === "group" ? { text, end: "" } : partName(text);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles can be sorted by.
     <div
@@ -38,8 +37,11 @@ export function HeaderCell({ id, of, text, column, label, className, style, sort
       className={classNames("grid-header-cell", className, sort && SORT_CLASSES[sort])}
       style={style}
     >
-      <span className="grid-header-text">{named.text}</span>
-      {named.end && <span className="grid-header-end">{named.end}</span>}
+      {of === "group" ? (
+        <span className="grid-header-text">{text}</span>
+      ) : (
+        <PartedName name={text} />
+      )}
     </div>
   );
 }

@@ -1,0 +1,13 @@
+import { partName } from "../core/partName.ts";
+import "./parted-name.css";
+
+/** A name on one line. Where it doesn't fit, its end stands behind what can be seen of its start. */
+export function PartedName({ name }: { name: string }) {
+  const { text, end } = partName(name);
+  return (
+    <span className="parted-name" dir="auto">
+      <span>{text}</span>
+      {end && <span>{end}</span>}
+    </span>
+  );
+}
