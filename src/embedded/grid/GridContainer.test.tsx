@@ -155,6 +155,30 @@ test("other columns leave no header of those before, also where a group had the 
   expect([...headers].map(({ textContent }) => textContent)).toEqual(["day", "days"]);
 });
 
+test("a grid that gets many columns again begins with the first, however far it was scrolled before", async () => {
+  const { grid } = await show();
+  onTestFinished(grid.attach());
+  const scroller = page.getByRole("treegrid").element();
+  const { headerMap, headerTrees } = makeSwapGrid().columns;
+  const take = async (count: number) => {
+    const columns = { headerMap, headerTrees: headerTrees.slice(0, count) };
+    grid.host.widgetRecord.apply({ swapGrid: { ...makeSwapGrid(), columns } });
+    const headers = page.getByRole("columnheader");
+    await expect.poll(() => headers.elements().length).toBe(count);
+  };
+  await expect.element(page.getByText("Store 1", { exact: true })).toBeVisible();
+  scroller.scrollTo(900, 0);
+  await expect.element(page.getByText("m12")).toBeInViewport();
+  await take(2);
+  expect(scroller.scrollLeft).toBe(0);
+  await take(20);
+  // Systems with scrollbars that take room do the same.
+  const box = document.querySelector<HTMLElement>(".widgetgrid-theme");
+  if (box) box.style.height = "380px";
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(scroller.scrollLeft).toBe(0);
+});
+
 test("a page that is read from right to left shows the figures too", async () => {
   document.documentElement.dir = "rtl";
   onTestFinished(() => document.documentElement.removeAttribute("dir"));
