@@ -205,6 +205,15 @@ function loseAnswer(): void {
   vi.stubGlobal("fetch", vi.fn(send).mockImplementationOnce(lose));
 }
 
+test("whoever stands in a folder that somebody else has deleted goes on above it", async () => {
+  manager.browser.openFolder(["Logos", "2020"]);
+  await (await reload()).deleteNodes([["Logos"]]);
+  await manager.upload(makeImage("a.png"));
+  expect(manager.exchange.message).toBe("This is not there any more.");
+  expect(manager.browser.path).toEqual([]);
+  expect(namesIn(manager)).toContain("window.svg");
+});
+
 test("the library shows what the server has done, though the answer was lost", async () => {
   vi.stubGlobal("RESOURCES", { SERVER_UNABLE_TO_RESPOND: "No line." });
   loseAnswer();

@@ -47,9 +47,18 @@ export class ImageManager {
         await change();
       } catch (failure) {
         await this.library.fetchImages(this.#leaving.signal).catch(() => undefined);
+        this.#leaveGoneFolder();
         throw failure;
       }
     });
+  }
+
+  /** Somebody else may have deleted the open folder, or one above it. */
+  #leaveGoneFolder(): void {
+    const { path } = this.browser;
+    const way = path.map((_, depth) => path.slice(0, depth + 1));
+    const gone = way.find((folder) => !findNode(this.library.imageTree, folder));
+    if (gone) this.browser.forget([gone]);
   }
 
   /** The page asks for another name, in a window of its own: this one must not seem to work. */
