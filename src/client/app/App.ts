@@ -59,8 +59,8 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const owner = this.session.visit?.name;
-    const history = new OwnHistory(this.device.page, owner, () => this.wayBack, this.closed);
+    const { visit } = this.session;
+    const history = new OwnHistory(this.device.page, visit, () => this.wayBack, this.closed);
     const leave = (go: () => void) => this.pages.leave(go);
     this.routes = new Routes(history, routeTable(this), leave, this.closed);
     this.pages = new Pages(this);

@@ -1,4 +1,5 @@
 import { Events } from "../../shared/core/Events.ts";
+import type { Visit } from "../connection/session/Visit.ts";
 import type { Page } from "../device/Device.ts";
 import type { HistoryState } from "../device/HistoryState.ts";
 import { LINK } from "./links/parseLink.ts";
@@ -10,7 +11,7 @@ import { LINK } from "./links/parseLink.ts";
 export class OwnHistory implements Page {
   readonly moved = new Events<{ moved: [] }>();
   readonly #page: Page;
-  readonly #owner: string | undefined;
+  readonly #visit: Visit | undefined;
   readonly #findInner: () => (() => void) | undefined;
   /** The entry of the page on show. */
   #shown: { readonly state: HistoryState | null; readonly hash: string };
@@ -18,13 +19,13 @@ export class OwnHistory implements Page {
   /** `findInner` gives the way back from what is open within the page on show, if anything is. */
   constructor(
     page: Page,
-    owner: string | undefined,
+    visit: Visit | undefined,
     findInner: () => (() => void) | undefined,
     signal: AbortSignal,
   ) {
     this.#page = page;
     this.#findInner = findInner;
-    this.#owner = owner;
+    this.#visit = visit;
     this.#shown = { state: page.state, hash: page.hash };
     this.#passOver();
     page.moved.on("moved", this.#onMoved, signal);
@@ -61,7 +62,7 @@ export class OwnHistory implements Page {
   }
 
   #sign(state: HistoryState | null): HistoryState | null {
-    return state && this.#owner ? { ...state, owner: this.#owner } : state;
+    return state && this.#visit ? { ...state, owner: this.#visit.name } : state;
   }
 
   readonly #onMoved = (): void => {
@@ -89,7 +90,7 @@ export class OwnHistory implements Page {
   #passOver(): void {
     const { hash, state } = this.#page;
     const { owner, page = 0 } = state ?? {};
-    if (owner === undefined || owner === this.#owner) return;
+    if (owner === undefined || this.#visit?.isNamed(owner)) return;
     if (hash.startsWith("#offline")) this.replace({ page }, hash);
     else this.replace({ page: 0 }, "");
   }

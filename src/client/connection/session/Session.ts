@@ -86,7 +86,13 @@ export class Session {
     parts.server.events.on("moved", ({ from, to }) => {
       parts.credentials.move(from, to);
       parts.store.moveChoices(from, to);
-      if (this.visit) this.visit.name = this.visit.name.replace(from, to);
+      this.visit?.move(from, to);
+      const { page } = parts.device;
+      const { owner } = page.state ?? {};
+      // A page that is loaded anew is still that of its user.
+      if (owner?.endsWith(` ${from}`)) {
+        page.replace({ ...page.state, owner: owner.replace(from, to) }, page.hash);
+      }
     });
   }
 

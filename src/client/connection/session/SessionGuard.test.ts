@@ -143,6 +143,25 @@ test("an open client goes on with its data set where the server has put another 
   expect([entrance.session.isLoggedIn, app.dashboards.current]).toEqual([true, current]);
 });
 
+test.each([
+  ["while the client was closed", false],
+  ["while it was open", true],
+])(
+  "a comment is there after a reload, though the list of data sets has changed %s",
+  async (...row) => {
+    const [, isOpen] = row;
+    const { app, device, entrance, server } = await start();
+    const current = await beginComment(app);
+    current?.remember();
+    changeList(server, "Archive", entrance.user.dataSetName);
+    if (isOpen) await entrance.guard.check();
+    const { client } = await openClient({ device, server });
+    await vi.advanceTimersByTimeAsync(1000);
+    const { information } = client.app?.dashboards.current?.interaction.knowledge ?? {};
+    expect(information?.draftOf("comment").text).toBe("Half written");
+  },
+);
+
 test("two tabs that learn of it one after the other keep the password and the places of their user", async () => {
   const { app, client, device, server } = await start();
   const { user } = client.entrance;
