@@ -317,6 +317,12 @@ test("long names of members and groups beside bars leave room for the data", () 
   expect(layout.plot.width).toBeGreaterThan(200);
 });
 
+test("where no member is left, none seems to be called 0 or 1", () => {
+  const series = [{ type: "column", data: [] }];
+  expect(draw({ xAxis: [{ categories: [] }], series }).layout.main.labels).toEqual([]);
+  expect(draw({ xAxis: [{}], series: [{ data: [3] }] }).layout.main.labels).not.toEqual([]);
+});
+
 test("dates have labels that neither overlap nor leave the chart", () => {
   const data = Array.from({ length: 30 }, (_, day) => [day * DAY, day + 1] as const);
   const dateTimeLabelFormats = { day: "%e %b %y" };

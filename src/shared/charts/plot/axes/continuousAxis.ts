@@ -122,10 +122,11 @@ export function layOutNumbers(input: MainAxisInput): MainAxis {
   return { isOfMembers: false, range, pointRange, ...labels, levels: [] };
 }
 
-/** Labels at all multiples of the interval. */
+/** Labels at all multiples of the interval. Without a point there is nothing to measure, nor a member 0. */
 export function labelNumbers(input: MainAxisInput, range: Range, interval: number) {
-  const { options, length, locale } = input;
-  const inside = ticksWithin(range, interval, length);
+  const { options, series, length, locale } = input;
+  const hasPoints = series.some(({ xs }) => xs.length > 0);
+  const inside = hasPoints ? ticksWithin(range, interval, length) : [];
   const texts = formatValues(inside, locale, options.labels?.format);
   const ticks = inside.map((at, index) => [at, texts[index] ?? ""] as const);
   return labelsAt(input, range, ticks);
