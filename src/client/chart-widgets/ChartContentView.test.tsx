@@ -128,6 +128,16 @@ test("long names in the legend are cut before the end that tells them apart", as
   }
 });
 
+test("that there are no figures can be read also where long names reach", async () => {
+  const categories = ["Customers with a loyalty card", "Customers with a trade account"];
+  const chart = { chart: { inverted: true }, xAxis: [{ categories }], series: [{ data: [null] }] };
+  const { screen } = await show({ type: "comparative", chart });
+  const message = screen.getByText(texts.NO_DATA_AVAILABLE, { exact: true }).element();
+  const { left, top, height } = message.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 10, top + height / 2)).toBe(message);
+  expect(getComputedStyle(message).backgroundColor).toBe("rgb(255, 255, 255)");
+});
+
 test("a tap on a column reports its member", async () => {
   const bars = await show(twoAxes);
   const tapped = vi.fn();
