@@ -39,9 +39,7 @@ export function CodeEditor({ content, onChange }: Props) {
     if (!current) return;
     // The package makes its styles while it runs. Here those of the page don't reach what they are for.
     const root = current.shadowRoot ?? current.attachShadow({ mode: "open" });
-    const view = new EditorView({
-      parent: root,
-      root,
+    const start = EditorState.create({
       doc: original,
       extensions: [
         basicSetup,
@@ -51,10 +49,12 @@ export function CodeEditor({ content, onChange }: Props) {
         EditorView.contentAttributes.of({ "aria-label": texts.CONTENT_CODE }),
         EditorState.phrases.of(translate(texts)),
         EditorView.updateListener.of(({ docChanged, state }) => {
-          if (docChanged) report(state.doc.toString());
+          // Who takes back all changes has the line ends back, too.
+          if (docChanged) report(state.doc.eq(start.doc) ? original : state.doc.toString());
         }),
       ],
     });
+    const view = new EditorView({ parent: root, root, state: start });
     return () => view.destroy();
   }, [original, texts]);
   return <div ref={place} className="code-editor" />;

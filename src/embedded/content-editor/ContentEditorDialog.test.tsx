@@ -45,6 +45,17 @@ test("markup stays as it was written until something is changed, whatever was lo
   expect(await dialog.confirm()).toBe(STYLED);
 });
 
+test.each([
+  ["Edit Text", "Text"],
+  ["Edit Code", "Code"],
+])("what was typed and deleted again is nothing to lose: %s", async (mode, name) => {
+  const dialog = await open("<p>Mind the gap</p>\r\n<p>since May</p>");
+  await dialog.choose(mode);
+  await dialog.type(name, "a{Backspace}");
+  await userEvent.click(page.getByRole("button", { name: "Cancel" }));
+  expect(dialog.hostContainer.onCalloutCancel).toHaveBeenCalledOnce();
+});
+
 test("a link in the preview opens beside the page, whatever its writer wanted", async () => {
   const opened = vi.spyOn(window, "open").mockReturnValue(null);
   const dialog = await open('<p><a href="https://example.com/" target="_self">More</a></p>');
