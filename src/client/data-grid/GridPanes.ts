@@ -50,6 +50,8 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   readonly #rest = new ColumnRest(() => this.#grid.layout);
   /** The part of the band that was moved by script, and where to. */
   #follower: { readonly element: Element; readonly position: Position } | undefined;
+  /** How far the figures were scrolled while the names beside them stayed in view. */
+  #lookedAt = 0;
   #shown: Pick<GridModel, "given" | "gridData" | "layout"> | undefined;
 
   constructor(grid: GridModel, id: string) {
@@ -117,9 +119,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     const { given, gridData, layout } = this.#grid;
     if (!this.#shown || this.#shown.given !== given) this.#start();
     this.#shown = { given, gridData, layout };
-    // Names that no longer stay at the edge are not to go out of view.
-    const isUnlocked = this.cells.pane("locked") && !tables.locked;
-    if (isUnlocked) this.cells.scrollTo({ ...this.cells.position, scrollLeft: 0 });
+    this.#followNames(tables.locked !== undefined);
     const contentOf = (name: PaneName) => {
       const { current: element } = this.elements[name];
       const table = tables[name];
@@ -131,6 +131,18 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       pinned: contentOf("pinned"),
       pinnedLocked: contentOf("pinnedLocked"),
     });
+  }
+
+  /**
+   * Names that no longer stay at the edge, as those of an opened row need more room, are not to go out of
+   * view. Once they stay there again, so do the figures beside them that were looked at before.
+   */
+  #followNames(areLocked: boolean): void {
+    if (areLocked === (this.cells.pane("locked") !== undefined)) return;
+    const { position } = this.cells;
+    const scrollLeft = areLocked ? position.scrollLeft || this.#lookedAt : 0;
+    if (!areLocked) this.#lookedAt = position.scrollLeft;
+    this.cells.scrollTo({ ...position, scrollLeft });
   }
 
   readonly onBandScroll = ({ currentTarget }: { readonly currentTarget: Element }): void => {
@@ -152,6 +164,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
+    this.#lookedAt = 0;
     this.cells.scrollTo(findStart(this.#grid, this.#shown?.layout, this.cells.position));
     if (this.#shown && this.#isSortedAnew(this.#shown.gridData)) {
       // The names of other rows may be wider, and have pushed it aside.

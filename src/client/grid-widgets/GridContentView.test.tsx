@@ -240,6 +240,17 @@ test("rows open and close at their arrows", async () => {
   await expect.element(page.getByText("Plants & Pots")).not.toBeInTheDocument();
 });
 
+test("figures that were looked at before a row was opened are in view again once it is closed", async () => {
+  const grid = await show(new SampleGrid(texts, SAMPLES.expandable));
+  const arrow = () => page.getByText("Garden", { exact: true }).first().element().parentElement;
+  grid.scrollTo(200, 0);
+  await nextFrame();
+  for (const place of [0, 200]) {
+    await userEvent.click(arrow()?.firstElementChild ?? grid);
+    await expect.poll(() => grid.scrollLeft).toBe(place);
+  }
+});
+
 test("more rows come without a jump", async () => {
   const sample = new SampleGrid(texts, { ...SAMPLES.large, grid: { pageSize: 50 } });
   const grid = await show(sample);
