@@ -628,6 +628,19 @@ test("a long title is cut at its end, not at both edges of the chart", () => {
   }
 });
 
+test("the title of a short axis stays whole as long as the chart has room for it", () => {
+  const title = { text: "Sales in thousands" };
+  const options = {
+    chart: { inverted: true },
+    xAxis: [{ categories: members(3, 4), title }],
+    yAxis: [{ title: { text: "€" } }],
+    series: [{ type: "column", data: [1, 2, 3] }],
+  };
+  const scene = draw(options, { width: 180, height: 130 });
+  expect(scene.layout.plot.height).toBeLessThan(title.text.length * LETTER_PX);
+  expect(textsOf(scene)).toContainEqual(expect.objectContaining({ ...title, rotation: -90 }));
+});
+
 describe("a low chart", () => {
   const title = { text: "€" };
   const titled = {

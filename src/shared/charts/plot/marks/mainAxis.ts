@@ -123,15 +123,17 @@ function drawLine(layout: Layout): Shape[] {
 }
 
 function drawTitle(layout: Layout): Shape[] {
-  const { plot, mainOptions, isInverted, height, measure } = layout;
+  const { plot, mainOptions, isInverted, width, height, measure } = layout;
   if (!mainOptions.title?.text) return [];
   const color = mainOptions.title.style?.color ?? look.softInk;
   const font = titleFont(mainOptions, layout.font);
-  const length = isInverted ? plot.height : plot.width;
-  const text = shorten(mainOptions.title.text, length, font, measure);
+  const middle = isInverted ? plot.top + plot.height / 2 : plot.left + plot.width / 2;
+  // It may be longer than its axis, as far as the chart goes on.
+  const room = 2 * Math.min(middle, (isInverted ? height : width) - middle);
+  const text = shorten(mainOptions.title.text, room, font, measure);
   const title: Lettering = isInverted
-    ? { text, x: font.size, y: plot.top + plot.height / 2, rotation: -90 }
-    : { text, x: plot.left + plot.width / 2, y: height - font.size / 2 };
+    ? { text, x: font.size, y: middle, rotation: -90 }
+    : { text, x: middle, y: height - font.size / 2 };
   return [{ kind: "texts", font, color, anchor: "middle", texts: [title] }];
 }
 
