@@ -157,3 +157,17 @@ test("each paragraph runs as its own language does, also with bullets and signs"
   const item = container.querySelector("li")?.getBoundingClientRect();
   expect([item?.left === left, item?.right === right]).toEqual([true, false]);
 });
+
+test.each(["<li>שלום</li>", "<li><p>שלום</p></li>"])(
+  "an item in another language stays beside the number of its line: %s",
+  async (item) => {
+    const text = `<ol><li>Hello</li>${item}</ol>`;
+    const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
+    const lefts = [...container.querySelectorAll("li")].map((each) => {
+      const range = new Range();
+      range.selectNodeContents(each.querySelector("p") ?? each);
+      return range.getBoundingClientRect().left;
+    });
+    expect(lefts[1]).toBeCloseTo(lefts[0] ?? Number.NaN, 0);
+  },
+);

@@ -41,8 +41,8 @@ export function lookOf(element: Element): Look {
   if (fontSize) styles.push(["fontSize", fontSize]);
   return {
     ...Object.fromEntries(attributes),
-    // Its bullets stand where its lines begin, which in Arabic is on the right.
-    ...(/^[ou]l$/.test(element.localName) && { dir: "auto" }),
+    // Its bullets or its bar stand where its lines begin, which in Arabic is on the right.
+    ...(/^(?:[ou]l|blockquote)$/.test(element.localName) && { dir: "auto" }),
     ...(styles.length > 0 && { style: Object.fromEntries(styles) }),
   };
 }
