@@ -7,6 +7,7 @@ import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { sampleHost } from "../../widgets/sampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { WidgetPath } from "./WidgetPath.tsx";
+import "../../../shared/ui/design.css";
 
 const texts = await loadTexts("english");
 const bys = [{ keyId: 1, dimId: 3, displayText: "Region" }];
@@ -84,4 +85,27 @@ test("the path begins the longest name beside the level that follows it", async 
   const start = page.getByRole("button", { name: "Stores" }).element().getBoundingClientRect();
   expect(start.left).toBeGreaterThanOrEqual(0);
   expect(start.width).toBeGreaterThan(200);
+});
+
+test.each([
+  ["Department: Household goods and garden tools", "left"],
+  ["القسم: الأدوات المنزلية وأدوات الحدائق والشرفات", "right"],
+])("the path shows all of a name that has room, and else its beginning: %s", async (name, side) => {
+  const items = ["Store", name].map((text) => ({ id: text, text }));
+  await page.viewport(390, 800);
+  const path = (width: number) => (
+    <div style={{ width }}>
+      <Path label="Sales" items={items} onPress={() => undefined} />
+    </div>
+  );
+  const { rerender } = await render(path(390));
+  const text = page.getByText(name).element();
+  expect(text.scrollWidth).toBe(text.clientWidth);
+  await rerender(path(280));
+  expect(text.scrollWidth).toBeGreaterThan(text.clientWidth);
+  const range = new Range();
+  range.setStart(text.firstChild as Text, 0);
+  range.setEnd(text.firstChild as Text, 1);
+  const first = range.getBoundingClientRect()[side as "left" | "right"];
+  expect(first).toBeCloseTo(text.getBoundingClientRect()[side as "left" | "right"], 0);
 });
