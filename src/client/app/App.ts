@@ -62,6 +62,9 @@ export class App {
     const { visit } = this.session;
     const history = new OwnHistory(this.device.page, visit, () => this.wayBack, this.closed);
     const leave = (go: () => void) => this.pages.leave(go);
+    // Before the next page comes, which may have something to say. Not after a step back within the page:
+    // there the card knows what stays open.
+    history.moved.on("moved", this.leavePage, this.closed);
     this.routes = new Routes(history, routeTable(this), leave, this.closed);
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
@@ -73,14 +76,12 @@ export class App {
     this.alerts = new Alerts(this);
     this.home = new Home(this);
     this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
-    // Not after a step back within the page: there the card knows what stays open.
-    history.moved.on("moved", this.#leavePage, this.closed);
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
     this.device.life.on("resume", this.home.catchUp, this.closed);
-    this.viewport.events.on("login", this.#leavePage, this.closed);
+    this.viewport.events.on("login", this.#closeLayers, this.closed);
   }
 
   /** Ends the listeners, timers and requests of this app once the user has left it. */
@@ -124,7 +125,7 @@ export class App {
   #goOffline(): void {
     const { pages, routes } = this;
     const go = () => {
-      this.#leavePage();
+      this.#closeLayers();
       if (routes.route.startsWith("offline")) routes.run();
       else routes.go("offline");
     };
@@ -194,10 +195,17 @@ export class App {
   };
 
   /**
-   * Nothing stays open over a page that was left without a tap on it. Behind the sign-in, a dialog
-   * would even keep the browser from letting anything else react.
+   * Something else than a tap on the page leads to another one, such as a notification. What was asked
+   * was about this page, or even whether to leave it.
    */
-  readonly #leavePage = (): void => {
+  readonly leavePage = (): void => {
+    this.#closeLayers();
+    const { box, closeBox } = this.messages;
+    if (!box?.isFirm) closeBox();
+  };
+
+  /** Behind the sign-in, a dialog would even keep the browser from letting anything else react. */
+  readonly #closeLayers = (): void => {
     this.layers.closeAll();
     this.home.help.closeTopic();
   };

@@ -179,6 +179,30 @@ test("nor does what waits there until its help is read", async () => {
   expect(app.locations.openPanel).toBeUndefined();
 });
 
+test.each<[string, (app: App, device: FakeDevice) => unknown]>([
+  ["link", ({ links }) => links.openUrl("orvane://?dashboard=Returns+Desk&categoryId=1")],
+  [
+    "notification",
+    (_, { page }) => {
+      page.push(null, "#alerts");
+      page.moved.fireEvent("moved");
+    },
+  ],
+])(
+  "a %s that is tapped elsewhere leaves nothing open, and no question about the page before",
+  async (_, tap) => {
+    const { app, device } = await show();
+    await expect.poll(() => app.pages.shown).toBe("homeTab");
+    app.pages.isMenuOpen = true;
+    const answer = app.messages.askToDiscard();
+    await expect.poll(() => document.querySelectorAll("dialog:modal")).toHaveLength(2);
+    await tap(app, device);
+    await expect.poll(() => app.pages.shown).not.toBe("homeTab");
+    await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
+    expect(await answer).toBe(false);
+  },
+);
+
 test("a password that has to be changed is no matter offline, and asked for after that", async () => {
   const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
   const asked = () => document.querySelector("dialog:modal .password-expiration");

@@ -86,6 +86,7 @@ export class Links {
     if (!app) this.#letWait(route);
     const go = () => {
       this.#applyLocation(location);
+      app?.leavePage();
       app?.routes.go(route);
     };
     // Who stays with unfinished work keeps the places, too.
