@@ -226,6 +226,21 @@ test.each([
   expect(taps).toEqual(heard);
 });
 
+test("a tap does nothing in what has come by itself since the finger came down", async () => {
+  const onInside = vi.fn();
+  await render(<Opener onInside={onInside} />);
+  const finger = hand.fingerOn(page.getByText("Open"));
+  await finger.press([200, 600]);
+  const click = new MouseEvent("click", { bubbles: true });
+  page.getByText("Open").element().dispatchEvent(click);
+  await expect.element(page.getByRole("dialog", { name: "Layer" })).toBeVisible();
+  await nextFrames();
+  await finger.lift();
+  await hand.tap([60, 200]);
+  await vi.waitFor(() => expect(onInside).toHaveBeenCalled());
+  expect(onInside).toHaveBeenCalledOnce();
+});
+
 test("the second half of a double tap does nothing in what the first has opened", async () => {
   const onInside = vi.fn();
   await render(<Opener onInside={onInside} />);

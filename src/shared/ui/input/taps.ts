@@ -154,7 +154,8 @@ export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
     // Keys and scripts click without a place on the screen.
     const isTap = event.isTrusted && event.detail > 0;
     const heededAt = before && isAgain(before, event) ? seenAt + REACTION_MS : seenAt;
-    if (isTap && event.timeStamp < heededAt) stop(event);
+    const isEarly = event.timeStamp < heededAt || beganElsewhere(event, seenAt);
+    if (isTap && isEarly) stop(event);
   };
   addEventListener("click", ignore, { capture: true, signal: heard.signal });
   // It is drawn right after this. Timers would have to wait for a page that goes on to be busy.
@@ -162,6 +163,14 @@ export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
     seenAt = performance.now();
     setTimeout(() => heard.abort(), HEARD_MS);
   });
+}
+
+/** The finger has come down before this could be seen, and on something else. */
+function beganElsewhere(click: MouseEvent, seenAt: number): boolean {
+  // Screen readers click without a finger.
+  if (!press || press.liftedAt !== click.timeStamp || press.event.timeStamp >= seenAt) return false;
+  const { target } = press.event;
+  return target instanceof Element && !click.composedPath().includes(findControl(target));
 }
 
 /** At the same place, where something else lies by now: "Back" may well be meant twice. */
