@@ -462,6 +462,9 @@ describe("the names of the members", () => {
     server.widget.swapGrid = { columns, records: [{ member: "Ghent", sales: "1,234" }] };
     grid.resize({ width: 360, height: 600 });
     expect(grid.layout.main.columns.map(({ width }) => width)).toEqual([180]);
+    // Usual captions stay whole also where half of the grid is less.
+    grid.resize({ width: 180, height: 600 });
+    expect(grid.layout.main.columns.at(-1)?.width).toBe(160);
     grid.resize({ width: 1400, height: 600 });
     expect(grid.layout.main.width).toBeGreaterThan(180);
   });

@@ -35,6 +35,8 @@ const MORE_ROWS = 50;
 const MANY_ROWS = 1000;
 /** Of the grid's width: longer captions would push figures out of view. */
 const MOST_FOR_CAPTION = 0.5;
+/** Captions such as "Gross Profit %" are whole in narrow grids, too. */
+const USUAL_CAPTION_PX = 160;
 
 /**
  * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
@@ -101,7 +103,7 @@ export class GridContent implements GridModel {
     return calculateColumnWidths(headers, records, this.measure, {
       extraWidth: this.gridWidthOffset,
       reach: isWhole ? undefined : width,
-      mostForCaption: width * MOST_FOR_CAPTION,
+      mostForCaption: Math.max(width * MOST_FOR_CAPTION, USUAL_CAPTION_PX),
     });
   }
 
