@@ -8,19 +8,23 @@ import type { MemberLook, MemberSign } from "./describeCell.ts";
  */
 export class MemberCell extends Cell<MemberLook> {
   #arrow: HTMLElement | undefined;
-  #name: HTMLElement | undefined;
+  readonly #name = document.createElement("span");
+  #parts: HTMLElement | undefined;
   #start: HTMLElement | undefined;
   #end: HTMLElement | undefined;
   #sign: MemberSign | undefined;
   #shownEnd: string | undefined;
-  #label: string | null = null;
+  #whole: string | null = null;
 
   protected override drawParts(look: MemberLook | undefined): void {
     const sign = look?.sign;
     const end = look?.end;
-    // Read from its parts, a word that they divide would be two.
-    const label = end ? look.text + end : null;
-    if (label !== this.#label) this.element.ariaLabel = this.#label = label;
+    const whole = look?.end === undefined ? null : look.text + look.end;
+    if (whole !== this.#whole) {
+      // Nobody is to hear the parts one by one.
+      this.element.ariaLabel = this.#whole = whole;
+      this.#name.dataset.name = whole ?? "";
+    }
     const isSame = sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive;
     if (isSame && end === this.#shownEnd) return;
     this.#sign = sign;
@@ -29,7 +33,6 @@ export class MemberCell extends Cell<MemberLook> {
       this.element.replaceChildren(this.text);
       return;
     }
-    this.#name ??= document.createElement("span");
     const isParted = end !== undefined;
     this.#name.className = classNames(
       "expand-membername",
@@ -38,7 +41,8 @@ export class MemberCell extends Cell<MemberLook> {
     );
     // In Arabic and Hebrew, its end stands to the left.
     this.#name.dir = "auto";
-    this.#name.replaceChildren(...(isParted ? this.#partBefore(end) : [this.text]));
+    this.#name.ariaHidden = isParted ? "true" : null;
+    this.#name.replaceChildren(isParted ? this.#partBefore(end) : this.text);
     this.element.replaceChildren(this.#name);
     if (!sign?.arrow) return;
     this.#arrow ??= document.createElement("span");
@@ -46,11 +50,13 @@ export class MemberCell extends Cell<MemberLook> {
     this.element.prepend(this.#arrow);
   }
 
-  #partBefore(end: string): readonly HTMLElement[] {
+  #partBefore(end: string): HTMLElement {
+    this.#parts ??= document.createElement("span");
     this.#start ??= document.createElement("span");
     this.#end ??= document.createElement("span");
     this.#start.append(this.text);
     this.#end.textContent = end;
-    return [this.#start, this.#end];
+    this.#parts.replaceChildren(this.#start, this.#end);
+    return this.#parts;
   }
 }

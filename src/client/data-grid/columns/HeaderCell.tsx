@@ -32,7 +32,6 @@ export function HeaderCell({ id, of, text, column, label, className, style, sort
       data-header-id={id}
       aria-sort={sort && SORT_NAMES[sort]}
       aria-colindex={column}
-      // Read from its parts, a word that they divide would be two.
       aria-label={label ?? text}
       className={classNames("grid-header-cell", className, sort && SORT_CLASSES[sort])}
       style={style}
