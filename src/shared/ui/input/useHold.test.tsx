@@ -43,6 +43,17 @@ test("a finger that stops a rolling list and stays there to read is no long pres
   expect(onHold).toHaveBeenCalledOnce();
 });
 
+test("a finger on what has gone since holds nothing", async () => {
+  const onHold = vi.fn();
+  const { rerender } = await render(<Tile onTap={() => {}} onHold={onHold} />);
+  const finger = hand.fingerOn(page.getByText("Tile"));
+  await finger.press([200, 300]);
+  await rerender(<p>Empty</p>);
+  await finger.lift();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(onHold).not.toHaveBeenCalled();
+});
+
 test.each([
   ["a mouse button for menus that is held", 2, ["pointerdown", "wait", "pointerup", "contextmenu"]],
   [

@@ -1,9 +1,11 @@
-import { type MouseEvent, type PointerEvent, useState } from "react";
+import { type MouseEvent, type PointerEvent, useEffect, useState } from "react";
 import { LongPress } from "./LongPress.ts";
 
 /** What a thing has to hear so that a long press acts on it, or whatever else asks for a menu. */
 export function useHold(onHold: (element: Element) => void) {
   const [press] = useState(() => new LongPress());
+  // A list that is drawn anew may lack it by now, and nobody hears there when the finger leaves.
+  useEffect(() => press.drop, [press]);
   const holdOn = (element: Element) => () => {
     onHold(element);
     return true;
