@@ -251,3 +251,17 @@ test.each([
   await hand.tap([100, 100]);
   await expect.poll(() => onTap.mock.calls.flat()).toEqual(heard);
 });
+
+test("a tap on the words beside a box ticks it, whatever comes elsewhere meanwhile", async () => {
+  await render(
+    <label className="own" style={{ position: "fixed", top: 100, left: 0 }}>
+      Lille <input type="checkbox" />
+    </label>,
+  );
+  const finger = hand.fingerOn(page.getByText("Lille"));
+  await finger.press([10, 10]);
+  ignoreEarlierTaps();
+  for (let count = 0; count < 2; count += 1) await new Promise(requestAnimationFrame);
+  await finger.lift();
+  await expect.poll(() => page.getByRole("checkbox").element()).toHaveProperty("checked", true);
+});

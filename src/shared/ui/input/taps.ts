@@ -116,7 +116,10 @@ function isFinger({ event }: Press): boolean {
 
 /** A mask that goes while somebody taps on it was never meant. */
 function findHit({ clientX: x, clientY: y }: MouseEvent, target: Element): Hit | undefined {
-  if (target.closest(".load-mask")) return undefined;
+  return target.closest(".load-mask") ? undefined : hitOn(target, x, y);
+}
+
+function hitOn(target: Element, x: number, y: number): Hit {
   const control = findControl(target);
   const text = control.matches(CELLS) ? (control.textContent ?? "") : undefined;
   return { control, text, x, y };
@@ -169,8 +172,9 @@ export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
 function beganElsewhere(click: MouseEvent, seenAt: number): boolean {
   // Screen readers click without a finger.
   if (!press || press.liftedAt !== click.timeStamp || press.event.timeStamp >= seenAt) return false;
-  const { target } = press.event;
-  return target instanceof Element && !click.composedPath().includes(findControl(target));
+  const { target, clientX: x, clientY: y } = press.event;
+  if (!(target instanceof Element && click.target instanceof Element)) return false;
+  return findAim(hitOn(target, x, y), click.target) === "changed";
 }
 
 /** At the same place, where something else lies by now: "Back" may well be meant twice. */
