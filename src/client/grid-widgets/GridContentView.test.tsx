@@ -142,7 +142,7 @@ test("every text has the room it needs", async () => {
     range.selectNodeContents(cell);
     const { paddingInlineStart, paddingInlineEnd } = getComputedStyle(cell);
     const paddings = Number.parseFloat(paddingInlineStart) + Number.parseFloat(paddingInlineEnd);
-    const text = cell.querySelector(".grid-header-text, .parted-name > span > span") ?? cell;
+    const text = cell.querySelector(".grid-header-text, .parted-name > span") ?? cell;
     const isCut = text.scrollWidth > text.clientWidth;
     return isCut || range.getBoundingClientRect().width > cell.clientWidth - paddings;
   };

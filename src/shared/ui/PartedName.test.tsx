@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { PartedName } from "./PartedName.tsx";
 import "./design.css";
@@ -10,24 +9,23 @@ async function show(name: string, width: number) {
       <PartedName name={name} />
     </div>,
   );
-  const line = container.querySelector(".parted-name")?.getBoundingClientRect();
-  const parts = [...container.querySelectorAll(".parted-name > span > span")];
-  const boxes = parts.map((part) => part.getBoundingClientRect());
-  return { boxes, isParted: (boxes[0]?.top ?? 0) < (line?.bottom ?? 0) };
+  const parts = [...container.querySelectorAll(".parted-name > span")];
+  const areCut = parts.map(({ clientWidth, scrollWidth }) => scrollWidth > clientWidth);
+  return { boxes: parts.map((part) => part.getBoundingClientRect()), areCut };
 }
 
 test("an Arabic name is read from the right, and none of its words is torn", async () => {
   const { boxes } = await show("فرع الرياض الإلكترونيات", 300);
-  expect(page.getByText("الإلكترونيات").query()).not.toBeNull();
+  expect(document.querySelector(".parted-name > :last-child")?.textContent).toBe(" الإلكترونيات");
   expect(boxes[0]?.left).toBeGreaterThanOrEqual(boxes[1]?.right ?? Number.NaN);
 });
 
 test.each([
-  [300, true],
-  [140, true],
-  [80, false],
+  [300, [false, false]],
+  [140, [true, false]],
+  [80, [true, true]],
 ])("in %i px, the end of a name leaves room for its first letters", async (width, expected) => {
-  const { boxes, isParted } = await show("Wholesale customers", width);
-  expect(isParted).toBe(expected);
-  if (isParted) expect(boxes[0]?.width).toBeGreaterThan(30);
+  const { boxes, areCut } = await show("Wholesale customers", width);
+  expect(areCut).toEqual(expected);
+  expect(boxes[0]?.width).toBeGreaterThan(35);
 });

@@ -8,23 +8,19 @@ import type { MemberLook, MemberSign } from "./describeCell.ts";
  */
 export class MemberCell extends Cell<MemberLook> {
   #arrow: HTMLElement | undefined;
-  readonly #name = document.createElement("span");
-  #parts: HTMLElement | undefined;
+  #name: HTMLElement | undefined;
   #start: HTMLElement | undefined;
   #end: HTMLElement | undefined;
   #sign: MemberSign | undefined;
   #shownEnd: string | undefined;
-  #whole: string | null = null;
+  #label: string | null = null;
 
   protected override drawParts(look: MemberLook | undefined): void {
     const sign = look?.sign;
     const end = look?.end;
-    const whole = look?.end === undefined ? null : look.text + look.end;
-    if (whole !== this.#whole) {
-      // Nobody is to hear the parts one by one.
-      this.element.ariaLabel = this.#whole = whole;
-      this.#name.dataset.name = whole ?? "";
-    }
+    // Read from its parts, a word that they divide would be two.
+    const label = end ? look.text + end : null;
+    if (label !== this.#label) this.element.ariaLabel = this.#label = label;
     const isSame = sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive;
     if (isSame && end === this.#shownEnd) return;
     this.#sign = sign;
@@ -33,6 +29,7 @@ export class MemberCell extends Cell<MemberLook> {
       this.element.replaceChildren(this.text);
       return;
     }
+    this.#name ??= document.createElement("span");
     const isParted = end !== undefined;
     this.#name.className = classNames(
       "expand-membername",
@@ -41,8 +38,7 @@ export class MemberCell extends Cell<MemberLook> {
     );
     // In Arabic and Hebrew, its end stands to the left.
     this.#name.dir = "auto";
-    this.#name.ariaHidden = isParted ? "true" : null;
-    this.#name.replaceChildren(isParted ? this.#partBefore(end) : this.text);
+    this.#name.replaceChildren(...(isParted ? this.#partBefore(end) : [this.text]));
     this.element.replaceChildren(this.#name);
     if (!sign?.arrow) return;
     this.#arrow ??= document.createElement("span");
@@ -50,13 +46,11 @@ export class MemberCell extends Cell<MemberLook> {
     this.element.prepend(this.#arrow);
   }
 
-  #partBefore(end: string): HTMLElement {
-    this.#parts ??= document.createElement("span");
+  #partBefore(end: string): readonly HTMLElement[] {
     this.#start ??= document.createElement("span");
     this.#end ??= document.createElement("span");
     this.#start.append(this.text);
     this.#end.textContent = end;
-    this.#parts.replaceChildren(this.#start, this.#end);
-    return this.#parts;
+    return [this.#start, this.#end];
   }
 }
