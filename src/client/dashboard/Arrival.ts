@@ -117,6 +117,7 @@ export class Arrival {
         draft: before.draft,
         notes: before.notes,
         newName: before.newName,
+        scrollTop: before.scrollTop,
         widgetAlert: wanted.widgetAlert,
       });
     } catch (error) {

@@ -94,6 +94,7 @@ export class Dashboard implements LayoutHost {
   filters: readonly Filter[];
   /** Somebody has typed it to save the dashboard under, and has not done that yet. */
   newName: string | undefined;
+  scrollTop: number;
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
@@ -109,6 +110,7 @@ export class Dashboard implements LayoutHost {
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
     this.newName = opening.newName;
+    this.scrollTop = opening.scrollTop ?? 0;
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.trail = opening.trail ?? [];
@@ -425,6 +427,10 @@ export class Dashboard implements LayoutHost {
   toggleLinks(widget: Widget): void {
     pinLinks(widget, !widget.properties?.widgetContent?.isPinned);
     this.remember();
+  }
+
+  noteScroll(scrollTop: number): void {
+    this.scrollTop = scrollTop;
   }
 
   /** Keeps the present look in the history. */

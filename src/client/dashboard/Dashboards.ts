@@ -135,6 +135,7 @@ export class Dashboards {
       new Dashboard(this.#app, copy, {
         ...opening,
         ...(before.widgetState && { states: before.widgetState }),
+        scrollTop: before.scrollTop,
         ...(before.dbParams && { parameters: decodeParameters(before.dbParams.widgets) }),
       }),
     );

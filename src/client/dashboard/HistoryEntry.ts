@@ -83,7 +83,7 @@ export class HistoryEntry {
     clearTimeout(this.#typing);
     this.#typing = undefined;
     const { routes } = this.#app;
-    const { closed, editor, interaction, newName, sid, steps, trail } = this.#dashboard;
+    const { closed, editor, interaction, newName, scrollTop, sid, steps, trail } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#page) return;
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
@@ -96,6 +96,7 @@ export class HistoryEntry {
       ...(editor.unfinished && { draft: editor.unfinished }),
       ...(notes && { notes }),
       ...(newName !== undefined && { newName }),
+      ...(scrollTop > 0 && { scrollTop }),
     };
     // It may hold thousands of members, which a browser takes its time to keep.
     if (!compareStructural(state, pageStateOf(routes.state))) routes.replaceState(state);

@@ -31,6 +31,8 @@ export interface Opening {
   readonly notes?: KeptNotes | undefined;
   /** The name under which its user was about to save it. */
   readonly newName?: string | undefined;
+  /** How far its user had scrolled it. */
+  readonly scrollTop?: number | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }

@@ -35,6 +35,8 @@ export interface DashboardState {
   readonly notes?: KeptNotes;
   /** The name under which its user was about to save it. */
   readonly newName?: string;
+  /** How far its page was scrolled. */
+  readonly scrollTop?: number;
 }
 
 /** What the user did to the widgets and filters. */

@@ -6,4 +6,7 @@ export interface LayoutHost extends FrameHost {
   readonly interaction: Interaction;
   /** Its user may say which widgets stand where. */
   readonly canEditLayout: boolean;
+  /** How far its user has scrolled the page, in pixels. */
+  readonly scrollTop: number;
+  readonly noteScroll: (scrollTop: number) => void;
 }

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useLayoutEffect, useRef } from "react";
+import { type UIEvent, useLayoutEffect, useRef } from "react";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
 import type { WidgetViews } from "../widgets/widgetViews.ts";
 import { GridLayout } from "./grid/GridLayout.ts";
@@ -15,10 +15,14 @@ type Props = { layout: Layout; host: LayoutHost; views: WidgetViews };
 /** The widgets of a dashboard, each in its place. */
 export const LayoutView = observer(function LayoutView({ layout, host, views }: Props) {
   const page = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another dashboard begins at its top.
+  // Another dashboard begins at its top, and one that its user comes back to where it was left.
   useLayoutEffect(() => {
-    page.current?.firstElementChild?.scrollTo(0, 0);
+    page.current?.firstElementChild?.scrollTo(0, host.scrollTop);
   }, [host]);
+  const noteScroll = ({ target, currentTarget }: UIEvent) => {
+    const { firstElementChild: scroller } = currentTarget;
+    if (scroller && target === scroller) host.noteScroll(scroller.scrollTop);
+  };
   if (layout.widgets.length === 0) {
     const { ADD_WIDGETS_TO_LAYOUT_SUGGESTION, NO_WIDGETS_AVAILABLE } = host.texts;
     const text = host.canEditLayout ? ADD_WIDGETS_TO_LAYOUT_SUGGESTION : NO_WIDGETS_AVAILABLE;
@@ -29,7 +33,7 @@ export const LayoutView = observer(function LayoutView({ layout, host, views }: 
     );
   }
   return (
-    <div ref={page} className="layout-page">
+    <div ref={page} className="layout-page" onScrollCapture={noteScroll}>
       {layout instanceof SlotLayout && <SlotLayoutView layout={layout} host={host} views={views} />}
       {layout instanceof GridLayout && <GridLayoutView layout={layout} host={host} views={views} />}
     </div>

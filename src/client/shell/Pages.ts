@@ -103,6 +103,8 @@ export class Pages {
     const { dashboards, messages } = this.#app;
     const { current } = dashboards;
     if (!current?.isUnfinished) {
+      // How far it is scrolled is noted nowhere else.
+      current?.remember();
       go();
       return;
     }

@@ -323,3 +323,17 @@ test.each([
     expect(Math.abs(container.scrollTop - place)).toBeLessThan(50);
   },
 );
+
+test("who comes back to a dashboard finds it scrolled as it was, and others begin at their top", async () => {
+  const { app, device } = await show(390, 844, TARGETS);
+  app.home.help.closeTopic();
+  const container = () => document.querySelector(".dl-layout-container");
+  container()?.scrollTo(0, 500);
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  app.routes.go("settings");
+  await expect.poll(() => app.dashboards.current).toBeUndefined();
+  device.page.back();
+  await expect.poll(() => container()?.scrollTop).toBe(500);
+  await app.dashboards.showDashboard(PEAK_SEASON, { alreadyOpened: true });
+  await expect.poll(() => container()?.scrollTop).toBe(0);
+});
