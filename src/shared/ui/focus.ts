@@ -23,7 +23,7 @@ export const STOPS =
   ":is(button, input, select, textarea, a[href], [tabindex], [contenteditable='true']):not(:disabled, [tabindex='-1'])";
 
 /** They have a frame whoever leads to them. */
-const FIELDS =
+export const FIELDS =
   "input:not([type='radio'], [type='checkbox']), select, textarea, [contenteditable='true']";
 
 /** Leads the focus to an element, with a frame only if there was one before. Fields always have it. */

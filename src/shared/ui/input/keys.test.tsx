@@ -2,7 +2,12 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { ignoreStrayKeys } from "./keys.ts";
+import { loadTexts } from "../../text/texts.ts";
+import { MessageBox } from "../MessageBox.tsx";
+import { Messages } from "../Messages.ts";
+import { ignoreStrayKeys, LOOK_UP_MS } from "./keys.ts";
+
+const texts = await loadTexts("english");
 
 ignoreStrayKeys(".own");
 
@@ -33,6 +38,24 @@ test.each(["Yes", "Delete"])(
     expect(onPress.mock.calls).toEqual([["Delete"], [next]]);
   },
 );
+
+test("a message that comes while somebody types is answered only once he or she has looked up", async () => {
+  const messages = new Messages(() => texts);
+  await render(
+    <div className="own">
+      <textarea aria-label="Comment" />
+      <MessageBox messages={messages} />
+    </div>,
+  );
+  await userEvent.type(page.getByLabelText("Comment"), "Half");
+  const answer = messages.alert("", "Not saved");
+  await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+  await userEvent.keyboard(" a comment{Enter}");
+  await expect.element(page.getByText("Not saved")).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, LOOK_UP_MS));
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("ok");
+});
 
 test.each<[key: string, thing: string, times: number]>([
   ["Enter", "textbox", 1],

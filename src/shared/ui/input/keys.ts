@@ -1,3 +1,5 @@
+import { FIELDS } from "../focus.ts";
+
 /** What a held key presses once, and where it goes on instead: to write lines or blanks, or to scroll. */
 const PRESSING: Readonly<Record<string, string>> = {
   Enter: "textarea, [contenteditable]",
@@ -29,6 +31,31 @@ export function ignoreStrayKeys(parts: string): void {
     event.preventDefault();
   };
   addEventListener("keydown", check, true);
+  ignoreTypedAnswers(parts);
+}
+
+/** A message that comes over a field by itself is not answered by who goes on typing there. */
+function ignoreTypedAnswers(parts: string): void {
+  let last: { readonly field: HTMLElement; readonly at: number } | undefined;
+  const check = (event: KeyboardEvent) => {
+    const { key, timeStamp: at } = event;
+    const [target] = event.composedPath();
+    if (!(target instanceof HTMLElement)) return;
+    if (target.matches(FIELDS)) {
+      last = key.length === 1 ? { field: target, at } : undefined;
+      return;
+    }
+    const dialog = target.closest(`:is(${parts}) dialog`);
+    if (!last || !dialog || dialog.contains(last.field) || at - last.at > LOOK_UP_MS) return;
+    last = { ...last, at };
+    // Others may still have a use for it, such as a grid in which figures are entered.
+    if (key in PRESSING) event.preventDefault();
+  };
+  const forget = () => {
+    last = undefined;
+  };
+  addEventListener("keydown", check, true);
+  addEventListener("pointerdown", forget, true);
 }
 
 function keep(event: KeyboardEvent): void {
