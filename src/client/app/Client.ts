@@ -128,13 +128,14 @@ export class Client {
   };
 
   readonly #followLogout = (): void => {
-    const { session, viewport } = this.entrance;
+    const { messages, session, viewport } = this.entrance;
     if (!this.#hasUnfinished) {
       session.leave();
       return;
     }
-    // What was begun here waits for its owner behind the sign-in.
+    // What was begun here waits for its owner behind the sign-in. Nobody else is to answer what was asked.
     session.lock();
+    messages.closeBox();
     viewport.show("login");
   };
 

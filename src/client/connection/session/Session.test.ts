@@ -253,7 +253,9 @@ test("nobody gets by the offline pages to what waits for who has logged out", as
   await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
   await other.app?.dashboards.current?.editor.edit();
   other.app?.dashboards.current?.editor.setTitle("Mine");
+  void messages.confirm("", "Delete?");
   client.entrance.session.logout({ isFromUser: true });
+  expect([viewport.active, messages.box]).toEqual(["login", undefined]);
 
   otherDevice.page.replace(null, "#offline");
   otherDevice.page.moved.fireEvent("moved");
