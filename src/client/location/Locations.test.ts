@@ -322,6 +322,15 @@ test("a filter that is not offered any more hides no places, and the others stay
   expect(Object.keys(app.user.locationFilters)).toEqual(["1 1"]);
 });
 
+test("where the server tells of no filters any more, none hides places", async () => {
+  const { app, names, open, server } = await startAt(ANTWERP);
+  app.user.locationFilters = { "1 1": [IRELAND] };
+  server.fail("location/getLocations", { status: 200, body: { members: [] } });
+  await open();
+  expect(names()).toContain("Ghent");
+  expect(app.user.locationFilters).toEqual({});
+});
+
 test("of the filters in an answer, those of dashboards can't narrow a search for places", async () => {
   const { open } = await startAt(ANTWERP);
   const { filters } = await open();

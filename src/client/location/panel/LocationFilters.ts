@@ -60,7 +60,7 @@ export class LocationFilters {
    * Takes the filters that places can be searched by. What the user has chosen in them goes on. True if
    * some has ended: nobody could see or change what is chosen in a filter that is gone.
    */
-  take(items: readonly JsonObject[]): boolean {
+  take(items: readonly JsonObject[] = []): boolean {
     const { entrance, user } = this.#app;
     const { locationFilters = {} } = user;
     const filters = items

@@ -224,8 +224,8 @@ export class LocationPanel implements PanelPage {
     if (signal.aborted || !this.panel.isOpen) return;
     const found = readFoundPlaces(answer.data) ?? {};
     if (!answer.ok || found.errorMessage) return this.#fail(found.errorMessage || UNEXPECTED);
-    // An empty list may say only that nobody has asked for them.
-    const isGone = includeFilters && found.filters && this.filters.take(found.filters);
+    // Without a list there are none, unless nobody has asked for them.
+    const isGone = includeFilters && this.filters.take(found.filters);
     if (isGone) return this.#search();
     this.#take(found, reach);
   }
