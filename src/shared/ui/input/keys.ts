@@ -48,8 +48,8 @@ function ignoreTypedAnswers(parts: string): void {
     const dialog = target.closest(`:is(${parts}) dialog`);
     if (!last || !dialog || dialog.contains(last.field) || at - last.at > LOOK_UP_MS) return;
     last = { ...last, at };
-    // Others may still have a use for it, such as a grid in which figures are entered.
-    if (key in PRESSING) event.preventDefault();
+    // Escape is for no text. Others may still have a use for these, such as a grid with an open figure.
+    if (key === "Enter" || key === " ") event.preventDefault();
   };
   const forget = () => {
     last = undefined;
