@@ -42,7 +42,7 @@ test.each(CHARACTERS)(
 
     await hand.click(page.getByRole("button", { name: "Dashboard Filters" }));
     await hand.click(page.getByRole("button", { name: "Department All" }));
-    await hand.click(page.getByLabel("Garden", { exact: true }));
+    await hand.click(page.getByRole("checkbox", { name: "Garden", exact: true }));
     await hand.click(page.getByRole("button", { name: "OK", exact: true }));
     await hand.click(page.getByRole("button", { name: "Apply" }));
     await page.getByRole("rowheader", { name: "Sun Lounger" }).waitFor();

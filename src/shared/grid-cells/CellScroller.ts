@@ -183,6 +183,8 @@ export class CellScroller<
     const isPastRows = top > 0 && top + height > rows.length * rowHeight;
     const isPastColumns = left > 0 && left + width > (last ? last.left + last.width : 0);
     if (isPastRows || isPastColumns) this.#readPosition();
+    // Other columns than those that its user has gone to.
+    if (isPastColumns && !this.#isResized) this.#aside = this.position.scrollLeft;
   }
 
   #waitForRest(): void {
