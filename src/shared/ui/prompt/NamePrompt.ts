@@ -1,5 +1,6 @@
 import { asMeant } from "../../core/fold.ts";
 import { observeFields } from "../../core/observeFields.ts";
+import { oneAtATime } from "../../core/oneAtATime.ts";
 import type { Messages } from "../Messages.ts";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
 
@@ -20,7 +21,6 @@ export class NamePrompt implements PanelPage {
   readonly panel = new Panel(this);
   readonly wording: Wording;
   readonly #submit: (name: string) => Promise<boolean>;
-  #isSending = false;
   text: string;
 
   /** What the name is for tells whether it went well. If not, the prompt keeps it. */
@@ -41,13 +41,8 @@ export class NamePrompt implements PanelPage {
     this.text = text;
   }
 
-  async submit(): Promise<void> {
-    if (this.#isSending) return;
+  readonly submit = oneAtATime(async () => {
     const name = asMeant(this.text);
-    if (name === this.wording.present) return this.panel.close();
-    this.#isSending = true;
-    const isDone = await this.#submit(name);
-    this.#isSending = false;
-    if (isDone) this.panel.close();
-  }
+    if (name === this.wording.present || (await this.#submit(name))) this.panel.close();
+  });
 }
