@@ -21,11 +21,12 @@ test("an Arabic name is read from the right, and none of its words is torn", asy
 });
 
 test.each([
-  [300, [false, false]],
-  [140, [true, false]],
-  [80, [true, true]],
-])("in %i px, the end of a name leaves room for its first letters", async (width, expected) => {
-  const { boxes, areCut } = await show("Wholesale customers", width);
+  ["Wholesale customers", 300, [false, false]],
+  ["Wholesale customers", 140, [true, false]],
+  ["Wholesale customers", 80, [true, true]],
+  ["Profit 2026", 300, [false, false]],
+])("the end of %s in %i px leaves room for its first letters", async (name, width, expected) => {
+  const { boxes, areCut } = await show(name, width);
   expect(areCut).toEqual(expected);
   expect(boxes[0]?.width).toBeGreaterThan(35);
 });
