@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { hand } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../text/texts.ts";
 import { MessageBox } from "../MessageBox.tsx";
 import { Messages } from "../Messages.ts";
@@ -39,22 +40,49 @@ test.each(["Yes", "Delete"])(
   },
 );
 
-test("a message that comes while somebody types is answered only once he or she has looked up", async () => {
-  const messages = new Messages(() => texts);
+test.each([
+  ["a keyboard", () => userEvent.keyboard(" a comment{Enter}")],
+  ["a phone, whose keyboard has gone by then", () => hand.tap([20, 20])],
+])(
+  "a message that comes while somebody types on %s is answered only once he or she has looked up",
+  async (_, goOn) => {
+    const messages = new Messages(() => texts);
+    await render(
+      <div className="own">
+        <textarea aria-label="Comment" />
+        <MessageBox messages={messages} />
+      </div>,
+    );
+    await userEvent.type(page.getByLabelText("Comment"), "Half");
+    const answer = messages.alert("", "Not saved");
+    await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+    await goOn();
+    await expect.element(page.getByText("Not saved")).toBeVisible();
+    await new Promise((resolve) => setTimeout(resolve, LOOK_UP_MS));
+    await hand.tap(page.getByRole("button", { name: "OK" }));
+    expect(await answer).toBe("ok");
+  },
+);
+
+test("a tap in the dialog in which somebody has just typed counts, also beside an editor of its own", async () => {
+  const onSave = vi.fn();
+  const fill = (place: HTMLElement | null) => {
+    if (!place || place.shadowRoot) return;
+    place.attachShadow({ mode: "open" }).append(document.createElement("textarea"));
+  };
   await render(
     <div className="own">
-      <textarea aria-label="Comment" />
-      <MessageBox messages={messages} />
+      <dialog open>
+        <div ref={fill} />
+        <button type="button" onClick={onSave}>
+          Save
+        </button>
+      </dialog>
     </div>,
   );
-  await userEvent.type(page.getByLabelText("Comment"), "Half");
-  const answer = messages.alert("", "Not saved");
-  await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
-  await userEvent.keyboard(" a comment{Enter}");
-  await expect.element(page.getByText("Not saved")).toBeVisible();
-  await new Promise((resolve) => setTimeout(resolve, LOOK_UP_MS));
-  await userEvent.keyboard("{Enter}");
-  expect(await answer).toBe("ok");
+  await userEvent.type(page.getByRole("textbox"), "a");
+  await hand.tap(page.getByRole("button", { name: "Save" }));
+  await vi.waitFor(() => expect(onSave).toHaveBeenCalledOnce());
 });
 
 test.each<[key: string, thing: string, times: number]>([

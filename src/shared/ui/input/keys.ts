@@ -1,4 +1,5 @@
 import { FIELDS } from "../focus.ts";
+import { ignoreRelease } from "./taps.ts";
 
 /** What a held key presses once, and where it goes on instead: to write lines or blanks, or to scroll. */
 const PRESSING: Readonly<Record<string, string>> = {
@@ -36,26 +37,36 @@ export function ignoreStrayKeys(parts: string): void {
 
 /** A message that comes over a field by itself is not answered by who goes on typing there. */
 function ignoreTypedAnswers(parts: string): void {
-  let last: { readonly field: HTMLElement; readonly at: number } | undefined;
-  const check = (event: KeyboardEvent) => {
-    const { key, timeStamp: at } = event;
+  /** The last letter, and all that lay around its field. */
+  let last: { readonly around: readonly EventTarget[]; readonly at: number } | undefined;
+  const isTypedOn = (event: Event) => {
+    const { timeStamp: at } = event;
     const [target] = event.composedPath();
-    if (!(target instanceof HTMLElement)) return;
-    if (target.matches(FIELDS)) {
-      last = key.length === 1 ? { field: target, at } : undefined;
+    const dialog = target instanceof Element && target.closest(`:is(${parts}) dialog`);
+    if (!last || !dialog || last.around.includes(dialog)) return false;
+    if (at - last.at > LOOK_UP_MS) return false;
+    last = { ...last, at };
+    return true;
+  };
+  const checkKey = (event: KeyboardEvent) => {
+    const { key, timeStamp: at } = event;
+    const around = event.composedPath();
+    const [field] = around;
+    if (field instanceof Element && field.matches(FIELDS)) {
+      // The keyboards of phones don't name their letters.
+      last = key.length === 1 || isForWord(event) ? { around, at } : undefined;
       return;
     }
-    const dialog = target.closest(`:is(${parts}) dialog`);
-    if (!last || !dialog || dialog.contains(last.field) || at - last.at > LOOK_UP_MS) return;
-    last = { ...last, at };
     // Escape is for no text. Others may still have a use for these, such as a grid with an open figure.
-    if (key === "Enter" || key === " ") event.preventDefault();
+    if (isTypedOn(event) && (key === "Enter" || key === " ")) event.preventDefault();
   };
-  const forget = () => {
-    last = undefined;
+  const checkPress = (event: PointerEvent) => {
+    // The keyboard of a phone has gone by then, and the thumb meets what lies there.
+    if (isTypedOn(event)) ignoreRelease();
+    else last = undefined;
   };
-  addEventListener("keydown", check, true);
-  addEventListener("pointerdown", forget, true);
+  addEventListener("keydown", checkKey, true);
+  addEventListener("pointerdown", checkPress, true);
 }
 
 function keep(event: KeyboardEvent): void {
