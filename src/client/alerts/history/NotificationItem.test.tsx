@@ -5,19 +5,23 @@ import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { NotificationItem } from "./NotificationItem.tsx";
 import "../../../shared/ui/design.css";
 
-test("an alert that names hundreds of members leaves the next one on the screen", async () => {
+test("an alert that names hundreds of members leaves the next one on the screen until it is selected", async () => {
   const notification = { id: "1", message: "Antwerp, Ghent, Porto, ".repeat(300) };
   const ignore = () => undefined;
-  const { container } = await render(
-    <TextsProvider texts={await loadTexts("english")}>
+  const texts = await loadTexts("english");
+  const item = (isSelected: boolean) => (
+    <TextsProvider texts={texts}>
       <NotificationItem
         notification={notification}
-        isSelected={false}
+        isSelected={isSelected}
         onTap={ignore}
         onHold={ignore}
       />
-    </TextsProvider>,
+    </TextsProvider>
   );
+  const { container, rerender } = await render(item(false));
   expect(container.clientHeight).toBeGreaterThan(100);
   expect(container.clientHeight).toBeLessThan(250);
+  await rerender(item(true));
+  expect(container.clientHeight).toBeGreaterThan(1000);
 });
