@@ -224,7 +224,13 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
         )
       }
     >
-      {pills && <Pills names={pills} isExcluded={isExcluded && pills.length > 0} />}
+      {pills && (
+        <Pills
+          names={pills}
+          count={choice.isPartial ? choice.filter.memberCount : undefined}
+          isExcluded={isExcluded && pills.length > 0}
+        />
+      )}
     </FilterRow>
   );
 });

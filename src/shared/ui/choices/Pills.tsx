@@ -6,12 +6,15 @@ type Props = {
   names: readonly string[];
   isExcluded?: boolean;
   /** How many there are, where the server names only the first of them. */
-  count?: number;
+  count?: number | undefined;
 };
 
 /** No more names than this are shown. */
 const MOST = 25;
-/** A list with more names than this ends with "more...", which leads to all of them. */
+/**
+ * A list with more names than this ends with "more...", which leads to all of them. So does one that lacks
+ * some.
+ */
 const MANY = 20;
 
 /** Whom a filter lets through. */
@@ -22,7 +25,7 @@ export function Pills({ names, isExcluded, count = names.length }: Props) {
       {isExcluded && <span className="pills-excluded">{texts.EXCLUDED}</span>}
       {names.length === 0 && <span className="pill pill-all">{texts.ALL_MEMBERS_NAME}</span>}
       <Names names={names.slice(0, MOST)} />
-      {count > MANY && <span className="pill">{texts.MORE_MEMBERS}</span>}
+      {count > Math.min(MANY, names.length) && <span className="pill">{texts.MORE_MEMBERS}</span>}
     </span>
   );
 }
