@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import type { SampleServer } from "../../../../../sample-server/SampleServer.ts";
 import { hand } from "../../../../../tests/hand.ts";
 import { startClient } from "../../../../../tests/startClient.ts";
 import { FloatingLayersProvider } from "../../../../shared/ui/floating/Floating.tsx";
@@ -9,7 +10,7 @@ import { cardViews } from "../../../app/cardViews.tsx";
 import { InteractionView } from "../../../interaction/InteractionView.tsx";
 import "../../../../shared/ui/design.css";
 
-async function show() {
+async function show(prepare?: (server: SampleServer) => void) {
   await page.viewport(390, 844);
   const started = await startClient({ isPhone: true });
   const { app } = started;
@@ -23,6 +24,7 @@ async function show() {
       </FloatingLayersProvider>
     </TextsProvider>,
   );
+  prepare?.(started.server);
   current.interaction.openFilters();
   // Help opens with the first visit.
   app.home.help.closeTopic();
@@ -58,4 +60,15 @@ test("neither back nor a tap beside the panel takes the members that wait to be 
   await hand.tap([10, 400]);
   device.page.back();
   await expect.element(page.getByRole("checkbox", { name: "Cookware" })).toBeChecked();
+});
+
+test("nobody reads that there are no collections before the server has told them", async () => {
+  const { app } = await show((server) => server.delay("collections", 1000, 1));
+  const list = () => document.querySelector(".tree-level")?.textContent;
+  expect([app.mask.isBlocking, list()]).toEqual([true, ""]);
+  app.mask.cancel?.();
+  await expect.poll(() => app.mask.isBlocking).toBe(false);
+  expect(list()).toBe("");
+  await hand.tap(button("Refresh"));
+  await expect.poll(list).toContain("Product");
 });

@@ -41,7 +41,11 @@ export const CollectionBrowserView = observer(function CollectionBrowserView(pro
       {hits ? (
         <Hits browser={browser} hits={hits} />
       ) : (
-        <TreeLevels walk={walk} emptyText={texts.NO_COLLECTIONS_FOUND} failure={tree.failure}>
+        <TreeLevels
+          walk={walk}
+          emptyText={tree.isKnown ? texts.NO_COLLECTIONS_FOUND : undefined}
+          failure={tree.failure}
+        >
           {(node) => <Row key={node.id} browser={browser} node={node} />}
         </TreeLevels>
       )}

@@ -24,7 +24,9 @@ export class CollectionTree {
   #permissions: JsonObject = {};
   #showsAll = false;
   root = new CollectionNode();
-  /** Why the tree did not come. It can be empty: not every failure has a message. */
+  /** The server has told it. Until then, nobody knows of any collection, nor that there are none. */
+  isKnown = false;
+  /** Why the tree did not come. Who has stopped waiting for it knows. */
   failure: string | undefined = undefined;
 
   constructor(app: App) {
@@ -45,8 +47,9 @@ export class CollectionTree {
       { isRepeatable: true },
     );
     // What came before can still be used.
-    this.failure = answer.ok || !this.isEmpty ? undefined : answer.message;
+    this.failure = answer.ok || !this.isEmpty ? undefined : answer.message || undefined;
     if (!answer.ok) return false;
+    this.isKnown = true;
     const { children, keys, collectionPermissionsMap = {} } = readAnswer(answer.data) ?? {};
     const nodes = children ?? keys;
     if (!nodes) return true;

@@ -13,8 +13,8 @@ import "./tree-levels.css";
 
 type Props = {
   walk: TreeWalk;
-  /** Says that a level holds nothing. */
-  emptyText: string;
+  /** Says that a level holds nothing. Missing as long as nobody knows. */
+  emptyText: string | undefined;
   /** Why there is nothing to show yet. */
   failure?: string | undefined;
   isLoading?: boolean;
@@ -28,6 +28,7 @@ export const TreeLevels = observer(function TreeLevels(props: Props) {
   const { left, levels } = walk;
   const texts = useTexts();
   const nameOf = (depth: number) => `level-${depth}`;
+  const whyEmpty = failure === undefined ? emptyText : failure || texts.IDS_UNEXPECTED_ERROR;
   const drawn = left ? [...levels, left] : levels;
   return (
     <div className="tree-levels">
@@ -40,10 +41,12 @@ export const TreeLevels = observer(function TreeLevels(props: Props) {
                   {node.children.map((child) => children(child))}
                 </Choices>
               ) : (
-                <EmptyState
-                  icon={failure === undefined ? "foldergrid.svg" : "info.svg"}
-                  text={failure === undefined ? emptyText : failure || texts.IDS_UNEXPECTED_ERROR}
-                />
+                whyEmpty && (
+                  <EmptyState
+                    icon={failure === undefined ? "foldergrid.svg" : "info.svg"}
+                    text={whyEmpty}
+                  />
+                )
               )}
             </PanelContent>
           </Card>
