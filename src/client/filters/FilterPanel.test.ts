@@ -157,6 +157,21 @@ test("chosen members are applied in one request, with their names, and all else 
   expect([panel.isOpen, current.filterSummary]).toEqual([false, "Region: North"]);
 });
 
+test("until the new figures come, the line under the title tells of no more than before", async () => {
+  const ofAll = { ...store, displayText: "Store:" };
+  const { current, openPanel, prepare, server, updates } = await start({ filterList: [ofAll] });
+  const { panel, find } = openPanel();
+  choose(find("Store"), "Ghent");
+  server.delay("dashboard/update", 100);
+  const chosen = { ...store, members: members("Ghent"), displayText: "Store: Ghent" };
+  prepare("update", { ...answered, filterList: [chosen] });
+  const applying = panel.apply();
+  await expect.poll(updates).toHaveLength(1);
+  expect(current.filterSummary).toBe("");
+  await applying;
+  expect(current.filterSummary).toBe("Store: Ghent");
+});
+
 test("a member that is gone by now no longer filters once the others were looked at", async () => {
   const { prepare, openPanel, sent } = await start();
   const { filters, panel, find } = openPanel();

@@ -219,7 +219,9 @@ export class Filter extends recordOf({
 
   /** The same filter with another choice. */
   selecting(chosen: Chosen): Filter {
-    return new Filter({ ...this.toSaved(), ...this.#write(chosen) });
+    // Until the server has words for the new choice, those for the one before go on, if it let not all pass.
+    const displayText = this.#chosenMembers && this.displayText;
+    return new Filter({ ...this.toSaved(), displayText, ...this.#write(chosen) });
   }
 
   /** Takes note of all members of a choice that is known in part. */
