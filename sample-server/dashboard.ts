@@ -22,7 +22,7 @@ import {
   keepGlobalFilter,
   readGlobalFilter,
 } from "./filter-sets/storedSelections.ts";
-import { noteAccess } from "./listing.ts";
+import { isFavorite, noteAccess } from "./listing.ts";
 import { listLocationMembers } from "./locations/routes.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { parse } from "./widgets/json.ts";
@@ -108,7 +108,9 @@ function show(call: SignedInCall, shown: OpenedDashboard): unknown {
   const sid = crypto.randomUUID();
   state.opened.set(sid, { dashboard: shown, fields });
   const answer = openDashboard(companyOf(call), shown, { ...describeRequest(call, shown), sid });
-  return { ...answer, userFilterSets: describeFilterSets(session) };
+  const listed = state.catalogue.dashboards.find(({ id }) => id === shown.id);
+  const favorite = listed !== undefined && isFavorite(call, listed);
+  return { ...answer, favorite, userFilterSets: describeFilterSets(session) };
 }
 
 function update(call: SignedInCall): unknown {

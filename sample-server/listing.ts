@@ -21,7 +21,10 @@ function listOwn(call: SignedInCall): unknown {
 }
 
 /** The marks in the catalogue are the sample user's; others have their own. */
-function isFavorite({ session }: SignedInCall, { id, isFavorite }: SampleDashboard): boolean {
+export function isFavorite(
+  { session }: SignedInCall,
+  { id, isFavorite }: SampleDashboard,
+): boolean {
   return session.user.favorites?.has(id) ?? isFavorite;
 }
 

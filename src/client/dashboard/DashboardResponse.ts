@@ -35,6 +35,8 @@ export interface DashboardResponse {
   readonly infoMessage?: string | null;
   readonly currentMode?: string;
   readonly isExploreView?: boolean;
+  /** It was one of the user's favourites when it was opened. */
+  readonly favorite?: boolean;
   /** What the user may change of it. */
   readonly isBuilder?: boolean;
   readonly isAdvancedViewer?: boolean;
@@ -119,6 +121,7 @@ const readResponse = readWithin<DashboardResponse>({
   infoMessage: readText,
   currentMode: readText,
   isExploreView: readFlag,
+  favorite: readFlag,
   isBuilder: readFlag,
   isAdvancedViewer: readFlag,
   widgets: readList(readWithin<WidgetAnswer>({ id: readAmount }, "id")),

@@ -1,6 +1,7 @@
 import { autorun } from "mobx";
 import { expect, onTestFinished, test } from "vitest";
 import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
+import { listToolbarItems } from "../../dashboard/toolbar/toolbarItems.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 import { changeTree } from "../changes/changeTree.ts";
 
@@ -134,6 +135,20 @@ test("a mark changes when the server has agreed, and not before", async () => {
   expect(app.messages.toastOnShow?.message).toBe("Saved in Favorites");
   const request = server.requestsFor("dashboard/favorite").at(-1);
   expect(request).toMatchObject({ method: "POST", fields: { id: "new", value: "true" } });
+});
+
+test("the star of an open dashboard is right before the favourites are listed", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview");
+  server.fail("dashboard/list", { status: 500 });
+  await app.catalogue.own.load();
+  const star = () =>
+    listToolbarItems(app, dashboard).find(({ itemId }) => itemId === "favoriteButton");
+  expect(star()?.isOn).toBe(true);
+  server.fail("dashboard/list", { status: 500 });
+  star()?.onPress();
+  await expect.poll(() => star()?.isOn).toBe(false);
+  const request = server.requestsFor("dashboard/favorite").at(-1);
+  expect(request?.fields.value).toBe("false");
 });
 
 test("a mark that was set before the phone was put away is there afterwards", async () => {

@@ -85,14 +85,17 @@ export class OwnDashboards {
     return answer;
   }
 
-  isFavorite(id: string): boolean {
-    return this.marks.get(id) ?? this.favorites.some((entry) => entry.id === id);
+  /** `told` is what else is known of it as long as the server has not listed the favourites. */
+  isFavorite(id: string, told = false): boolean {
+    const isKnown = this.status === "ready";
+    const known = isKnown ? this.favorites.some((entry) => entry.id === id) : told;
+    return this.marks.get(id) ?? known;
   }
 
   /** Marks a dashboard as a favourite or takes the mark away, once the server has agreed. */
-  async toggleFavorite(id: string): Promise<void> {
+  async toggleFavorite(id: string, told = false): Promise<void> {
     const { connection, messages, texts } = this.#app;
-    const isFavorite = !this.isFavorite(id);
+    const isFavorite = !this.isFavorite(id, told);
     const answer = await connection.requestData(
       { resource: "dashboard", action: "favorite", id, value: isFavorite },
       {

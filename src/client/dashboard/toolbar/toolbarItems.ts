@@ -79,16 +79,16 @@ function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | un
 function favorite(app: App, { description, isOffline }: Dashboard): ToolbarItem | undefined {
   const { catalogue, texts } = app;
   const { own } = catalogue;
-  const { id } = description;
+  const { favorite: told, id } = description;
   if (isOffline || id === undefined || id === NEW_DASHBOARD_ID) return undefined;
-  const isFavorite = own.isFavorite(id);
+  const isFavorite = own.isFavorite(id, told);
   return {
     itemId: "favoriteButton",
     icon: "favb.svg",
     text: texts.MARK_FAVORITE,
     iconClassName: isFavorite ? "orvane-unfavorite-icon" : "orvane-favorites-icon",
     isOn: isFavorite,
-    onPress: () => void own.toggleFavorite(id),
+    onPress: () => void own.toggleFavorite(id, told),
   };
 }
 
