@@ -55,6 +55,18 @@ test("the panel opens where the dashboard lies, with its name", async () => {
   expect(own?.name).toBe("Sales Q1 2026");
 });
 
+test("the panel names the folder that is on its way, and not the one before", async () => {
+  const { app, dashboard, server } = await startSaving();
+  server.delay("dashboard/list", 50);
+  app.catalogue.saveAs(dashboard);
+  const { saving } = app.catalogue;
+  expect([saving?.isLoading, saving?.path]).toEqual([true, "/Published/Sales+Reports/"]);
+  await expect.poll(() => saving?.isLoading).toBe(false);
+  const listing = saving?.list("/Private/");
+  expect(saving?.path).toBe("/Private/");
+  await listing;
+});
+
 test("what is saved is open from then on, and goes on under its old handle", async () => {
   const started = await startSaving();
   const { app, dashboard, saving, server } = started;

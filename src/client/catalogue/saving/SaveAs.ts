@@ -53,6 +53,8 @@ export class SaveAs implements PanelPage {
   readonly panel = new Panel(this);
   /** The last folder that the server has listed. */
   folder: Folder | undefined = undefined;
+  /** Leads to the folder that is on show or, while another is on its way, to that. */
+  path = "/";
   /** The paths of the folders from which the user has gone on into others, up to the one on show. */
   way: readonly string[] = [];
   /** Why the folder that was asked for can't be shown. */
@@ -114,13 +116,9 @@ export class SaveAs implements PanelPage {
     return normalPath(this.#dashboard.description.path ?? "/");
   }
 
-  get isAtRoot(): boolean {
-    return isRoot(this.folder?.path ?? "/");
-  }
-
   /** Whether dashboards and folders can be added to the folder on show. */
   get isOpenToUser(): boolean {
-    if (!this.folder || this.isAtRoot || this.failure !== undefined) return false;
+    if (!this.folder || isRoot(this.folder.path) || this.failure !== undefined) return false;
     const { categoryId, type = "" } = this.folder;
     return mayChange({ categoryId, type: type.toLowerCase() }, this.#app);
   }
@@ -152,12 +150,13 @@ export class SaveAs implements PanelPage {
     const before = this.way.at(-1);
     this.way = this.way.slice(0, -1);
     if (before) void this.list(before);
-    else void this.#listAbove(this.folder?.path ?? "/");
+    else void this.#listAbove(this.path);
   }
 
   /** False where the server knows no such folder to save in. */
   async list(path: string): Promise<boolean> {
     this.isLoading = true;
+    this.path = path;
     const { catalogue, connection } = this.#app;
     const renew = catalogue.changes.fromNow();
     const answer = await connection.requestData<FolderAnswer>(
@@ -175,6 +174,7 @@ export class SaveAs implements PanelPage {
     this.isLoading = false;
     this.failure = answer.ok ? undefined : answer.message;
     this.folder = this.#read(path, (answer.ok && answer.data) || {});
+    this.path = this.folder.path;
     this.changeEntries(renew);
     return answer.ok ? this.folder.parentName !== undefined : answer.reason !== "server";
   }

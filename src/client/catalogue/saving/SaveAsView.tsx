@@ -18,7 +18,7 @@ import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
-import { describePath } from "../paths.ts";
+import { describePath, isRoot } from "../paths.ts";
 import { FolderHeader } from "./FolderHeader.tsx";
 import { OfflineButtons, OfflineFolder, OfflineHeader } from "./OfflineTab.tsx";
 import type { OverwriteQuestion } from "./OverwriteQuestion.ts";
@@ -119,9 +119,9 @@ function Tabs({ saving }: { saving: SaveAs }) {
 
 const Header = observer(function Header({ saving }: { saving: SaveAs }) {
   const texts = useTexts();
-  const { folder, goBack, isAtRoot } = saving;
-  if (isAtRoot) return <FolderHeader title={texts.DASHBOARDS_HOME} />;
-  return <FolderHeader title={describePath(folder?.path ?? "/")} onBack={goBack} />;
+  const { goBack, path } = saving;
+  if (isRoot(path)) return <FolderHeader title={texts.DASHBOARDS_HOME} />;
+  return <FolderHeader title={describePath(path)} onBack={goBack} />;
 });
 
 type FieldProps = { saving: SaveAs; field: RefObject<HTMLInputElement | null> };
