@@ -60,6 +60,7 @@ export class FilterChoice implements PanelPage {
       ask: this.#makeQuestion(),
       selected: collection ? undefined : readChosen(filter, texts),
       isSelectedPartial: collection !== undefined || (isOfMembers && !isOld && !filter.knowsAll),
+      unnamedCount: Math.max(0, (filter.memberCount ?? 0) - filter.chosen.length),
       selectedFormat: texts.IDS_ST_SELECTED_LINE,
       allName:
         isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,

@@ -12,6 +12,8 @@ export interface PickerOptions extends SelectionRules {
   readonly selected?: readonly Member[] | undefined;
   /** There may be more of them, which the first answer tells. */
   readonly isSelectedPartial?: boolean | undefined;
+  /** How many more there are until then. */
+  readonly unnamedCount?: number | undefined;
   /** Names the list of chosen members; "{0}" stands for their number. */
   readonly selectedFormat?: string | undefined;
   /** Names a first row for all members. It is ticked as long as no member is. */
@@ -83,7 +85,9 @@ export class MemberPicker {
 
   /** Such as "Selected (3)". */
   get selectedText(): string {
-    const { length } = this.selection.members;
+    const { isPartial, members } = this.selection;
+    const { unnamedCount = 0 } = this.#options;
+    const length = members.length + (isPartial ? unnamedCount : 0);
     const count =
       length === 0 && this.allName !== undefined ? this.#texts().ALL_MEMBERS_NAME : length;
     return format(this.#options.selectedFormat ?? this.#texts().SELECTED_WITH_NUM, count);

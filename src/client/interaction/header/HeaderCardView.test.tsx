@@ -66,11 +66,15 @@ test.each([
 
 test("a filter of which the server names only some members says that there are more", async () => {
   const members = MEMBERS.slice(20).map(({ name }) => ({ name, value: name }));
-  await show({ type: "filterWidget", keyId: 1, dimId: 1, memberCount: 18, members });
+  const filter = { type: "filterWidget", keyId: 1, dimId: 1, memberCount: 18, members };
+  const { server } = await show(filter);
   const pills = () => [...document.querySelectorAll(".pill")].map(({ textContent }) => textContent);
   const shown = [...members.map(({ name }) => name), "more..."];
   expect(pills()).toEqual(shown);
   await hand.tap(page.getByRole("button", { name: "Edit Filters" }));
   await expect.element(page.getByRole("dialog", { name: "Filters" })).toBeVisible();
   expect(pills()).toEqual(shown);
+  server.fail("dashboard/getKeyDimMembers", { status: 500 });
+  await hand.tap(page.getByRole("button", { name: "Fruit.Kind Store" }));
+  await expect.element(page.getByRole("radio", { name: "Selected (18)" })).toBeInTheDocument();
 });
