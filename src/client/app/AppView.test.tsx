@@ -244,6 +244,15 @@ test.each<[string, (device: FakeDevice) => unknown]>([
   expect(app.pages.shown).toBe("dashboardView");
 });
 
+test("a tap on a notification opens it, also below an open search field", async () => {
+  await page.viewport(390, 700);
+  const { app } = await show();
+  app.routes.go("alerts");
+  await hand.tap(page.getByRole("button", { name: "Search" }));
+  await hand.tap(page.getByRole("button", { name: /Less than 90%/ }).first());
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+});
+
 test("the back gesture leads out of a folder, and the card around it stays open", async () => {
   const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));

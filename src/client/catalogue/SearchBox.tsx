@@ -55,7 +55,8 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
     <search
       className="search-box search-box-open"
       onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) leave();
+        // What lies below moves up then, and is not to slip away from a tap on it.
+        if (!currentTarget.contains(relatedTarget)) setTimeout(leave);
       }}
     >
       <input
