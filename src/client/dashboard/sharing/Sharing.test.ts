@@ -4,6 +4,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { Features } from "../../connection/Features.ts";
 import type { Shared } from "../../device/Device.ts";
 import { readLayout } from "../../layouts/slots/layoutTypes.ts";
+import { listToolbarItems } from "../toolbar/toolbarItems.ts";
 import { Sharing } from "./Sharing.ts";
 import { makeShareLinks } from "./shareLinks.ts";
 
@@ -117,6 +118,16 @@ test("a server that keeps nothing for others is not asked; only the name goes ou
   await sharing.copyLink(null);
   expect(shared).toMatchObject([{ subject: "Review this dashboard (Sales Overview)", text: "" }]);
   expect([copied, client.server.requestsFor("dashboard/share")]).toEqual([[], []]);
+});
+
+test("nobody is offered to share what neither server nor device can pass on", async () => {
+  const client = await startClient({ dataSet: DATA_SET.older });
+  const { dashboard } = await openSharing(client);
+  const offersSharing = () =>
+    listToolbarItems(client.app, dashboard).some(({ itemId }) => itemId === "shareButton");
+  expect(offersSharing()).toBe(false);
+  equip(client);
+  expect(offersSharing()).toBe(true);
 });
 
 test.each([

@@ -93,7 +93,10 @@ function favorite(app: App, { description, isOffline }: Dashboard): ToolbarItem 
 }
 
 function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
-  if (dashboard.isOffline) return undefined;
+  const { screenshots, share } = app.device;
+  // Older servers make no links, and not every browser has anything else to pass on.
+  const canShare = dashboard.features.hasFeature("canShareDashboardAsFile") || screenshots || share;
+  if (dashboard.isOffline || !canShare) return undefined;
   return {
     itemId: "shareButton",
     icon: "shareg.svg",
