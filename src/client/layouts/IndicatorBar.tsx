@@ -40,9 +40,12 @@ export function IndicatorBar(props: Props) {
     start.current = undefined;
     follow(undefined);
     if (event.type === "pointercancel") return;
-    const { left, width: widthPx } = event.currentTarget.getBoundingClientRect();
+    const bar = event.currentTarget;
+    const widthPx = bar.clientWidth;
     const isTap = Math.abs(distancePx) < TAP_PX;
-    const tapped = event.clientX < left + widthPx / 2 ? -1 : 1;
+    // A tap on a dot turns towards it.
+    const from = (bar.querySelector(".carousel-dot-active") ?? bar).getBoundingClientRect();
+    const tapped = event.clientX < from.left + from.width / 2 ? -1 : 1;
     onTurn(position + (isTap ? tapped : readSwipe({ distancePx, durationMs, widthPx })));
   };
   const press = ({ key }: KeyboardEvent) => {

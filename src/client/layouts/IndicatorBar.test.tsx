@@ -1,0 +1,30 @@
+import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { hand } from "../../../tests/hand.ts";
+import { IndicatorBar } from "./IndicatorBar.tsx";
+import "../../shared/ui/design.css";
+import "./carousel.css";
+
+const TITLES = ["Sales", "Margin", "Stock", "Returns", "Staff", "Visitors"];
+
+test.each([
+  { position: 0, dot: 1, to: 1 },
+  { position: 1, dot: 0, to: 0 },
+  { position: 4, dot: 5, to: 5 },
+  { position: 5, dot: 4, to: 4 },
+])("a tap on dot $dot turns from $position towards it", async ({ position, dot, to }) => {
+  const onTurn = vi.fn();
+  const { container } = await render(
+    <IndicatorBar
+      titles={TITLES}
+      position={position}
+      label="Widgets"
+      track={{ current: null }}
+      onTurn={onTurn}
+    />,
+  );
+  const box = container.querySelectorAll(".carousel-dot")[dot]?.getBoundingClientRect();
+  if (!box) throw new Error("There is no such dot.");
+  await hand.tap([box.x + box.width / 2, box.y + box.height / 2]);
+  await expect.poll(() => onTurn.mock.calls).toEqual([[to]]);
+});
