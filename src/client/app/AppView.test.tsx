@@ -244,6 +244,14 @@ test.each<[string, (device: FakeDevice) => unknown]>([
   expect(app.pages.shown).toBe("dashboardView");
 });
 
+test("help that did not come on a bad line says so, and can be asked for again", async () => {
+  const { app, server } = await show();
+  server.fail("help/index.html", { status: 0 });
+  app.routes.go("help");
+  await hand.tap(page.getByRole("button", { name: "Refresh" }));
+  await expect.element(page.getByTitle("Help", { exact: true })).toBeVisible();
+});
+
 test("a tap on a notification opens it, also below an open search field", async () => {
   await page.viewport(390, 700);
   const { app } = await show();

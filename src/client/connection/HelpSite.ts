@@ -22,9 +22,13 @@ export class HelpSite {
 
   async find(signal: AbortSignal): Promise<void> {
     this.isThere = false;
+    const answers = await this.answers(signal);
+    if (!signal.aborted) this.isThere = answers;
+  }
+
+  async answers(signal?: AbortSignal): Promise<boolean> {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
-    const answer = await this.#connection.http.send(request);
-    if (!signal.aborted) this.isThere = answer.isOk;
+    return (await this.#connection.http.send(request)).isOk;
   }
 }

@@ -4,6 +4,7 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { useFocusedPage } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
+import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { useCloseRequest } from "../../../shared/ui/useCloseRequest.ts";
 import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
@@ -15,9 +16,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { address, topic, wasOpened } = app.home.help;
   const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
   useKeptPlace(topic !== undefined);
-  const site = wasOpened && (
-    <HelpSite key={address} address={address} title={texts.IDS_BTN_HELP_H} />
-  );
+  const site = wasOpened && <HelpSite key={address} app={app} address={address} />;
   if (topic === undefined) {
     return (
       <Page
@@ -57,19 +56,36 @@ function CloseButton({ app }: { app: App }) {
   );
 }
 
-function HelpSite({ address, title }: { address: string; title: string }) {
-  const [isLoading, setIsLoading] = useState(true);
+function HelpSite({ app, address }: { app: App; address: string }) {
+  const { entrance, texts } = app;
+  const { help } = entrance.server;
+  const [state, setState] = useState<"loading" | "shown" | "failed">("loading");
+  if (state === "failed") {
+    return (
+      <div className="help-site">
+        <EmptyState icon="info.svg" text={texts.SERVER_UNABLE_TO_RESPOND}>
+          <Button onPress={() => setState("loading")}>{texts.IDS_BTN_REFRESH_R}</Button>
+        </EmptyState>
+      </div>
+    );
+  }
+  // A frame doesn't tell that its page has not come, and never asks for it again.
+  const check = async () => {
+    setState("shown");
+    // Some sites answer nobody but frames.
+    if (help.isThere && !(await help.answers())) setState("failed");
+  };
   return (
     <div className="help-site">
-      {isLoading && <LoadingDots />}
+      {state === "loading" && <LoadingDots />}
       {/* The site is not the client's own, so its scripts run without the client's origin. */}
       <iframe
         className="help-document"
         data-item-id="helpIFrame"
-        title={title}
+        title={texts.IDS_BTN_HELP_H}
         src={address}
         sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
-        onLoad={() => setIsLoading(false)}
+        onLoad={() => void check()}
       />
     </div>
   );
