@@ -252,6 +252,14 @@ test("help that did not come on a bad line says so, and can be asked for again",
   await expect.element(page.getByTitle("Help", { exact: true })).toBeVisible();
 });
 
+test("who taps the heading of the company's news waits for what is new", async () => {
+  const { app, server } = await show();
+  await expect.poll(() => app.home.information.description).not.toBe("");
+  server.delay("kman/general", 300);
+  await hand.tap(page.getByRole("button", { name: "Messages" }));
+  expect(app.mask.isBlocking).toBe(true);
+});
+
 test("a tap on a notification opens it, also below an open search field", async () => {
   await page.viewport(390, 700);
   const { app } = await show();

@@ -24,12 +24,13 @@ export class GeneralInformation {
     return this.#app.features.hasRight("viewGeneralInfoPanel");
   }
 
-  async load(): Promise<void> {
+  /** Without a mask, it goes on behind the page. */
+  async load(mask: string | false = false): Promise<void> {
     if (!this.isAllowed) return;
     const answer = await this.#app.dashboards.ask(
       { resource: "kman", infoType: "general" },
       {
-        mask: false,
+        mask,
         signal: this.#asking.next(),
         disallowReconnect: true,
         isQuiet: true,

@@ -11,11 +11,12 @@ import "./information-boxes.css";
 export const InformationBoxes = observer(function InformationBoxes({ app }: { app: App }) {
   const { texts } = app;
   const { information } = app.home;
-  const { description, resources, load, open } = information;
+  const { description, resources, open } = information;
+  const refresh = () => void information.load(texts.LOADING);
   return (
     <div className="information">
       <section className="information-box" data-item-id="kManMessageBox">
-        <button type="button" data-item-id="messageBtn" onClick={() => void load()}>
+        <button type="button" data-item-id="messageBtn" onClick={refresh}>
           <h2>{texts.MESSAGES}</h2>
         </button>
         <div className="information-text" data-item-id="messageTextfield">
@@ -23,7 +24,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
         </div>
       </section>
       <section className="information-box" data-item-id="kManResourcesBox">
-        <button type="button" data-item-id="resourcesBtn" onClick={() => void load()}>
+        <button type="button" data-item-id="resourcesBtn" onClick={refresh}>
           <h2>{texts.RESOURCES}</h2>
         </button>
         <ul data-item-id="resourcesList">
