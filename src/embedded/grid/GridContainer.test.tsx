@@ -1097,6 +1097,23 @@ test("a column follows no pointer that was let go unseen", async () => {
   expect(onColumnResized.mock.calls.map(([, width]) => width)).toEqual([140]);
 });
 
+test("a header goes to the place under the pointer, also once the columns were scrolled with the wheel", async () => {
+  const onColumnMoved = vi.fn();
+  await show({ onColumnMoved });
+  const header = document.querySelector("[data-header-id=sales]");
+  const drag = (type: string, clientX: number) =>
+    header?.dispatchEvent(
+      new PointerEvent(type, { pointerId: 1, buttons: 1, clientX, bubbles: true }),
+    );
+  drag("pointerdown", 150);
+  drag("pointermove", 170);
+  document.querySelector(".widgetgrid-scroller")?.scrollTo(240, 0);
+  const { right = 0 } = boxOf("[data-header-id=m2]") ?? {};
+  drag("pointermove", right);
+  drag("pointerup", right);
+  expect(onColumnMoved.mock.lastCall?.[0].neighbour.colId).toBe("m2");
+});
+
 test("edges and headers follow the pointer also where browsers tell places without what the page has enlarged", async () => {
   leaveOutZoom();
   document.body.style.zoom = "2";

@@ -55,8 +55,10 @@ export class HeaderPointer {
     const { columns } = this.#grid;
     this.#isClick = !isEdge;
     const scale = scaleOf(header);
-    const headerX = header.getBoundingClientRect().left;
-    const locate = (x: number) => left + (x - headerX) / scale;
+    const findLeft = () => header.getBoundingClientRect().left;
+    const headerX = findLeft();
+    // A wheel may scroll the columns meanwhile. Those that are resized also move by themselves.
+    const locate = (x: number) => left + (x - (isEdge ? headerX : findLeft())) / scale;
     const zoom = untoldZoomOf(header);
     this.#grip = {
       pointerId: event.pointerId,
