@@ -173,6 +173,22 @@ test("another hand gets nothing while a cell is held", async () => {
   expect(placeOf("Margin")).toEqual([4, 0]);
 });
 
+test("a cell goes back when the mouse that held it was let go unseen", async () => {
+  // Such a pointer can't be captured.
+  const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
+  await showGrid();
+  const point = (type: string, clientX: number, buttons = 1) => {
+    const mouse = { pointerId: 1, isPrimary: true, buttons, clientX };
+    cellOf("Sales").dispatchEvent(new PointerEvent(type, { bubbles: true, ...mouse }));
+  };
+  point("pointerdown", 10);
+  point("pointermove", 10 + UNIT);
+  await expect.poll(() => placeOf("Sales")).toEqual([1, 0]);
+  for (const x of [2 * UNIT, 3 * UNIT]) point("pointermove", x, 0);
+  await expect.poll(() => placeOf("Sales")).toEqual([0, 0]);
+  capture.mockRestore();
+});
+
 test("a cell stays under the finger while the page scrolls", async () => {
   await showGrid({ style: { marginBlock: 900 } });
   scrollTo(0, 700);

@@ -58,7 +58,8 @@ function drag(from: string, to: string, end = "pointerup") {
   const send = (type: string, name: string, x = 0) => {
     const { left, top, width, height } = button(name).element().getBoundingClientRect();
     const at = { clientX: left + width / 2 + x, clientY: top + height / 2 };
-    const init = { ...at, bubbles: true, cancelable: true, pointerId: 1, pointerType: "mouse" };
+    const mouse = { pointerId: 1, pointerType: "mouse", buttons: 1 };
+    const init = { ...at, ...mouse, bubbles: true, cancelable: true };
     button(name).element().dispatchEvent(new PointerEvent(type, init));
   };
   // Such a pointer can't be captured.

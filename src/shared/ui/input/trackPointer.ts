@@ -13,7 +13,8 @@ export interface Held {
 
 /**
  * Moves a held thing with the pointer that was pressed on it, until that is released. When the browser
- * takes the pointer away, such as for a second finger, it goes back. So it does by Escape.
+ * takes the pointer away, such as for a second finger, it goes back. So it does by Escape, and when a mouse
+ * was let go where nobody heard of it, such as in another window.
  */
 export function trackPointer(press: PointerEvent, element: HTMLElement, held: Held): void {
   const signal = held.ended;
@@ -26,6 +27,10 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   };
   const move = (event: PointerEvent) => {
     if (isOther(event)) return;
+    if (event.buttons === 0) {
+      held.putBack();
+      return;
+    }
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
     if (!hasMoved && distance <= TREMBLE_PX) return;
     // Not earlier, or taps in the content would miss their buttons.
