@@ -1088,14 +1088,17 @@ test("two fingers resize two columns, and both widths are kept", async () => {
   vi.restoreAllMocks();
 });
 
-test("a column follows no pointer that was let go unseen", async () => {
-  const onColumnResized = vi.fn();
-  await show({ onColumnResized });
-  point("sales", "pointerdown", 200);
-  point("sales", "pointermove", 260);
-  for (const x of [300, 400]) point("sales", "pointermove", x, { buttons: 0 });
-  expect(onColumnResized.mock.calls.map(([, width]) => width)).toEqual([140]);
-});
+test.each(["pointermove", "lostpointercapture"])(
+  "a column follows no pointer that was let go unseen: %s",
+  async (type) => {
+    const onColumnResized = vi.fn();
+    await show({ onColumnResized });
+    point("sales", "pointerdown", 200);
+    point("sales", "pointermove", 260);
+    for (const x of [300, 400]) point("sales", type, x, { buttons: 0 });
+    expect(onColumnResized.mock.calls.map(([, width]) => width)).toEqual([140]);
+  },
+);
 
 test("a header goes to the place under the pointer, also once the columns were scrolled with the wheel", async () => {
   const onColumnMoved = vi.fn();

@@ -37,6 +37,8 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
       onPointerMove={pointer.move}
       onPointerUp={pointer.end}
       onPointerCancel={pointer.cancel}
+      // A mouse may be let go where nobody hears of it, such as in another window.
+      onLostPointerCapture={pointer.end}
     >
       {SIDES.map((side) => (
         <div
