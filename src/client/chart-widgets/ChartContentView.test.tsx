@@ -217,6 +217,26 @@ test("a drag along a trend marks its dates, one across it does not", async () =>
   expect(range?.xMaxDate).toMatch(/^day [6-8]$/);
 });
 
+test("a mouse that was let go unseen marks nothing", async () => {
+  const { host, chart } = await show(trend);
+  // Such a pointer can't be captured.
+  const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
+  const { left, top } = chart().getBoundingClientRect();
+  const point = (type: string, x: number) => {
+    const at = { clientX: left + x, clientY: top + 100 };
+    chart()
+      .querySelector("svg")
+      ?.dispatchEvent(new PointerEvent(type, { bubbles: true, ...at }));
+    return chart().querySelectorAll("path").length;
+  };
+  const before = point("pointerdown", 100);
+  expect(point("pointermove", 200)).toBe(before + 1);
+  expect(point("lostpointercapture", 200)).toBe(before);
+  expect(point("pointermove", 250)).toBe(before);
+  expect(host.dateRanges.of(7)).toEqual([]);
+  capture.mockRestore();
+});
+
 test("a tap on marked dates asks first, even where an answer opens under the finger", async () => {
   const { host, chart, screen } = await show(trend);
   host.dateRanges.add(7, { min: 0, max: 11, xMinDate: "a", xMaxDate: "b", hostCodes: [] });

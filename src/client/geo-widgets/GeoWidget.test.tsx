@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
@@ -72,6 +72,23 @@ test("a line around places marks them, and leaves the map where it is", async ()
 
   widget.merge({ geoData: { renderLayers: [] } });
   await expect.poll(shape).toBeNull();
+});
+
+test("a mouse that was let go unseen draws nothing around places", async () => {
+  const { container, map } = await draw();
+  await page.getByRole("button", { name: texts.SELECT_WITH_LASSO }).click();
+  // Such a pointer can't be captured.
+  const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
+  const point = (type: string, x: number) => {
+    const at = { clientX: x, clientY: x, isPrimary: true };
+    map.dispatchEvent(new PointerEvent(type, { bubbles: true, ...at }));
+    return container.querySelector(".leaflet-tooltip-pane path");
+  };
+  point("pointerdown", 200);
+  expect(point("pointermove", 300)).not.toBeNull();
+  expect(point("lostpointercapture", 300)).toBeNull();
+  expect(point("pointermove", 350)).toBeNull();
+  capture.mockRestore();
 });
 
 test("the legend tells of areas, then of markers, and can be put away", async () => {

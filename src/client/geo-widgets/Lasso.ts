@@ -21,7 +21,8 @@ export class Lasso {
     element.addEventListener("pointerdown", this.#begin);
     element.addEventListener("pointermove", this.#follow);
     element.addEventListener("pointerup", this.#end);
-    element.addEventListener("pointercancel", this.#drop);
+    // After each release, too. A mouse may be let go where nobody hears of it.
+    element.addEventListener("lostpointercapture", this.#drop);
   }
 
   set isArmed(isArmed: boolean) {

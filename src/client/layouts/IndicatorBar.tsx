@@ -39,7 +39,8 @@ export function IndicatorBar(props: Props) {
     const durationMs = event.timeStamp - start.current.time;
     start.current = undefined;
     follow(undefined);
-    if (event.type === "pointercancel") return;
+    // The browser has taken the finger away, or a mouse was let go where nobody heard of it.
+    if (event.type === "lostpointercapture") return;
     const bar = event.currentTarget;
     const widthPx = bar.clientWidth;
     const isTap = Math.abs(distancePx) < TAP_PX;
@@ -71,7 +72,7 @@ export function IndicatorBar(props: Props) {
       }}
       onPointerMove={move}
       onPointerUp={end}
-      onPointerCancel={end}
+      onLostPointerCapture={end}
     >
       {titles.length > MOST_DOTS
         ? `${position + 1} / ${titles.length}`

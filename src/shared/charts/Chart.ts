@@ -120,7 +120,8 @@ export class Chart {
     const gestures = this.#gestures;
     element.addEventListener("pointermove", (event) => gestures.move(this.#locate(event)));
     element.addEventListener("pointerup", (event) => gestures.release(this.#locate(event)));
-    element.addEventListener("pointercancel", (event) => gestures.cancel(event.pointerId));
+    // After each release, too. A mouse may be let go where nobody hears of it.
+    element.addEventListener("lostpointercapture", (event) => gestures.cancel(event.pointerId));
     element.addEventListener("click", () => this.#reportTap());
   }
 

@@ -91,6 +91,22 @@ test("only the bar below a widget turns to the next one", async () => {
   expect(slot?.position).toBe(0);
 });
 
+test("a widget that is half turned to goes back when the mouse was let go unseen", async () => {
+  await show();
+  // Such a pointer can't be captured.
+  const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
+  const bar = page.getByRole("slider").element();
+  const point = (type: string, clientX: number) => {
+    bar.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX }));
+    return document.querySelector(".carousel-dragged");
+  };
+  point("pointerdown", 200);
+  expect(point("pointermove", 100)).not.toBeNull();
+  expect(point("lostpointercapture", 100)).toBeNull();
+  expect(point("pointermove", 50)).toBeNull();
+  capture.mockRestore();
+});
+
 test("a widget that fills the page and goes back stays as it was", async () => {
   await show();
   const content = page.getByTestId("content-4").element();
