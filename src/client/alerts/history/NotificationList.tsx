@@ -6,6 +6,7 @@ import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
+import { useNewRows } from "../../../shared/ui/lists/useNewRows.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
 import type { Alerts } from "../Alerts.ts";
@@ -52,7 +53,7 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
   }
   if (days.length === 0) return <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />;
   return (
-    <Rows>
+    <Rows of={notifications}>
       {days.map((day, index) => (
         <section key={day.title} aria-label={day.title}>
           {day.title && <h2 className="notification-day">{day.title}</h2>}
@@ -74,8 +75,9 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
   );
 });
 
-function Rows({ children }: { children: ReactNode }) {
+function Rows({ of, children }: { of: object; children: ReactNode }) {
   const list = useRef<HTMLDivElement>(null);
+  useNewRows(list, of);
   const listeners = useOneStop(list, "li");
   return (
     <div className="notification-days" ref={list} {...listeners}>

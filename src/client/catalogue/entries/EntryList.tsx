@@ -9,7 +9,7 @@ import {
   useState,
 } from "react";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
-import { ignoreEarlierTaps } from "../../../shared/ui/input/taps.ts";
+import { useNewRows } from "../../../shared/ui/lists/useNewRows.ts";
 import { readRemPx } from "../../../shared/ui/textScale.ts";
 import type { Look } from "../Catalogue.ts";
 import { EntryTile } from "./EntryTile.tsx";
@@ -73,12 +73,7 @@ export function EntryList(props: Props) {
     (entry: Entry) => onOpen(entry, scroller.current?.scrollTop ?? 0),
     [onOpen],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: others lie under the finger now.
-  useLayoutEffect(() => {
-    // Lists of other pages come too, such as after a renewed session. Nobody taps there.
-    if (scroller.current?.checkVisibility({ checkVisibilityCSS: true }))
-      ignoreEarlierTaps({ wasAwaited: true });
-  }, [entries]);
+  useNewRows(scroller, entries);
   useLayoutEffect(() => {
     // The page around the list may have caught it already.
     const isAround = document.activeElement?.contains(scroller.current);

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { hand } from "../../../../tests/hand.ts";
+import { startClient } from "../../../../tests/startClient.ts";
+import { ignoreStrayTaps } from "../../../shared/ui/input/taps.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { NotificationList } from "./NotificationList.tsx";
+import "../../../shared/ui/design.css";
+
+ignoreStrayTaps("body");
+
+test("a tap is for no notification that has come while the finger was down", async () => {
+  const { app } = await startClient();
+  const { history } = app.alerts;
+  const notify = (id: string) => ({ id, subjectText: `Alert ${id}`, message: "Antwerp" });
+  history.notifications = [notify("1"), notify("2")];
+  // While some are selected, a tap selects.
+  history.selectedIds = ["2"];
+  await render(
+    <TextsProvider texts={app.texts}>
+      <NotificationList alerts={app.alerts} />
+    </TextsProvider>,
+  );
+  const finger = hand.fingerOn(page.getByText("Alert 1"));
+  await finger.press([10, 10]);
+  history.notifications = [notify("3"), ...history.notifications];
+  await expect.element(page.getByText("Alert 3")).toBeVisible();
+  await finger.lift();
+  await hand.tap(page.getByText("Alert 1"));
+  await expect.poll(() => history.selectedIds).toEqual(["2", "1"]);
+});
