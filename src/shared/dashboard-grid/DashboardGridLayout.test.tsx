@@ -160,6 +160,22 @@ test("a cell that is taken away while it is held leaves nothing behind", async (
   await finger.lift();
 });
 
+test("a cell stays in the hand while what it is held by is drawn anew", async () => {
+  const { redraw } = await showGrid();
+  const finger = hand.fingerOn(cellOf("Sales"));
+  await finger.press([10, 10]);
+  await finger.move([10, 10 + UNIT]);
+  const cells = ["Sales", "Margin"].map((title) => (
+    <div key={title}>
+      <b key="new">{title}</b>
+    </div>
+  ));
+  await redraw({ children: cells });
+  for (const rows of [2, 3, 4]) await finger.move([10, 10 + rows * UNIT]);
+  await finger.lift();
+  await expect.poll(() => placeOf("Sales")).toEqual([0, 4]);
+});
+
 test("another hand gets nothing while a cell is held", async () => {
   await showGrid();
   const finger = hand.fingerOn(cellOf("Sales"));

@@ -55,10 +55,16 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   window.addEventListener("pointerup", release, { signal });
   window.addEventListener("pointercancel", cancel, { signal });
   window.addEventListener("scroll", scroll, { signal, capture: true });
+  // What was pressed may be drawn anew. Browsers go on asking the old element alone whether to scroll.
+  press.target?.addEventListener("touchmove", keepStill, { signal, passive: false });
   // The browser would rather select texts, drag pictures and links away, or show a menu for them.
   for (const type of ["selectstart", "dragstart", "contextmenu"]) {
     window.addEventListener(type, (event) => event.preventDefault(), { signal });
   }
+}
+
+function keepStill(event: Event): void {
+  if (event.cancelable) event.preventDefault();
 }
 
 /** While somebody holds a thing, this key means nothing else, such as to close the window around it. */
