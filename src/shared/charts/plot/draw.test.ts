@@ -227,6 +227,22 @@ describe("members", () => {
     expect(drawIn(200, turned).window).toEqual(scrolled.window);
   });
 
+  test.each(["area", "column"])(
+    "of whom there are thousands cost no more to scroll than hundreds: %s",
+    (type) => {
+      const drawnOf = (count: number) => {
+        const options = windowed(count);
+        const series = [{ ...options.series?.[0], type }];
+        const scene = draw({ ...options, series }, { view: { min: 150, max: 159 } });
+        const { left, top, width, height } = scene.layout.plot;
+        const target = findTarget(scene, left + width * 0.55, top + height - 1);
+        expect(target).toMatchObject({ kind: "point", index: 155 });
+        return JSON.stringify(scene.shapes).length;
+      };
+      expect(drawnOf(5000)).toBeLessThan(drawnOf(300) * 1.1);
+    },
+  );
+
   test("are bold by host code where there is one, never by a part of their name", () => {
     const categories = ["North", "North-West", "South"];
     const series = [{ data: [1, 2, 3] }];

@@ -1,8 +1,14 @@
 import type { Range } from "../range.ts";
 import { bottom } from "../shapes.ts";
+import type { MainAxis } from "./axes/mainAxis.ts";
 import type { PlacedValueAxis } from "./axes/placeAxes.ts";
 import type { Layout } from "./layout.ts";
 import type { Series } from "./series.ts";
+
+/** Whoever scrolls through thousands of members waits for all that is drawn of them. */
+const MEMBERS_AT_A_TIME = 100;
+/** Lines lead on to what is out of sight. */
+const MEMBERS_BESIDE = 2;
 
 /** Turns values of an axis into pixels of the chart. */
 export interface Scaling {
@@ -63,6 +69,21 @@ function scaled(values: readonly number[], { start, factor }: Scaling): number[]
   return pixels;
 }
 
+/** The values at the members in sight and around them. They change by the hundred, or dashes would run. */
+function nearWindow(
+  values: readonly number[],
+  { xs }: Series,
+  { window }: MainAxis,
+): readonly number[] {
+  if (!window) return values;
+  const first = Math.floor(window.min / MEMBERS_AT_A_TIME) * MEMBERS_AT_A_TIME - MEMBERS_BESIDE;
+  const last = Math.ceil(window.max / MEMBERS_AT_A_TIME) * MEMBERS_AT_A_TIME + MEMBERS_BESIDE;
+  return values.map((value, index) => {
+    const x = xs[index] ?? Number.NaN;
+    return x >= first && x <= last ? value : Number.NaN;
+  });
+}
+
 /** Columns end where their axis does. */
 function clamped(
   pixels: readonly number[],
@@ -98,7 +119,7 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
       series,
       isInverted: layout.isInverted,
       along: scaled(xs, main),
-      across: place(stack?.to ?? ys),
+      across: place(nearWindow(stack?.to ?? ys, series, layout.main)),
       bases: stack && place(stack.from),
       base: scale(value.scaling, baseOf(value.axis, series)),
       isCut: value.axis.min > 0,
