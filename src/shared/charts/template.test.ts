@@ -19,6 +19,7 @@ test.each([
 test("numbers are written as in the texts around them", () => {
   expect(fillTemplate("{point.y:,.1f}", { point }, { locale: "de" })).toBe("12.345,7");
   expect(formatValues([-0.00003, 1], "en")).toEqual(["0", "1"]);
+  expect(formatValues([-0], "en")).toEqual(["0"]);
   // Without a pattern, values along an axis stay short.
   expect(formatValues([0, 20_000], "en", "{value} €")).toEqual(["0 €", "20K €"]);
   expect(formatValues([0, 20_000], "en", "{value:,.0f} €")).toEqual(["0 €", "20,000 €"]);

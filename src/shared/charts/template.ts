@@ -25,14 +25,12 @@ function writeAfter(pattern: string, value: number, locale: string): string {
   const [, comma, decimals = "0"] = /^(,?)(?:\.(\d+))?f$/.exec(pattern) ?? [];
   if (comma === undefined) return "";
   const digits = Math.min(Number(decimals), MOST_DECIMALS);
-  const { format } = numberFormat(locale, {
+  const format = {
     useGrouping: comma !== "",
     minimumFractionDigits: digits,
     maximumFractionDigits: digits,
-  });
-  const text = format(value);
-  // What is rounded to nothing is not below it: "-0.0".
-  return /[1-9]/.test(text) ? text : format(0);
+  };
+  return numberFormat(locale, format).format(value);
 }
 
 /** All its digits and nothing between them: it may be a year. */

@@ -17,13 +17,17 @@ export function exact(value: number): number {
 
 const formats = new Map<string, Intl.NumberFormat>();
 
-/** Made once: browsers take far longer to make one than to use it. */
+/**
+ * Made once: browsers take far longer to make one than to use it. What is rounded to nothing is not below
+ * it, whether here or by the server: "-0".
+ */
 export function numberFormat(
   locale: string | undefined,
   options: Intl.NumberFormatOptions = {},
 ): Intl.NumberFormat {
   const key = `${locale} ${JSON.stringify(options)}`;
-  const format = formats.get(key) ?? new Intl.NumberFormat(locale, options);
+  const format =
+    formats.get(key) ?? new Intl.NumberFormat(locale, { signDisplay: "negative", ...options });
   formats.set(key, format);
   return format;
 }
@@ -53,8 +57,7 @@ function withoutTrifles(values: readonly number[], digits: number): readonly num
     power < 0
       ? Math.round(value * 10 ** -power) / 10 ** -power
       : Math.round(value / 10 ** power) * 10 ** power;
-  // A trifle below zero would be left as -0.
-  return values.map((value) => round(value) + 0);
+  return values.map(round);
 }
 
 function longest(texts: readonly string[]): number {
