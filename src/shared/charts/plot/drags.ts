@@ -26,16 +26,16 @@ function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDra
   };
 }
 
-/** From the lower to the higher of two values. */
-function between(one: number, other: number): Range {
-  return { min: Math.min(one, other), max: Math.max(one, other) };
+/** From the lower to the higher of two values, which lie at these pixels. */
+function between({ valueAt }: Scaling, ...pixels: readonly [number, number]): Range {
+  const values = pixels.map(valueAt);
+  return { min: Math.min(...values), max: Math.max(...values) };
 }
 
 /** Marks a stretch of the main axis. */
 function dragSelection(scene: PlotScene, from: Position): SceneDrag {
   const { layout } = scene;
   const { plot, isInverted } = layout;
-  const { start: origin, factor } = mainScaling(layout);
   const stretchTo = (to: Position): Range => {
     const [one, other] = isInverted ? [from.y, to.y] : [from.x, to.x];
     const start = isInverted ? plot.top : plot.left;
@@ -53,8 +53,7 @@ function dragSelection(scene: PlotScene, from: Position): SceneDrag {
     end: (at) => {
       const { min, max } = stretchTo(at);
       if (min >= max) return { scene };
-      const [one, other] = [(min - origin) / factor, (max - origin) / factor];
-      return { scene, selected: between(one, other) };
+      return { scene, selected: between(mainScaling(layout), min, max) };
     },
     cancel: () => scene,
   };
@@ -64,12 +63,13 @@ function dragSelection(scene: PlotScene, from: Position): SceneDrag {
 function dragBox(scene: PlotScene, from: Position): SceneDrag {
   const { layout } = scene;
   const { plot, isInverted, values } = layout;
+  const inside = ({ x, y }: Position) => ({
+    x: Math.min(Math.max(x, plot.left), right(plot)),
+    y: Math.min(Math.max(y, plot.top), bottom(plot)),
+  });
+  const one = inside(from);
   const boxTo = (to: Position): Box => {
-    const inside = ({ x, y }: Position) => ({
-      x: Math.min(Math.max(x, plot.left), right(plot)),
-      y: Math.min(Math.max(y, plot.top), bottom(plot)),
-    });
-    const [one, other] = [inside(from), inside(to)];
+    const other = inside(to);
     return {
       left: Math.min(one.x, other.x),
       top: Math.min(one.y, other.y),
@@ -80,15 +80,12 @@ function dragBox(scene: PlotScene, from: Position): SceneDrag {
   return {
     move: (to) => scene.mark(boxTo(to)),
     end: (at) => {
-      const box = boxTo(at);
+      const other = inside(at);
       const [axis] = values;
-      if (!axis || box.width === 0 || box.height === 0) return { scene };
-      const read = (start: number, length: number, { start: origin, factor }: Scaling) =>
-        between((start - origin) / factor, (start + length - origin) / factor);
+      if (!axis || one.x === other.x || one.y === other.y) return { scene };
       const [main, value] = [mainScaling(layout), valueScaling(layout, axis)];
-      const [alongX, alongY] = isInverted ? [value, main] : [main, value];
-      const x = read(box.left, box.width, alongX);
-      const y = read(box.top, box.height, alongY);
+      const x = between(isInverted ? value : main, one.x, other.x);
+      const y = between(isInverted ? main : value, one.y, other.y);
       const [along, across] = isInverted ? [y, x] : [x, y];
       return { scene, selected: { ...along, across } };
     },

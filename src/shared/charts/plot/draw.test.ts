@@ -601,6 +601,23 @@ describe("taps", () => {
   });
 });
 
+test("a drag from edge to edge marks the first and the last day, however wide the chart is", () => {
+  const data = Array.from({ length: 30 }, (_, day) => ({ x: Date.UTC(2026, 3, 1 + day), y: day }));
+  const options = {
+    chart: { zoomType: "x" },
+    xAxis: [{ type: "datetime" }],
+    series: [{ type: "line", data }],
+  };
+  const marks = Array.from({ length: 100 }, (_, step) => {
+    const width = 300 + step * 7;
+    const scene = composePlot({ options, width, height: 300, measure });
+    const end = { x: width, y: 0 };
+    return scene.startDrag?.({ x: 0, y: 0 }, end)?.end(end).selected;
+  });
+  const [min, max] = [data[0]?.x, data.at(-1)?.x];
+  expect(marks.filter((mark) => mark?.min !== min || mark?.max !== max)).toEqual([]);
+});
+
 test("values that are aligned towards the plot leave it as large as those beside it without any", () => {
   const plotWith = (labels: AxisLabelOptions) =>
     draw({ yAxis: [{ labels }], series: [{ type: "column", data: [1, 2] }] }).layout.plot;

@@ -10,25 +10,26 @@ const MEMBERS_AT_A_TIME = 100;
 /** Lines lead on to what is out of sight. */
 const MEMBERS_BESIDE = 2;
 
-/** Turns values of an axis into pixels of the chart. */
+/** Turns values of an axis into pixels of the chart, and back. */
 export interface Scaling {
   readonly start: number;
   readonly factor: number;
+  /** Exact at both ends of the axis, where the first and the last day lie. */
+  readonly valueAt: (pixel: number) => number;
 }
 
 export function scale({ start, factor }: Scaling, value: number): number {
   return start + value * factor;
 }
 
-function scaling(
-  from: number,
-  to: number,
-  range: { min: number; max: number },
-  isReversed: boolean,
-): Scaling {
+function scaling(from: number, to: number, { min, max }: Range, isReversed: boolean): Scaling {
   const [first, last] = isReversed ? [to, from] : [from, to];
-  const factor = (last - first) / (range.max - range.min);
-  return { start: first - range.min * factor, factor };
+  const factor = (last - first) / (max - min);
+  const valueAt = (pixel: number) => {
+    const share = (pixel - first) / (last - first);
+    return min * (1 - share) + max * share;
+  };
+  return { start: first - min * factor, factor, valueAt };
 }
 
 export function mainScaling({ plot, isInverted, main, mainOptions }: Layout): Scaling {
