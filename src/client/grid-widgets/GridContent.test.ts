@@ -367,6 +367,18 @@ describe("more rows", () => {
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
   });
 
+  it("come below the member to which a search has led, far down the list", async () => {
+    const { server, grid } = openGrid(customers);
+    const countMembers = () => grid.rows.main.filter(({ hostcode }) => hostcode).length;
+    server.parameters.updateWidgetParameter(1, "goToHostcode", "C-0700");
+    await server.host.update(server.widget);
+    const before = countMembers();
+    expect(before).toBeGreaterThan(100);
+    server.parameters.updateWidgetParameter(1, "goToHostcode", undefined);
+    await grid.requestMore();
+    expect(countMembers()).toBe(before + 50);
+  });
+
   it("come with the next answer after a failure", async () => {
     const { server, grid } = openGrid(customers);
     server.isDark = true;

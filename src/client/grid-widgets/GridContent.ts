@@ -183,7 +183,9 @@ export class GridContent implements GridModel {
    */
   async requestMore(): Promise<void> {
     if (this.#requests.isWaiting) return;
-    const pageSize = (this.getGridPageSize() ?? this.rows.main.length) + MORE_ROWS;
+    const usual = this.getGridPageSize() ?? this.rows.main.length;
+    // A search may have led to a row far below the usual page, and so made this one longer.
+    const pageSize = Math.max(usual, this.gridData.foundIndex + 1) + MORE_ROWS;
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };
