@@ -295,7 +295,7 @@ export interface PointRecord {
   readonly description?: string;
   /** The text at a slice, or the value that a gauge shows in words. */
   readonly dataLabelString?: string;
-  /** The value itself, where `y` was cut to fit a gauge's scale. */
+  /** The value itself, where `y` was cut to fit a scale. */
   readonly uncappedY?: number | null;
   readonly forceMinLabel?: boolean;
   readonly isSum?: boolean;

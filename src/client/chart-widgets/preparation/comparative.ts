@@ -46,7 +46,7 @@ function clampPoint(point: WidgetPoint, axis: WidgetValueAxis): WidgetPoint {
   const clamped = clampedTo(y, axis);
   return clamped === undefined
     ? withValue(point, record, y)
-    : { ...record, y: clamped, originalY: y, description: record.description ?? String(y) };
+    : { ...record, y: clamped, originalY: y, uncappedY: y };
 }
 
 function withValue(point: WidgetPoint, record: WidgetPointRecord, y: number): WidgetPoint {

@@ -56,7 +56,7 @@ describe("columns on a fixed axis", () => {
     expect(prepared.chart?.marginTop).toBe(12);
     expect(given.series?.[0]?.data?.[0]).toEqual({ y: 130, description: "130" });
     const plain = prepare("comparative", chart([{ yAxis: 0, dataLabels, data: [130] }]));
-    expect(plain.series?.[0]?.data?.[0]).toMatchObject({ description: "130" });
+    expect(plain.series?.[0]?.data?.[0]).toMatchObject({ uncappedY: 130 });
   });
 
   test("get their own value back on a wider axis", () => {

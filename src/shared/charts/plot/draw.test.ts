@@ -448,7 +448,7 @@ describe("data labels", () => {
   });
 
   test("points without a text say what their axis would", () => {
-    const data = [0.1 + 0.2, 1_250_000, -7, 12_345];
+    const data = [0.1 + 0.2, 1_250_000, -7, 12_345, { y: 20_000, uncappedY: 23_456 }];
     const labelsIn = (locale: string) =>
       draw(
         {
@@ -457,7 +457,7 @@ describe("data labels", () => {
         },
         { locale },
       ).labels.map(({ label }) => label.text);
-    expect(labelsIn("en")).toEqual(["0.3 €", "1.25M €", "-7 €", "12.3K €"]);
+    expect(labelsIn("en")).toEqual(["0.3 €", "1.25M €", "-7 €", "12.3K €", "23.5K €"]);
     const german = labelsIn("de");
     // It has no short form for thousands.
     expect([german[0], german[3]]).toEqual(["0,3 €", "12.345 €"]);

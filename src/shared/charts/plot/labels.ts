@@ -96,7 +96,7 @@ function textOf(
   }
   if (y === 0 && !liesOnFloor(axis, y) && !fields.forceMinLabel) return "";
   if (fields.description !== undefined) return fields.description;
-  return Number.isNaN(y) ? "" : formatValue(y, locale, axis?.labels?.format);
+  return Number.isNaN(y) ? "" : formatValue(fields.uncappedY ?? y, locale, axis?.labels?.format);
 }
 
 /** The labels of a series' points that are switched on and have something to say. */
