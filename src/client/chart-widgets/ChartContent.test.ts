@@ -60,6 +60,13 @@ describe("a tap on a point", () => {
     ]);
   });
 
+  test("tells a value that nobody has written without the noise of a sum", () => {
+    const series = [{ data: [0.1 + 0.2] }];
+    const { taps, tap } = open({ type: "comparative", chart: { series } });
+    tap(0, 0);
+    expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue: "0.3" }] });
+  });
+
   test("of an exception chart tells about its whole bar", () => {
     const series = ["Passed", "Failed"].map((name, index) => ({
       name,

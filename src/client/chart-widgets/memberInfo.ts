@@ -1,5 +1,6 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
 import { decodeBase64 } from "../../shared/core/base64.ts";
+import { exact } from "../../shared/core/numbers.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -121,7 +122,8 @@ export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly 
 
 export function describeValue(point: WidgetPointRecord): string {
   const { description, originalY, uncappedY, value, y } = point;
-  return description ?? String(originalY ?? uncappedY ?? y ?? value ?? "");
+  const figure = originalY ?? uncappedY ?? y ?? value;
+  return description ?? (typeof figure === "number" ? String(exact(figure)) : "");
 }
 
 function fieldOf(series: WidgetSeries, point: WidgetPointRecord, isSelectable: boolean): DataField {
