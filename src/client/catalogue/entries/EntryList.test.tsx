@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand, tapLater } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
@@ -218,6 +219,20 @@ test("names that are too long for their tiles can still be told apart", async ()
   // Who hears them needs no room.
   await expect.element(screen.getByRole("button", { name: `${long}1`, exact: true })).toBeVisible();
 });
+
+test.each(["Sales by Department 202", "売上レポート2026年第1四半期 "])(
+  "folders called “%s…” can be told apart on a phone",
+  async (start) => {
+    const { innerHeight: height, innerWidth: width } = window;
+    onTestFinished(() => page.viewport(width, height));
+    await page.viewport(360, 740);
+    const named = entries.slice(0, 3).map((entry, index) => ({ ...entry, name: start + index }));
+    const { scroller } = await show({ entries: named });
+    const names = [...scroller.querySelectorAll(".db-title")];
+    expect(names.map(({ textContent }) => textContent?.at(-1))).toEqual(["0", "1", "2"]);
+    expect(names.every((name) => name.scrollHeight <= name.clientHeight + 1)).toBe(true);
+  },
+);
 
 test.each([{ path: "/Sales" }, { id: "0" }])(
   "dashboards alike in %o are each drawn once, however the list is scrolled",

@@ -1,7 +1,9 @@
 import { useLayoutEffect, useRef } from "react";
 
-/** Shorter ones fit into two lines of any tile, and need not be measured. */
-const SHORT = 24;
+/** Shorter ones fit into two lines of nearly any tile, and are not measured. */
+const SHORT = 20;
+/** Chinese, Japanese and Korean letters take the room of two others. */
+const WIDE_LETTER = /[\u2e80-\uffff]/g;
 /** Of what can be shown, so much is the end of the name. */
 const END_SHARE = 0.4;
 
@@ -15,7 +17,7 @@ type Props = {
 /** A name that is too long for its tile loses its middle: names in a folder often differ at their ends. */
 export function EntryName({ name, widthPx, heightPx }: Props) {
   const element = useRef<HTMLSpanElement>(null);
-  const isLong = name.length > SHORT;
+  const isLong = name.replace(WIDE_LETTER, "  ").length > SHORT;
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is fitted anew when its room changes.
   useLayoutEffect(() => {
     if (element.current && isLong) abridgeIn(element.current, name);
