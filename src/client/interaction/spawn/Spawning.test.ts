@@ -112,6 +112,19 @@ test("a box on a scattergram leads to its members, and more of them to the same 
   expect(interaction.spawning.spawned?.subtitle).toContain(" | Margin %: 30.0% to 45.0%");
 });
 
+test("more members than are on show come also where the server tells no size of a page", async () => {
+  const { asked, gridOf, interaction, server, widget } = await openWidget("Charts", "Columns");
+  const records = Array.from({ length: 80 }, (_, index) => ({ member: `Store ${index}` }));
+  const columns = {
+    headerTrees: [{ id: "member" }],
+    headerMap: { member: { dataIndex: "member" } },
+  };
+  server.fail("dashboard/update", { status: 200, body: { swapGrid: { columns, records } } });
+  await interaction.spawning.openArea(widget, { xMin: 0, xMax: 1, yMin: 0, yMax: 1 });
+  await gridOf().requestMore();
+  expect(asked()[1]?.pageSize).toBe("130");
+});
+
 test.each([
   ["no data in whatever language", { message: "Keine Daten verfügbar" }, "No Data Available"],
   ["an answer without a grid", { title: "Stores" }, "Unexpected server error"],

@@ -1,5 +1,5 @@
 import { runInAction } from "mobx";
-import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import { isTextOf } from "../../../shared/text/comparedTexts.ts";
@@ -89,8 +89,9 @@ export class Spawning {
 
   /** The grid stays the same one, and so where it was scrolled to. */
   async #addRows(question: SpawnQuestion, widget: Widget): Promise<boolean> {
-    const { pageSize } = toObject(widget.swapGrid?.paging);
-    const answer = await this.#ask(question, Number(pageSize ?? 0) + MORE_ROWS);
+    const { paging, records } = toObject(widget.swapGrid);
+    const shown = readAmount(toObject(paging).pageSize) ?? toList(records).length;
+    const answer = await this.#ask(question, shown + MORE_ROWS);
     if (answer) runInAction(() => widget.merge({ swapGrid: answer.swapGrid }));
     return answer !== undefined;
   }
