@@ -125,11 +125,13 @@ export class Chart {
     element.addEventListener("click", () => this.#reportTap());
   }
 
-  #locate({ pointerId: id, timeStamp: time, clientX, clientY }: PointerEvent): PointerInput {
+  #locate(event: PointerEvent): PointerInput {
+    const { pointerId: id, pointerType, timeStamp: time, clientX, clientY } = event;
     const { left, top, width } = this.element.getBoundingClientRect();
     // The page may show the chart enlarged.
     const scale = width / this.element.offsetWidth || 1;
-    return { id, time, x: (clientX - left) / scale, y: (clientY - top) / scale };
+    const place = { x: (clientX - left) / scale, y: (clientY - top) / scale };
+    return { id, time, isMouse: pointerType === "mouse", ...place };
   }
 
   /** With the click, a tap's last event, or that would hit whatever opens under the finger. */

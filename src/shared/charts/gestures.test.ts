@@ -8,7 +8,7 @@ type Step = readonly [
   id?: number,
 ];
 
-function play(steps: readonly Step[]): string {
+function play(steps: readonly Step[], isMouse = false): string {
   const heard: string[] = [];
   const gestures = new Gestures({
     tap: () => heard.push("tap"),
@@ -20,7 +20,7 @@ function play(steps: readonly Step[]): string {
   });
   for (const [kind, time, x, id = 1] of steps) {
     if (kind === "cancel") gestures.cancel(id);
-    else gestures[kind]({ id, time, x, y: 0 });
+    else gestures[kind]({ id, time, isMouse, x, y: 0 });
   }
   return heard.join(" ");
 }
@@ -88,4 +88,12 @@ test.each<[string, Step[], string]>([
   ],
 ])("%s", (_, steps, expected) => {
   expect(play(steps)).toBe(expected);
+});
+
+test("a click counts, however long the button was held", () => {
+  const click: Step[] = [
+    ["press", 0, 0],
+    ["release", 300, 0],
+  ];
+  expect(play(click, true)).toBe("tap");
 });

@@ -33,6 +33,8 @@ type State =
 export interface PointerInput extends Position {
   readonly id: number;
   readonly time: number;
+  /** Its button may be down for as long as its user likes. */
+  readonly isMouse?: boolean;
 }
 
 function isNear(one: Position, other: Position): boolean {
@@ -75,7 +77,8 @@ export class Gestures {
     if (this.#fingers.size > 0) return;
     this.#state = { name: "idle" };
     if (state.name === "dragging") state.drag?.end(input);
-    if (state.name === "pressed" && input.time - state.since < LONGEST_TAP_MS) this.#tap(input);
+    if (state.name !== "pressed") return;
+    if (input.isMouse || input.time - state.since < LONGEST_TAP_MS) this.#tap(input);
   }
 
   cancel(id: number): void {
