@@ -260,14 +260,17 @@ test("who taps the heading of the company's news waits for what is new", async (
   expect(app.mask.isBlocking).toBe(true);
 });
 
-test("a tap on a notification opens it, also below an open search field", async () => {
-  await page.viewport(390, 700);
-  const { app } = await show();
-  app.routes.go("alerts");
-  await hand.tap(page.getByRole("button", { name: "Search" }));
-  await hand.tap(page.getByRole("button", { name: /Less than 90%/ }).first());
-  await expect.poll(() => app.pages.shown).toBe("dashboardView");
-});
+test.each(["tap", "click"] as const)(
+  "a %s on a notification opens it, also below an open search field",
+  async (press) => {
+    await page.viewport(390, 700);
+    const { app } = await show();
+    app.routes.go("alerts");
+    await hand[press](page.getByRole("button", { name: "Search" }));
+    await hand[press](page.getByRole("button", { name: /Less than 90%/ }).first());
+    await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  },
+);
 
 test("the back gesture leads out of a folder, and the card around it stays open", async () => {
   const { app, device } = await show();

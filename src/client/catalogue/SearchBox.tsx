@@ -55,8 +55,12 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
     <search
       className="search-box search-box-open"
       onBlur={({ currentTarget, relatedTarget }) => {
-        // What lies below moves up then, and is not to slip away from a tap on it.
-        if (!currentTarget.contains(relatedTarget)) setTimeout(leave);
+        if (currentTarget.contains(relatedTarget)) return;
+        // What lies below moves up then, and is not to slip away from a tap or a click on it.
+        const leaveSoon = () => setTimeout(leave);
+        const isPressed = document.querySelector(":active") !== null;
+        if (isPressed) addEventListener("mouseup", leaveSoon, { once: true });
+        else leaveSoon();
       }}
     >
       <input
