@@ -147,6 +147,17 @@ test("a late failure takes no news away that a later question has brought", asyn
   expect([information.description !== "", information.hasFailed]).toEqual([true, false]);
 });
 
+test("whoever stops waiting for newer news keeps those on show", async () => {
+  const { app, server } = await startClient();
+  const { information } = app.home;
+  await expect.poll(() => information.description).not.toBe("");
+  server.delay("kman/general", 300);
+  const loading = information.load("Loading...");
+  app.mask.cancel?.();
+  await loading;
+  expect([information.description !== "", information.hasFailed]).toEqual([true, true]);
+});
+
 test("without the right to them the news are not asked for", async () => {
   const server = new SampleServer();
   server.setFeatures({ viewGeneralInfoPanel: false });

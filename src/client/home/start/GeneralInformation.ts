@@ -39,7 +39,9 @@ export class GeneralInformation {
     );
     if (!answer.ok && answer.reason === "replaced") return;
     this.hasFailed = !answer.ok;
-    const { description, resources } = toObject(answer.ok ? answer.data : undefined);
+    // What came before can still be read, also by whoever has stopped waiting.
+    if (!answer.ok) return;
+    const { description, resources } = toObject(answer.data);
     this.description = readText(description) ?? "";
     this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];
   }
