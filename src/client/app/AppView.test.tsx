@@ -245,8 +245,14 @@ test.each<[string, (device: FakeDevice) => unknown]>([
 });
 
 test("help that did not come on a bad line says so, and can be asked for again", async () => {
-  const { app, server } = await show();
-  server.fail("help/index.html", { status: 0 });
+  // Safari never tells that such a frame has loaded.
+  const untold = new AbortController();
+  const keep = (event: Event) => event.stopImmediatePropagation();
+  document.addEventListener("load", keep, { capture: true, signal: untold.signal });
+  onTestFinished(() => untold.abort());
+  const started = await startClient();
+  started.server.fail("help/index.html", { status: 0 });
+  const { app } = await show(Promise.resolve(started));
   app.routes.go("help");
   await hand.tap(page.getByRole("button", { name: "Refresh" }));
   await expect.element(page.getByTitle("Help", { exact: true })).toBeVisible();

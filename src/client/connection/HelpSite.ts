@@ -26,7 +26,7 @@ export class HelpSite {
     if (!signal.aborted) this.isThere = answers;
   }
 
-  async answers(signal?: AbortSignal): Promise<boolean> {
+  async answers(signal: AbortSignal): Promise<boolean> {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
     return (await this.#connection.http.send(request)).isOk;

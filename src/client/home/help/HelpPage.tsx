@@ -59,34 +59,42 @@ function CloseButton({ app }: { app: App }) {
 function HelpSite({ app, address }: { app: App; address: string }) {
   const { entrance, texts } = app;
   const { help } = entrance.server;
-  const [state, setState] = useState<"loading" | "shown" | "failed">("loading");
+  const [state, setState] = useState<"asked" | "loading" | "shown" | "failed">("asked");
+  // A frame doesn't tell that its page has not come, and in Safari waits for it for ever.
+  useEffect(() => {
+    if (state !== "asked") return;
+    const leaving = new AbortController();
+    const ask = async () => {
+      // Some sites answer nobody but frames.
+      const isThere = !help.isThere || (await help.answers(leaving.signal));
+      if (!leaving.signal.aborted) setState(isThere ? "loading" : "failed");
+    };
+    void ask();
+    return () => leaving.abort();
+  }, [help, state]);
   if (state === "failed") {
     return (
       <div className="help-site">
         <EmptyState icon="info.svg" text={texts.SERVER_UNABLE_TO_RESPOND}>
-          <Button onPress={() => setState("loading")}>{texts.IDS_BTN_REFRESH_R}</Button>
+          <Button onPress={() => setState("asked")}>{texts.IDS_BTN_REFRESH_R}</Button>
         </EmptyState>
       </div>
     );
   }
-  // A frame doesn't tell that its page has not come, and never asks for it again.
-  const check = async () => {
-    setState("shown");
-    // Some sites answer nobody but frames.
-    if (help.isThere && !(await help.answers())) setState("failed");
-  };
   return (
     <div className="help-site">
-      {state === "loading" && <LoadingDots />}
+      {state !== "shown" && <LoadingDots />}
       {/* The site is not the client's own, so its scripts run without the client's origin. */}
-      <iframe
-        className="help-document"
-        data-item-id="helpIFrame"
-        title={texts.IDS_BTN_HELP_H}
-        src={address}
-        sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
-        onLoad={() => void check()}
-      />
+      {state !== "asked" && (
+        <iframe
+          className="help-document"
+          data-item-id="helpIFrame"
+          title={texts.IDS_BTN_HELP_H}
+          src={address}
+          sandbox="allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox"
+          onLoad={() => setState("shown")}
+        />
+      )}
     </div>
   );
 }
