@@ -217,18 +217,20 @@ test("a drag along a trend marks its dates, one across it does not", async () =>
   expect(range?.xMaxDate).toMatch(/^day [6-8]$/);
 });
 
-test("a mouse that was let go unseen marks nothing", async () => {
+test("a mouse that was let go unseen marks nothing, nor does a finger that was taken away", async () => {
   const { host, chart } = await show(trend);
   // Such a pointer can't be captured.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   const { left, top } = chart().getBoundingClientRect();
-  const point = (type: string, x: number) => {
-    const at = { clientX: left + x, clientY: top + 100 };
+  const point = (type: string, x: number, pointerId = 1) => {
+    const at = { clientX: left + x, clientY: top + 100, pointerId };
     chart()
       .querySelector("svg")
       ?.dispatchEvent(new PointerEvent(type, { bubbles: true, ...at }));
     return chart().querySelectorAll("path").length;
   };
+  // Safari tells no more of a finger that it takes away at once. It is not there any more for the next.
+  for (const type of ["pointerdown", "pointercancel"]) point(type, 100, 2);
   const before = point("pointerdown", 100);
   expect(point("pointermove", 200)).toBe(before + 1);
   expect(point("lostpointercapture", 200)).toBe(before);

@@ -120,8 +120,11 @@ export class Chart {
     const gestures = this.#gestures;
     element.addEventListener("pointermove", (event) => gestures.move(this.#locate(event)));
     element.addEventListener("pointerup", (event) => gestures.release(this.#locate(event)));
-    // After each release, too. A mouse may be let go where nobody hears of it.
-    element.addEventListener("lostpointercapture", (event) => gestures.cancel(event.pointerId));
+    // A mouse may be let go where nobody hears of it. Of a finger that is taken away at once, Safari
+    // tells the first alone.
+    for (const type of ["pointercancel", "lostpointercapture"] as const) {
+      element.addEventListener(type, (event) => gestures.cancel(event.pointerId));
+    }
     element.addEventListener("click", () => this.#reportTap());
   }
 
