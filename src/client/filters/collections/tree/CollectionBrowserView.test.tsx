@@ -69,6 +69,11 @@ test("nobody reads that there are no collections before the server has told them
   app.mask.cancel?.();
   await expect.poll(() => app.mask.isBlocking).toBe(false);
   expect(list()).toBe("");
+  await hand.tap(button("Search"));
+  await hand.type("Cookware");
+  await hand.press("Enter");
+  await expect.element(page.getByText("Search: Cookware")).toBeVisible();
+  expect(list()).toBe("");
   await hand.tap(button("Refresh"));
   await expect.poll(list).toContain("Product");
 });

@@ -38,7 +38,7 @@ export const CollectionBrowserView = observer(function CollectionBrowserView(pro
           {texts.CREATE_NEW_COLLECTION}
         </Button>
       </PanelTop>
-      {hits ? (
+      {hits && tree.isKnown ? (
         <Hits browser={browser} hits={hits} />
       ) : (
         <TreeLevels
