@@ -115,19 +115,23 @@ test("a server that keeps nothing for others is not asked; only the name goes ou
   const { copied, shared } = equip(client);
   client.app.features.flags = { ...client.app.features.flags, canShareDashboardAsFile: false };
   const { sharing } = await openSharing(client);
-  await sharing.copyLink(null);
+  await sharing.share();
   expect(shared).toMatchObject([{ subject: "Review this dashboard (Sales Overview)", text: "" }]);
   expect([copied, client.server.requestsFor("dashboard/share")]).toEqual([[], []]);
 });
 
-test("nobody is offered to share what neither server nor device can pass on", async () => {
-  const client = await startClient({ dataSet: DATA_SET.older });
+test.each([
+  [DATA_SET.standard, false, true],
+  [DATA_SET.older, true, true],
+  // A button that passes nothing on would look as if it did.
+  [DATA_SET.older, false, false],
+])("data set %i, on a device that can share (%s): the toolbar offers it (%s)", async (...given) => {
+  const [dataSet, canShare, isOffered] = given;
+  const client = await startClient({ dataSet });
+  if (canShare) equip(client);
   const { dashboard } = await openSharing(client);
-  const offersSharing = () =>
-    listToolbarItems(client.app, dashboard).some(({ itemId }) => itemId === "shareButton");
-  expect(offersSharing()).toBe(false);
-  equip(client);
-  expect(offersSharing()).toBe(true);
+  const ids = listToolbarItems(client.app, dashboard).map(({ itemId }) => itemId);
+  expect(ids.includes("shareButton")).toBe(isOffered);
 });
 
 test.each([

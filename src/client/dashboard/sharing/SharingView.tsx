@@ -31,7 +31,7 @@ export const SharingView = observer(function SharingView({ sharing }: { sharing:
 });
 
 function Buttons({ sharing }: { sharing: Sharing }) {
-  const { copyLink, offersScreenshots, saveScreenshot, share } = sharing;
+  const { copyLink, hasLinks, offersScreenshots, saveScreenshot, share } = sharing;
   const texts = useTexts();
   const list = useRef<HTMLDivElement>(null);
   return (
@@ -43,11 +43,13 @@ function Buttons({ sharing }: { sharing: Sharing }) {
           onPress={() => void saveScreenshot()}
         />
       )}
-      <ListRow
-        icon="copyg.svg"
-        text={texts.COPY_LINK}
-        onPress={() => void copyLink(list.current)}
-      />
+      {hasLinks && (
+        <ListRow
+          icon="copyg.svg"
+          text={texts.COPY_LINK}
+          onPress={() => void copyLink(list.current)}
+        />
+      )}
       <ListRow icon="shareg.svg" text={texts.SHARE_DASHBOARD} onPress={() => void share()} />
     </div>
   );

@@ -94,9 +94,9 @@ function favorite(app: App, { description, isOffline }: Dashboard): ToolbarItem 
 
 function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   const { screenshots, share } = app.device;
-  // Older servers make no links, and not every browser has anything else to pass on.
-  const canShare = dashboard.features.hasFeature("canShareDashboardAsFile") || screenshots || share;
-  if (dashboard.isOffline || !canShare) return undefined;
+  // Without links, there is only a picture or a name to pass on, and not all devices do that.
+  const hasLinks = dashboard.features.hasFeature("canShareDashboardAsFile");
+  if (dashboard.isOffline || !(hasLinks || share || screenshots)) return undefined;
   return {
     itemId: "shareButton",
     icon: "shareg.svg",

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { openSample } from "../dashboardFixture.ts";
+import { Sharing } from "./Sharing.ts";
+import { SharingView } from "./SharingView.tsx";
+
+test.each([
+  ["standard", ["Copy Link", "Share Dashboard"]],
+  // Who pasted after that would send what was copied before.
+  ["older", ["Share Dashboard"]],
+] as const)("a link can be copied where the server has one: %s", async (dataSet, buttons) => {
+  const { app, dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET[dataSet] });
+  const sharing = new Sharing(app, dashboard);
+  await render(
+    <TextsProvider texts={app.texts}>
+      <SharingView sharing={sharing} />
+    </TextsProvider>,
+  );
+  const shown = page.getByRole("button").elements();
+  expect(shown.map(({ textContent }) => textContent?.trim())).toEqual(buttons);
+});
