@@ -170,16 +170,20 @@ test("Escape asks before the text is lost, and whoever stays can go on with the 
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });
 
-/** As Safari does: the picture has an address that counts in this page alone. */
-async function pastePicture(canvas: OffscreenCanvas) {
+async function paste(markup: string, file?: File) {
   const text = page.getByRole("textbox", { name: "Text" });
   await userEvent.click(text);
-  const address = URL.createObjectURL(await canvas.convertToBlob());
   const clipboardData = new DataTransfer();
-  clipboardData.setData("text/html", `<img src="${address}">`);
-  const paste = { clipboardData, bubbles: true, cancelable: true };
-  text.element().dispatchEvent(new ClipboardEvent("paste", paste));
+  clipboardData.setData("text/html", markup);
+  if (file) clipboardData.items.add(file);
+  const event = { clipboardData, bubbles: true, cancelable: true };
+  text.element().dispatchEvent(new ClipboardEvent("paste", event));
   return () => text.element().querySelector<HTMLImageElement>("img[src]");
+}
+
+/** As Safari does: the picture has an address that counts in this page alone. */
+async function pastePicture(canvas: OffscreenCanvas) {
+  return paste(`<img src="${URL.createObjectURL(await canvas.convertToBlob())}">`);
 }
 
 /** As a photo, no dot is like the one beside it. */
@@ -217,6 +221,29 @@ test("whoever saves at once saves the pasted picture as well", async () => {
   const button = page.getByRole("button", { name: "OK" }).element();
   if (button instanceof HTMLElement) button.click();
   await expect.poll(() => dialog.saved()?.slice(0, 23)).toBe('<p>One<img src="data:im');
+});
+
+/** As a word processor writes it. */
+const OWN_FILE = `<p class=MsoNormal><!--[if !vml]--><img width=3 height=2
+  src="file:///C:/Users/anna/AppData/Local/Temp/clip_image002.png"><!--[endif]--></p>`;
+
+test("what lies on the computer of whoever writes leaves no trace of it for others", async () => {
+  const dialog = await open("<p>One</p>");
+  await paste(`${OWN_FILE}<p><a href="file:///C:/Users/anna/plan.xlsx">Two</a></p>`);
+  const saved = await dialog.confirm();
+  expect(saved).toContain("Two");
+  expect(saved).not.toMatch(/<img|anna/);
+});
+
+test("a picture that was copied alone comes whole", async () => {
+  const dialog = await open("<p>One</p>");
+  const picture = await paste(
+    OWN_FILE,
+    new File([await drawDots(3, 2, false).convertToBlob()], "image.png", { type: "image/png" }),
+  );
+  await expect.poll(() => picture()?.src).toMatch(/^data:image/);
+  expect(picture()?.naturalWidth).toBe(3);
+  expect(await dialog.confirm()).not.toContain("file:");
 });
 
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";

@@ -1,4 +1,5 @@
 import { type Editor, Extension } from "@tiptap/core";
+import { Plugin } from "@tiptap/pm/state";
 import { drawPicture } from "./drawPicture.ts";
 
 /**
@@ -8,6 +9,7 @@ import { drawPicture } from "./drawPicture.ts";
 export const OwnedPictures = Extension.create<object, { readonly taken: Set<string> }>({
   name: "ownedPictures",
   addStorage: () => ({ taken: new Set() }),
+  addProseMirrorPlugins: () => [new Plugin({ props: { handlePaste } })],
   onUpdate({ editor }) {
     const { taken } = this.storage;
     for (const address of listOwned(editor)) {
@@ -21,6 +23,20 @@ export const OwnedPictures = Extension.create<object, { readonly taken: Set<stri
     }
   },
 });
+
+/** Who has copied nothing but a picture may bring it as a file, beside markup that only names one. */
+const handlePaste: NonNullable<Plugin["props"]["handlePaste"]> = (view, event, { content }) => {
+  const { clipboardData } = event;
+  const file = clipboardData?.files[0];
+  // What comes without any markup, browsers paste by themselves.
+  const isNamed = Boolean(clipboardData?.getData("text/html"));
+  const isEmpty = content.textBetween(0, content.size, "", "x").trim() === "";
+  if (!isNamed || !isEmpty || !file?.type.startsWith("image/")) return false;
+  const { schema, tr } = view.state;
+  const picture = schema.nodes.image?.create({ src: URL.createObjectURL(file) });
+  if (picture) view.dispatch(tr.replaceSelectionWith(picture).scrollIntoView());
+  return picture !== undefined;
+};
 
 function listOwned({ state }: Editor): ReadonlySet<string> {
   const found = new Set<string>();
