@@ -235,15 +235,15 @@ test("what lies on the computer of whoever writes leaves no trace of it for othe
   expect(saved).not.toMatch(/<img|anna/);
 });
 
-test("a picture that was copied alone comes whole", async () => {
+test.each([
+  ["by itself", ""],
+  ["beside markup that only names it", OWN_FILE],
+])("a photo that comes as a file %s is small enough for phones, too", async (_, markup) => {
   const dialog = await open("<p>One</p>");
-  const picture = await paste(
-    OWN_FILE,
-    new File([await drawDots(3, 2, false).convertToBlob()], "image.png", { type: "image/png" }),
-  );
-  await expect.poll(() => picture()?.src).toMatch(/^data:image/);
-  expect(picture()?.naturalWidth).toBe(3);
-  expect(await dialog.confirm()).not.toContain("file:");
+  const photo = await drawDots(2400, 1800, true).convertToBlob();
+  const picture = await paste(markup, new File([photo], "image.png", { type: photo.type }));
+  await expect.poll(() => picture()?.src.slice(0, 15)).toBe("data:image/jpeg");
+  expect(await dialog.confirm()).toMatch(/^<p>One<img src="data:image\/jpeg[^>]*><\/p>$/);
 });
 
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";

@@ -24,14 +24,14 @@ export const OwnedPictures = Extension.create<object, { readonly taken: Set<stri
   },
 });
 
-/** Who has copied nothing but a picture may bring it as a file, beside markup that only names one. */
+/**
+ * Who has copied nothing but a picture brings it as a file, beside markup that names one at best. Browsers
+ * would write it into the text as it is, and a photo takes fifty megabytes there.
+ */
 const handlePaste: NonNullable<Plugin["props"]["handlePaste"]> = (view, event, { content }) => {
-  const { clipboardData } = event;
-  const file = clipboardData?.files[0];
-  // What comes without any markup, browsers paste by themselves.
-  const isNamed = Boolean(clipboardData?.getData("text/html"));
+  const file = event.clipboardData?.files[0];
   const isEmpty = content.textBetween(0, content.size, "", "x").trim() === "";
-  if (!isNamed || !isEmpty || !file?.type.startsWith("image/")) return false;
+  if (!isEmpty || !file?.type.startsWith("image/")) return false;
   const { schema, tr } = view.state;
   const picture = schema.nodes.image?.create({ src: URL.createObjectURL(file) });
   if (picture) view.dispatch(tr.replaceSelectionWith(picture).scrollIntoView());
