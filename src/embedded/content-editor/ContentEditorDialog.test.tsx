@@ -197,6 +197,11 @@ function drawDots(width: number, height: number, isPhoto: boolean) {
   return canvas;
 }
 
+async function takePhoto(): Promise<File> {
+  const photo = await drawDots(2400, 1800, true).convertToBlob();
+  return new File([photo], "image.png", { type: photo.type });
+}
+
 test("others see a pasted picture, too, where the browser keeps it for this page", async () => {
   const dialog = await open("<p>One</p>");
   const picture = await pastePicture(drawDots(3, 2, false));
@@ -240,10 +245,20 @@ test.each([
   ["beside markup that only names it", OWN_FILE],
 ])("a photo that comes as a file %s is small enough for phones, too", async (_, markup) => {
   const dialog = await open("<p>One</p>");
-  const photo = await drawDots(2400, 1800, true).convertToBlob();
-  const picture = await paste(markup, new File([photo], "image.png", { type: photo.type }));
+  const picture = await paste(markup, await takePhoto());
   await expect.poll(() => picture()?.src.slice(0, 15)).toBe("data:image/jpeg");
   expect(await dialog.confirm()).toMatch(/^<p>One<img src="data:image\/jpeg[^>]*><\/p>$/);
+});
+
+test("a photo that is dropped stands there, and the page stays", async () => {
+  const dialog = await open("<p>One</p><p>Two</p>");
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(await takePhoto());
+  const line = page.getByText("One").element();
+  const { left: clientX, top } = line.getBoundingClientRect();
+  const place = { clientX, clientY: top + 5, bubbles: true, cancelable: true };
+  expect(line.dispatchEvent(new DragEvent("drop", { ...place, dataTransfer }))).toBe(false);
+  expect(await dialog.confirm()).toMatch(/^<p><img src="data:image[^>]*>One<\/p><p>Two<\/p>$/);
 });
 
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";

@@ -1,5 +1,7 @@
 import { type Editor, Extension } from "@tiptap/core";
+import type { Slice } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
 import { drawPicture } from "./drawPicture.ts";
 
 /**
@@ -9,7 +11,15 @@ import { drawPicture } from "./drawPicture.ts";
 export const OwnedPictures = Extension.create<object, { readonly taken: Set<string> }>({
   name: "ownedPictures",
   addStorage: () => ({ taken: new Set() }),
-  addProseMirrorPlugins: () => [new Plugin({ props: { handlePaste } })],
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste: (view, { clipboardData }, slice) => takeFile(view, clipboardData, slice),
+        handleDrop: (view, { clientX: left, clientY: top, dataTransfer }, slice) =>
+          takeFile(view, dataTransfer, slice, view.posAtCoords({ left, top })?.pos),
+      },
+    }),
+  ],
   onUpdate({ editor }) {
     const { taken } = this.storage;
     for (const address of listOwned(editor)) {
@@ -26,17 +36,24 @@ export const OwnedPictures = Extension.create<object, { readonly taken: Set<stri
 
 /**
  * Who has copied nothing but a picture brings it as a file, beside markup that names one at best. Browsers
- * would write it into the text as it is, and a photo takes fifty megabytes there.
+ * would write it into the text as it is, and a photo takes fifty megabytes there. One that is dropped would
+ * open in place of the page.
  */
-const handlePaste: NonNullable<Plugin["props"]["handlePaste"]> = (view, event, { content }) => {
-  const file = event.clipboardData?.files[0];
+function takeFile(
+  { dispatch, state: { schema, tr } }: EditorView,
+  given: DataTransfer | null,
+  { content }: Slice,
+  place?: number,
+): boolean {
+  const file = given?.files[0];
   const isEmpty = content.textBetween(0, content.size, "", "x").trim() === "";
   if (!isEmpty || !file?.type.startsWith("image/")) return false;
-  const { schema, tr } = view.state;
   const picture = schema.nodes.image?.create({ src: URL.createObjectURL(file) });
-  if (picture) view.dispatch(tr.replaceSelectionWith(picture).scrollIntoView());
-  return picture !== undefined;
-};
+  if (!picture) return false;
+  const taken = place === undefined ? tr.replaceSelectionWith(picture) : tr.insert(place, picture);
+  dispatch(taken.scrollIntoView());
+  return true;
+}
 
 function listOwned({ state }: Editor): ReadonlySet<string> {
   const found = new Set<string>();
