@@ -1,0 +1,26 @@
+import { expect, onTestFinished, test } from "vitest";
+import { cdp, page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { startClient } from "../../../tests/startClient.ts";
+import { PathTitle } from "./PathTitle.tsx";
+import "../../shared/ui/design.css";
+import "../../shared/ui/headers/standard-header.css";
+
+test("whose figures a dashboard shows is cut short on screens, and whole on paper", async () => {
+  const { app } = await startClient();
+  await render(
+    <header className="standard-header" style={{ inlineSize: 300 }}>
+      <PathTitle
+        catalogue={app.catalogue}
+        title="Sales"
+        detail={`Store: ${"Antwerp, ".repeat(20)}Cork`}
+      />
+    </header>,
+  );
+  const line = page.getByText("Store: Antwerp").element();
+  const isWhole = () => line.scrollWidth <= line.clientWidth;
+  expect(isWhole()).toBe(false);
+  await cdp().send("Emulation.setEmulatedMedia", { media: "print" });
+  onTestFinished(() => void cdp().send("Emulation.setEmulatedMedia", { media: "" }));
+  expect(isWhole()).toBe(true);
+});
