@@ -7,6 +7,9 @@ import { openSample } from "../dashboardFixture.ts";
 import { Sharing } from "./Sharing.ts";
 import { SharingView } from "./SharingView.tsx";
 
+/** What the lists of ad blockers hide on all pages, as buttons of social networks. */
+const HIDDEN = ".share-buttons, .shareLinks { display: none !important; }";
+
 test.each([
   ["standard", ["Copy Link", "Share Dashboard"]],
   // Who pasted after that would send what was copied before.
@@ -16,9 +19,13 @@ test.each([
   const sharing = new Sharing(app, dashboard);
   await render(
     <TextsProvider texts={app.texts}>
+      <style>{HIDDEN}</style>
       <SharingView sharing={sharing} />
     </TextsProvider>,
   );
-  const shown = page.getByRole("button").elements();
+  const shown = page
+    .getByRole("button")
+    .elements()
+    .filter((button) => button.checkVisibility());
   expect(shown.map(({ textContent }) => textContent?.trim())).toEqual(buttons);
 });

@@ -35,7 +35,7 @@ function Buttons({ sharing }: { sharing: Sharing }) {
   const texts = useTexts();
   const list = useRef<HTMLDivElement>(null);
   return (
-    <div ref={list} className="share-buttons">
+    <div ref={list}>
       {offersScreenshots && (
         <ListRow
           icon="saveg.svg"
