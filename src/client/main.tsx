@@ -4,6 +4,7 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { log } from "../shared/core/log.ts";
 import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
+import { scrollByKeys } from "../shared/ui/input/scrollKeys.ts";
 import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
 import { markZoomedPage } from "../shared/ui/input/zoomedPage.ts";
 import { Client } from "./app/Client.ts";
@@ -17,6 +18,7 @@ const element = document.getElementById("client") ?? document.body;
 const beginning = [...element.children];
 ignoreStrayTaps("body");
 ignoreStrayKeys("body");
+scrollByKeys();
 markZoomedPage();
 const root = createRoot(element, {
   // The root can't be taken away while it draws.
