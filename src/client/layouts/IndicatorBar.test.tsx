@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
 import { IndicatorBar } from "./IndicatorBar.tsx";
@@ -27,4 +28,15 @@ test.each([
   if (!box) throw new Error("There is no such dot.");
   await hand.tap([box.x + box.width / 2, box.y + box.height / 2]);
   await expect.poll(() => onTurn.mock.calls).toEqual([[to]]);
+});
+
+test("arrow keys turn it, unless they are for the browser's page before", async () => {
+  const onTurn = vi.fn();
+  const track = { current: null };
+  await render(
+    <IndicatorBar titles={TITLES} position={2} label="Widgets" track={track} onTurn={onTurn} />,
+  );
+  await userEvent.tab();
+  await userEvent.keyboard("{Alt>}{ArrowLeft}{/Alt}{ArrowRight}");
+  expect(onTurn.mock.calls).toEqual([[3]]);
 });

@@ -49,7 +49,9 @@ export function IndicatorBar(props: Props) {
     const tapped = event.clientX < from.left + from.width / 2 ? -1 : 1;
     onTurn(position + (isTap ? tapped : readSwipe({ distancePx, durationMs, widthPx })));
   };
-  const press = ({ key }: KeyboardEvent) => {
+  const press = ({ key, altKey, metaKey }: KeyboardEvent) => {
+    // With these, arrows lead to the browser's pages before and after.
+    if (altKey || metaKey) return;
     if (key === "ArrowLeft") onTurn(position - 1);
     if (key === "ArrowRight") onTurn(position + 1);
   };

@@ -19,7 +19,9 @@ export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
     if (!bar.current || !tab) return;
     bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
   }, [active]);
-  const press = ({ key, currentTarget }: KeyboardEvent<HTMLElement>) => {
+  const press = ({ key, altKey, metaKey, currentTarget }: KeyboardEvent<HTMLElement>) => {
+    // With these, arrows lead to the browser's pages before and after.
+    if (altKey || metaKey) return;
     const last = tabs.length - 1;
     const next = { ArrowLeft: active - 1, ArrowRight: active + 1, Home: 0, End: last }[key];
     if (next === undefined || !tabs[next]) return;
