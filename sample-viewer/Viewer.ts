@@ -56,7 +56,7 @@ export class Viewer {
 
   async start(): Promise<void> {
     // The server knows its user by a cookie. Without it, the sign-in would only lead back here.
-    if (!navigator.cookieEnabled) {
+    if (!takesCookies()) {
       this.refusal = "Your browser blocks cookies, so you can't sign in. Allow them, then reload.";
       return;
     }
@@ -157,4 +157,11 @@ function addressOf({ id }: Dashboard): string {
 /** The id of the dashboard that the address of the page names. */
 function readAddress(): string | undefined {
   return new URLSearchParams(location.search).get("dashboard") ?? undefined;
+}
+
+/** Browsers may say that they do although their user has blocked them. */
+function takesCookies(): boolean {
+  // biome-ignore lint/suspicious/noDocumentCookie: the newer interface needs a secure connection.
+  document.cookie = "orvane-asked=true; Max-Age=5";
+  return document.cookie !== "";
 }

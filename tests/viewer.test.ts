@@ -67,8 +67,10 @@ test("on a tablet, what a finger has added at the end of a grid can be removed a
 
 test("who blocks cookies reads why there is no way in", async () => {
   const page = await built.newPage(LARGE);
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send("Emulation.setDocumentCookieDisabled", { disabled: true });
+  // So Chromium acts by its settings, and says all the same that cookies are enabled.
+  await page.addInitScript(() => {
+    Object.defineProperty(Document.prototype, "cookie", { get: () => "", set: () => {} });
+  });
   await page.goto(`${built.address}server/viewer/`);
   const reason = page.getByRole("alert").filter({ hasText: "Your browser blocks cookies" });
   await reason.waitFor();
