@@ -6,36 +6,36 @@ const LINE_PX = 40;
 /** Of what was in view, the last lines stay there. */
 const PAGE_PART = 0.875;
 
+/** How far each key leads in what scrolls. */
+const STEPS: Readonly<Record<string, (scroller: Element) => number>> = {
+  PageDown: ({ clientHeight }) => clientHeight * PAGE_PART,
+  PageUp: ({ clientHeight }) => -clientHeight * PAGE_PART,
+  ArrowDown: () => LINE_PX,
+  ArrowUp: () => -LINE_PX,
+  Home: ({ scrollHeight }) => -scrollHeight,
+  End: ({ scrollHeight }) => scrollHeight,
+};
+
 /**
  * Browsers scroll what lies around the focus. After a page or a card has come, that is its title, or a
  * button beside it, and what scrolls lies below. There, the keys scroll that.
  */
 export function scrollByKeys(): void {
   addEventListener("keydown", (event) => {
-    const { defaultPrevented, target, key, altKey, ctrlKey, metaKey } = event;
-    if (defaultPrevented || altKey || ctrlKey || metaKey || !(target instanceof Element)) return;
-    if (target.matches(FIELDS) || (target.matches(CONTROLS) && !key.startsWith("Page"))) return;
+    const { defaultPrevented, target } = event;
+    const step = readStep(event);
+    if (!step || defaultPrevented || !(target instanceof Element) || target.matches(FIELDS)) return;
+    if (target.matches(CONTROLS) && !event.key.startsWith("Page")) return;
     const scroller = findScroller(target);
-    const stepPx = scroller && readStep(event, scroller);
-    if (stepPx === undefined) return;
+    if (!scroller) return;
     event.preventDefault();
-    scroller?.scrollBy({ top: stepPx });
+    scroller.scrollBy({ top: step(scroller) });
   });
 }
 
-function readStep({ key, shiftKey }: KeyboardEvent, scroller: Element): number | undefined {
-  const { clientHeight, scrollHeight } = scroller;
-  const pagePx = clientHeight * PAGE_PART;
-  const steps: Readonly<Record<string, number>> = {
-    " ": shiftKey ? -pagePx : pagePx,
-    PageDown: pagePx,
-    PageUp: -pagePx,
-    ArrowDown: LINE_PX,
-    ArrowUp: -LINE_PX,
-    Home: -scrollHeight,
-    End: scrollHeight,
-  };
-  return steps[key];
+function readStep({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent) {
+  if (altKey || ctrlKey || metaKey) return undefined;
+  return STEPS[key === " " ? `Page${shiftKey ? "Up" : "Down"}` : key];
 }
 
 /** What takes up most of the page or card around the focus, unless the browser finds something itself. */
