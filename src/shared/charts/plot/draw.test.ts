@@ -599,6 +599,43 @@ describe("taps", () => {
     const underSlope = plot.top + plot.height * 0.65;
     expect(findTarget(scene, onSlope, underSlope)).toMatchObject({ index: 1 });
   });
+
+  test.each([3, 12])(
+    "on a line between two of %i points find it, not one that has a point near",
+    (count) => {
+      const zigzag = (low: number, high: number) =>
+        Array.from({ length: count }, (_, index) => (index % 2 === 0 ? low : high));
+      const scene = draw({ series: [{ data: zigzag(0, 100) }, { data: zigzag(45, 145) }] });
+      for (const { series, along, across } of scene.series) {
+        const [first = 0, second = 0] = along;
+        const [start = 0, end = 0] = across;
+        const found = [0.1, 0.3, 0.45, 0.55, 0.7, 0.9].map((share) =>
+          findTarget(scene, first + (second - first) * share, start + (end - start) * share),
+        );
+        const expected = [0, 0, 0, 1, 1, 1].map((index) => ({ series: series.index, index }));
+        expect(found).toMatchObject(expected);
+      }
+    },
+  );
+
+  test.each([
+    ["a marker", { type: "line", lineWidth: 0, marker: { enabled: true, radius: 6 } }, "column"],
+    ["a line", { type: "line" }, "column"],
+    ["the edge of an area", { type: "area" }, "area"],
+  ])("on %s find it, though something larger lies there, too", (_, small, type) => {
+    const scene = draw({
+      series: [
+        { ...small, data: [50, 50] },
+        { type, data: [90, 90] },
+      ],
+    });
+    const [along = 0] = scene.series[0]?.along ?? [];
+    const at = (series: number) =>
+      scene.series.find((placed) => placed.series.index === series)?.across[0] ?? 0;
+    expect(findTarget(scene, along, at(0) + 3)).toMatchObject({ series: 0, index: 0 });
+    expect(findTarget(scene, along, at(0) - 3)).toMatchObject({ series: 0, index: 0 });
+    expect(findTarget(scene, along, at(0) - 12)).toMatchObject({ series: 1, index: 0 });
+  });
 });
 
 test("a drag from edge to edge marks the first and the last day, however wide the chart is", () => {

@@ -9,6 +9,8 @@ import { standsOnZero } from "./series.ts";
 
 /** Pixels that a finger may miss by. */
 const REACH = 22;
+/** So near to a line or a marker, a tap means these, not the column or the area behind them. */
+const THIN_REACH = 4;
 /** Nearer to the plot than this, a tap means a point rather than a name. */
 const EDGE = 4;
 
@@ -32,50 +34,81 @@ function positionOf(
   return isInverted ? [other, one] : [one, other];
 }
 
-/** Whether the place lies between the edge of an area and what it stands on, next to this point. */
-function isInArea(
+/** How far from its edge a place lies in an area, next to this point; none outside. */
+function depthInArea(
   { series, base, bases, along, across }: PlacedSeries,
   index: number,
   onMain: number,
   onValue: number,
-): boolean {
-  if (!standsOnZero(series)) return false;
+): number | undefined {
+  if (!standsOnZero(series)) return undefined;
   const from = along[index] ?? Number.NaN;
   const isAhead = (onMain - from) * ((along[index + 1] ?? Number.NaN) - from) > 0;
   const next = isAhead ? index + 1 : index - 1;
   const share = onMain === from ? 0 : (onMain - from) / ((along[next] ?? Number.NaN) - from);
-  if (!(share >= 0 && share <= 1)) return false;
+  if (!(share >= 0 && share <= 1)) return undefined;
   const between = (one = Number.NaN, other = Number.NaN) =>
     share === 0 ? one : one + (other - one) * share;
-  const ends = [
-    between(across[index], across[next]),
-    bases ? between(bases[index], bases[next]) : base,
-  ];
-  return onValue >= Math.min(...ends) && onValue <= Math.max(...ends);
+  const edge = between(across[index], across[next]);
+  const foot = bases ? between(bases[index], bases[next]) : base;
+  const isInside = onValue >= Math.min(edge, foot) && onValue <= Math.max(edge, foot);
+  return isInside ? Math.abs(onValue - edge) : undefined;
+}
+
+/** How far a place lies from a point and from the line that leads to it, on the halves next to it. */
+function distanceToLine(
+  { series, along, across }: PlacedSeries,
+  index: number,
+  onMain: number,
+  onValue: number,
+): number {
+  const [main, value] = [along[index] ?? Number.NaN, across[index] ?? Number.NaN];
+  const [aside, off] = [onMain - main, onValue - value];
+  const toPoint = Math.hypot(aside, off) - series.type.reach(series);
+  if (series.type.comparesMeasures || series.options.lineWidth === 0) return toPoint;
+  const toHalves = [index - 1, index + 1].map((next) => {
+    const [ahead, up] = [(along[next] ?? Number.NaN) - main, (across[next] ?? Number.NaN) - value];
+    const share = (aside * ahead + off * up) / (ahead * ahead + up * up);
+    const half = Math.min(Math.max(share, 0), 0.5);
+    return Math.hypot(aside - ahead * half, off - up * half);
+  });
+  return Math.min(toPoint, ...toHalves.filter((distance) => !Number.isNaN(distance)));
 }
 
 /** How far a tap misses a point. An area is hit everywhere, and means its nearest point. */
-function missOf(placed: PlacedSeries, index: number, x: number, y: number): number {
-  const { along, across, isInverted } = placed;
-  const [onMain, onValue] = isInverted ? [y, x] : [x, y];
-  const aside = Math.abs((along[index] ?? Number.NaN) - onMain);
-  if (isInArea(placed, index, onMain, onValue)) return aside / 100;
-  return Math.hypot(aside, (across[index] ?? Number.NaN) - onValue);
+function missOf(placed: PlacedSeries, index: number, onMain: number, onValue: number): number {
+  if (depthInArea(placed, index, onMain, onValue) === undefined)
+    return distanceToLine(placed, index, onMain, onValue);
+  return Math.abs((placed.along[index] ?? Number.NaN) - onMain) / 100;
+}
+
+function findInSeries(
+  { layout, boxes }: Places,
+  placed: PlacedSeries,
+  x: number,
+  y: number,
+): Found | undefined {
+  const [onMain, onValue] = placed.isInverted ? [y, x] : [x, y];
+  const ownBoxes = boxes.get(placed);
+  let best: Found | undefined;
+  for (let index = 0; index < placed.along.length; index++) {
+    const box = ownBoxes?.[index];
+    const distance = box ? distanceTo(box, x, y) : missOf(placed, index, onMain, onValue);
+    const isNearest = distance <= REACH && (!best || distance < best.distance);
+    if (isNearest && isInSight(layout, placed.along[index])) best = { placed, index, distance };
+  }
+  // The edge of a stacked area is also that of the next one.
+  if (!best || ownBoxes || placed.bases) return best;
+  const toLine = depthInArea(placed, best.index, onMain, onValue) ?? best.distance;
+  return toLine < THIN_REACH ? { ...best, distance: toLine - THIN_REACH } : best;
 }
 
 function findPoint(places: Places, x: number, y: number): Found | undefined {
   let best: Found | undefined;
   // The topmost series wins where several are equally near.
   for (const placed of places.series.toReversed()) {
-    const boxes = places.boxes.get(placed);
-    for (let index = 0; index < placed.along.length; index++) {
-      const box = boxes?.[index];
-      const distance = box ? distanceTo(box, x, y) : missOf(placed, index, x, y);
-      const isNearest = distance <= REACH && (!best || distance < best.distance);
-      if (isNearest && isInSight(places.layout, placed.along[index])) {
-        best = { placed, index, distance };
-      }
-    }
+    const found = findInSeries(places, placed, x, y);
+    if (found && (!best || found.distance < best.distance)) best = found;
   }
   return best;
 }
