@@ -173,7 +173,7 @@ describe("the parts of a whole", () => {
     "Tea",
     "X".repeat(60),
   ];
-  test.each(["pie", "funnel"])("of a %s have labels that can be read in any room", (type) => {
+  test.each(["pie", "funnel"])("of a %s have labels to read and tap in any room", (type) => {
     const data = Array.from({ length: 14 }, (_, index) => ({
       name: names[index % names.length] ?? "",
       y: 1.6 ** index,
@@ -188,6 +188,12 @@ describe("the parts of a whole", () => {
       const scene = draw(pie(data, { type, dataLabels }), { width, height });
       expect(boxesOf(scene).length).toBeGreaterThan(2);
       expectReadable(scene, { width, height });
+      const found = boxesOf(scene).map(({ text, left, top, ...size }) => {
+        const index = hit(scene, left + size.width / 2, top + size.height / 2);
+        // Of two lines, only the second one says whose they are.
+        return text.endsWith(`${index}.5%`) || (index !== undefined && !text.endsWith("%"));
+      });
+      expect(found).not.toContain(false);
     }
   });
 

@@ -1,8 +1,7 @@
 import type { Position } from "../../gestures.ts";
 import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
-import { type Shape, writePixel } from "../../shapes.ts";
-import { lineHeight } from "../../text.ts";
+import { contains, type Shape, writePixel } from "../../shapes.ts";
 import type { PartsDrawing } from "./compose.ts";
 import { drawLabels, labelFont, type PlacedPartLabel, setLabel } from "./label.ts";
 import { type Part, readShare } from "./read.ts";
@@ -94,10 +93,12 @@ export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDraw
 
   const isAt = (part: Part, { x, y }: Position) => {
     const share = (y - top) / height;
-    const isLabel = x >= near && labels.some((label) => label.part === part);
-    if (isLabel && Math.abs(share - (part.from + part.to) / 2) * height <= lineHeight(font) / 2)
-      return true;
     return share >= part.from && share <= part.to && Math.abs(x - middle) <= halfAt(share);
   };
-  return { shapes, find: (at) => parts.find((part) => isAt(part, at)) };
+  return {
+    shapes,
+    find: (at) =>
+      labels.find(({ box }) => contains(box, at.x, at.y))?.part ??
+      parts.find((part) => isAt(part, at)),
+  };
 }
