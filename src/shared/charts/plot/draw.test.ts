@@ -566,6 +566,24 @@ describe("taps", () => {
     }
   });
 
+  test.each([false, true])("on the name of a group find none of its members: %s", (inverted) => {
+    const groups = ["North", "South"].map((name) => ({
+      name,
+      categories: ["Old", "New", "Small"],
+    }));
+    const scene = draw({
+      chart: { inverted },
+      xAxis: [{ groupedCategories: { categories: groups } }],
+      series: [{ type: "column", data: [1, 2, 3, 4, 5, 6] }],
+    });
+    const findText = (wanted: string) => {
+      const { x = 0, y = 0 } = textsOf(scene).find(({ text }) => text === wanted) ?? {};
+      return findTarget(scene, inverted ? x - LETTER_PX : x, y - 4);
+    };
+    expect(findText("New")).toMatchObject({ kind: "member", index: 1 });
+    expect(findText("North")).toBeUndefined();
+  });
+
   test.each([-45, 45, -90])("on names turned by %i° find their members", (rotation) => {
     const categories = members(24);
     const scene = draw({ xAxis: [{ categories, labels: { rotation } }], series: [{ data: [10] }] });

@@ -1,5 +1,6 @@
 import type { Target } from "../scene.ts";
 import { type Box, bottom, contains, onTurnedPlane } from "../shapes.ts";
+import { LABEL_DISTANCE } from "./axes/labelsBelow.ts";
 import type { Places } from "./draw.ts";
 import { type PlacedName, placeNames } from "./marks/mainAxis.ts";
 import { placedBands } from "./marks/plotMarkings.ts";
@@ -126,16 +127,19 @@ function findLabel(places: Places, x: number, y: number): Target | undefined {
 
 /** The member whose name along the axis lies next to this place. */
 function findMember({ layout }: Places, x: number, y: number): Target | undefined {
-  const { plot, isInverted } = layout;
-  if (isInverted ? x > plot.left - EDGE : y < bottom(plot) + EDGE) return undefined;
+  const { plot, isInverted, main } = layout;
+  const distance = isInverted ? plot.left - x : y - bottom(plot);
+  // The names of groups stand beyond those of their members, and mean none of them.
+  const isOnGroup = main.levels.length > 0 && distance > LABEL_DISTANCE + main.depth;
+  if (distance < EDGE || isOnGroup) return undefined;
   let best: PlacedName | undefined;
   let least = REACH;
   for (const name of placeNames(layout)) {
     const at = onTurnedPlane({ x, y }, name.rotation);
-    const distance = distanceTo(name.box, at.x, at.y);
-    if (distance > least) continue;
+    const miss = distanceTo(name.box, at.x, at.y);
+    if (miss > least) continue;
     best = name;
-    least = distance;
+    least = miss;
   }
   if (!best) return undefined;
   const { left, top, width, height } = best.box;
