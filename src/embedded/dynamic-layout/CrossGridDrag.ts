@@ -1,6 +1,6 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
 import type { DraggedCell, LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
-import { scaleOf } from "../../shared/ui/scaleOf.ts";
+import { findPointer, scaleOf } from "../../shared/ui/scaleOf.ts";
 import type { Drop, InvokeApi } from "../host/HostApi.ts";
 import { isInMode } from "../host/page.ts";
 
@@ -40,9 +40,10 @@ export class CrossGridDrag {
     if (root && this.#from) invokeApi("setGridLines", true, root.view);
   }
 
-  follow({ clientX: x, clientY: y }: MouseEvent): void {
+  follow(event: MouseEvent): void {
     const [root, ...inTabs] = this.#areas;
     if (!root || this.#isTabGroup) return;
+    const [x, y] = findPointer(event, root.view);
     const under = inTabs.findLast(({ view }) => contains(view.getBoundingClientRect(), x, y));
     for (const area of inTabs) this.#invokeApi("setGridLines", area === under, area.view);
     const leaves = this.#leavesFor(under);

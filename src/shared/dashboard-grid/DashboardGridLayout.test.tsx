@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
+import { leaveOutZoom } from "../ui/zoomFixture.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
 import type { GridItems, LayoutItem } from "./layout/layoutItems.ts";
 import { ResponsiveDashboardGridLayout } from "./ResponsiveDashboardGridLayout.tsx";
@@ -133,6 +134,18 @@ test.each<[string, Partial<GridSettings>, number[]]>([
   await showGrid(settings);
   await hand.fingerOn(cellOf("Sales")).drag([10, 90], [30, 90], [10 + 3 * UNIT, 90 + 4 * UNIT]);
   await expect.poll(() => placeOf("Sales")).toEqual(place);
+});
+
+test("a cell goes as far as told where browsers leave out what the page has enlarged", async () => {
+  leaveOutZoom();
+  const layout = [{ ...sales, draggableHandle: "b" }, margin];
+  await showGrid({ layout, style: { zoom: 2.5 } });
+  const at = (column: number) => [2.5 * (column * UNIT + 20), 2.5 * 10] as const;
+  await hand.fingerOn(document.documentElement).drag(at(0), at(1), at(2));
+  await expect.poll(() => placeOf("Sales")).toEqual([2, 0]);
+  const key = new KeyboardEvent("keydown", { key: "ArrowLeft", bubbles: true });
+  page.getByText("Sales").element().dispatchEvent(key);
+  await expect.poll(() => placeOf("Sales")).toEqual([1, 0]);
 });
 
 test("a held cell goes back when another breakpoint comes into force", async () => {

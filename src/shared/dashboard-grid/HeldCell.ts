@@ -1,4 +1,4 @@
-import { scaleOf } from "../ui/scaleOf.ts";
+import { findPointer, scaleOf } from "../ui/scaleOf.ts";
 import { pixelRectOf } from "./layout/geometry.ts";
 import { followPointer, type Gesture, type GestureLimits, type Point } from "./layout/gestures.ts";
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
@@ -129,7 +129,8 @@ export class HeldCell {
 export function pointIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
   const { left, top } = element.getBoundingClientRect();
   const { transformScale = scaleOf(element) } = settings;
-  return { x: (event.clientX - left) / transformScale, y: (event.clientY - top) / transformScale };
+  const [x, y] = findPointer(event, element);
+  return { x: (x - left) / transformScale, y: (y - top) / transformScale };
 }
 
 function limitsOf({ element, settings }: LiveGrid, { isBounded }: LayoutItem): GestureLimits {

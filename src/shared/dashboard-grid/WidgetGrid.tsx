@@ -1,5 +1,6 @@
 import { type CSSProperties, useMemo, useRef } from "react";
 import { classNames } from "../ui/classNames.ts";
+import { findPointer } from "../ui/scaleOf.ts";
 import type { BreakpointConfig } from "./breakpoints.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
@@ -69,7 +70,8 @@ export function WidgetGrid(props: Props) {
   const grab = useRef({ x: 0, y: 0 });
   const press: GestureCallback = (_layout, _old, _item, _place, event, node) => {
     const { left, top } = node.getBoundingClientRect();
-    grab.current = { x: event.clientX - left, y: event.clientY - top };
+    const [x, y] = findPointer(event, node);
+    grab.current = { x: x - left, y: y - top };
   };
   const step: GestureCallback = (_layout, _old, item, _place, event, node) => {
     // Not when a drag starts: it may still be a tap.

@@ -1,4 +1,4 @@
-import { scaleOf } from "../ui/scaleOf.ts";
+import { scaleOf, untoldZoomOf } from "../ui/scaleOf.ts";
 import { HeldCell, type HoldCell, type LiveGrid } from "./HeldCell.ts";
 import { stepsOf } from "./layout/geometry.ts";
 import type { LayoutItem } from "./layout/layoutItems.ts";
@@ -32,10 +32,11 @@ export function pushCell(
   const { left, top } = node.getBoundingClientRect();
   const { transformScale = scaleOf(node) } = settings;
   const [column, row] = stepsOf(shape);
+  const zoom = untoldZoomOf(node);
   const at = (steps: number) =>
     new MouseEvent(type, {
-      clientX: left + steps * x * column * transformScale,
-      clientY: top + steps * y * row * transformScale,
+      clientX: (left + steps * x * column * transformScale) * zoom,
+      clientY: (top + steps * y * row * transformScale) * zoom,
     });
   const direction = shiftKey ? "se" : undefined;
   const held = hold(() => new HeldCell(look, item, node, at(0), { direction }));
