@@ -618,6 +618,23 @@ describe("taps", () => {
     expect(findTarget(scene, onSlope, underSlope)).toMatchObject({ index: 1 });
   });
 
+  test.each([false, true])("on a band within another one find it: %s", (inverted) => {
+    const year = { id: "year", from: 0, to: 11, isTappable: true };
+    const month = { id: "month", from: 6, to: 7, isTappable: true };
+    for (const plotBands of [
+      [year, month],
+      [month, year],
+    ]) {
+      const data = Array.from({ length: 12 }, (_, x) => ({ x, y: 1 }));
+      const scene = draw({ chart: { inverted }, xAxis: [{ plotBands }], series: [{ data }] });
+      const { plot } = scene.layout;
+      const findAt = (share: number) =>
+        findTarget(scene, plot.left + plot.width * share, plot.top + plot.height * share);
+      expect(findAt(6.5 / 11)).toEqual({ kind: "band", band: month });
+      expect(findAt(3 / 11)).toEqual({ kind: "band", band: year });
+    }
+  });
+
   test.each([3, 12])(
     "on a line between two of %i points find it, not one that has a point near",
     (count) => {

@@ -153,9 +153,12 @@ export function findTarget(places: Places, x: number, y: number): Target | undef
   if (isOnScrollbar(layout, x, y)) return undefined;
   const label = findLabel(places, x, y);
   if (label) return label;
-  const band = placedBands(layout).find(
-    ({ band: { isTappable }, box }) => isTappable && contains(box, x, y),
-  );
+  // A month within a marked year could not be reached otherwise.
+  const [band] = placedBands(layout)
+    .filter(({ band: { isTappable }, box }) => isTappable && contains(box, x, y))
+    .toSorted(
+      ({ box: one }, { box: other }) => one.width * one.height - other.width * other.height,
+    );
   if (band) return { kind: "band", band: band.band };
   const member = findMember(places, x, y);
   if (member) return member;
