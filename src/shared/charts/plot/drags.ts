@@ -8,11 +8,12 @@ import { mainScaling, type Scaling, valueScaling } from "./place.ts";
 
 /** The bar leads the window; the plot itself follows the finger, against the list's direction. */
 function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDrag {
-  const { plot, isInverted, main } = scene.layout;
+  const { plot, isInverted, main, mainOptions } = scene.layout;
   const window = main.window ?? { min: 0, max: 0, count: 1 };
   const span = window.max - window.min;
   const length = isInverted ? plot.height : plot.width;
-  const perPixel = isPlot ? -(span + 1) / length : window.count / length;
+  const perPixel =
+    (isPlot ? -(span + 1) : window.count) / (mainOptions.reversed ? -length : length);
   const show = (min: number, fitted?: Range) => {
     const first = Math.min(Math.max(min, 0), window.count - 1 - span);
     return scene.show({ min: first, max: first + span, ...(fitted && { fitted }) });

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { Position } from "../gestures.ts";
 import type {
   AxisLabelOptions,
   ChartOptions,
@@ -672,6 +673,30 @@ describe("taps", () => {
     expect(findTarget(scene, along, at(0) - 12)).toMatchObject({ series: 1, index: 0 });
   });
 });
+
+test.each([
+  [false, false],
+  [false, true],
+  [true, false],
+  [true, true],
+])(
+  "members and their scrollbar follow the finger, inverted %s, reversed %s",
+  (inverted, reversed) => {
+    const options = { ...windowed(40, { reversed }), chart: { inverted } };
+    const scene = composePlot({ options, width: 600, height: 300, measure }) as PlotScene;
+    const { plot } = scene.layout;
+    const middle = { x: plot.left + plot.width / 2, y: plot.top + plot.height / 2 };
+    const drag = (from: Position, by: number) => {
+      const to = { x: from.x + (inverted ? 0 : by), y: from.y + (inverted ? by : 0) };
+      return scene.startDrag(from, to)?.end(to).scene as PlotScene;
+    };
+    const placeOf = ({ places }: PlotScene) => places.series[0]?.along[5] ?? 0;
+    const toFirst = reversed ? 100 : -100;
+    expect(Math.sign(placeOf(drag(middle, toFirst)) - placeOf(scene))).toBe(Math.sign(toFirst));
+    const onBar = inverted ? { x: right(plot) + 8, y: middle.y } : { x: middle.x, y: 294 };
+    expect(drag(onBar, -toFirst).window?.min).toBeGreaterThan(0);
+  },
+);
 
 test("a drag from edge to edge marks the first and the last day, however wide the chart is", () => {
   const data = Array.from({ length: 30 }, (_, day) => ({ x: Date.UTC(2026, 3, 1 + day), y: day }));

@@ -15,12 +15,13 @@ interface Scrollbar {
 
 /** The bar that stands for the members that show, on a track for all of them. */
 function placeScrollbar(layout: Layout): Scrollbar | undefined {
-  const { plot, main, isInverted, height } = layout;
+  const { plot, main, mainOptions, isInverted, height } = layout;
   if (!main.window) return undefined;
   const { min, max, count } = main.window;
   const length = isInverted ? plot.height : plot.width;
   const barLength = Math.min(Math.max(((max - min + 1) / count) * length, SHORTEST_BAR), length);
-  const offset = (min / (count - 1 - (max - min))) * (length - barLength);
+  const before = min / (count - 1 - (max - min));
+  const offset = (mainOptions.reversed ? 1 - before : before) * (length - barLength);
   const edge = (SCROLLBAR_SPACE - THICKNESS) / 2;
   if (isInverted) {
     const left = right(plot) + edge + 1;
