@@ -668,9 +668,9 @@ describe("taps", () => {
     const [along = 0] = scene.series[0]?.along ?? [];
     const at = (series: number) =>
       scene.series.find((placed) => placed.series.index === series)?.across[0] ?? 0;
-    expect(findTarget(scene, along, at(0) + 3)).toMatchObject({ series: 0, index: 0 });
-    expect(findTarget(scene, along, at(0) - 3)).toMatchObject({ series: 0, index: 0 });
-    expect(findTarget(scene, along, at(0) - 12)).toMatchObject({ series: 1, index: 0 });
+    expect(findTarget(scene, along, at(0) + 7)).toMatchObject({ series: 0, index: 0 });
+    expect(findTarget(scene, along, at(0) - 7)).toMatchObject({ series: 0, index: 0 });
+    expect(findTarget(scene, along, at(0) - 16)).toMatchObject({ series: 1, index: 0 });
   });
 });
 

@@ -10,8 +10,8 @@ import { standsOnZero } from "./series.ts";
 
 /** Pixels that a finger may miss by. */
 const REACH = 22;
-/** So near to a line or a marker, a tap means these, not the column or the area behind them. */
-const THIN_REACH = 4;
+/** So near to a line or a marker, a finger means these, not the column or the area behind them. */
+const THIN_REACH = 8;
 /** Nearer to the plot than this, a tap means a point rather than a name. */
 const EDGE = 4;
 
