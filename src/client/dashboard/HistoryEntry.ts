@@ -25,6 +25,8 @@ export class HistoryEntry {
   #page: number | undefined = undefined;
   /** What the user had done to the widgets when the dashboard was saved, as requests carry it. */
   #saved: string | undefined;
+  /** Its address since it was saved, until the entry has that. */
+  #route: string | undefined;
   /** The very dashboard that was opened has some of the steps since, whatever it was saved as later. */
   isSavedOver: boolean;
   #typing: ReturnType<typeof setTimeout> | undefined;
@@ -49,7 +51,7 @@ export class HistoryEntry {
     if (closed.aborted) return;
     this.isSavedOver ||= id === openedId;
     this.#saved = encodeParameters(parameters.toList());
-    this.#app.routes.rename(`dashboards/${id}`);
+    this.#route = `dashboards/${id}`;
     this.remember();
   }
 
@@ -85,6 +87,8 @@ export class HistoryEntry {
     const { routes } = this.#app;
     const { closed, editor, interaction, newName, scrollTop, sid, steps, trail } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#page) return;
+    if (this.#route !== undefined) routes.rename(this.#route);
+    this.#route = undefined;
     const saved = this.#describeSaved();
     const notes = interaction.knowledge.unfinished;
     const state = {

@@ -345,6 +345,26 @@ test("who stops waiting while the server saves learns all the same that it is do
   expect(app.messages.toastOnShow?.message).toContain("Sales Reports");
 });
 
+test("who goes to a folder while the server saves gets there, or back to what was saved", async () => {
+  const { app, dashboard, device, saving, server } = await startSaving();
+  saving.setText("My Quarter");
+  server.delay("dashboard/save", 50, 1);
+  server.delay("dashboard/list", 400, 1);
+  const done = saving.save();
+  await settle();
+  app.mask.cancel?.();
+  app.catalogue.goTo("/Published/");
+  const { hash } = device.page;
+  await done;
+  expect([dashboard.title, device.page.hash]).toEqual(["My Quarter", hash]);
+  device.page.back();
+  await settle();
+  expect([app.dashboards.current, device.page.hash]).toEqual([
+    dashboard,
+    `#dashboards/${dashboard.description.id}`,
+  ]);
+});
+
 test("a name that is corrected while the server saves can be saved next", async () => {
   const { app, dashboard, saving, server } = await startSaving();
   saving.setText("My Qarter");
