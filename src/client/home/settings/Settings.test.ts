@@ -70,11 +70,12 @@ test("who does not wait for a new password learns elsewhere that it holds", asyn
   const saving = settings.save();
   await settle();
   app.mask.cancel?.();
+  // On such a line, the next page takes its time, too.
+  server.delay("dashboard/list", 200, 1);
   app.routes.go("dashboards");
-  await expect.poll(() => app.pages.shown).toBe("dashboardList");
   await saving;
   expect(app.messages.box?.message).toBe("Settings successfully updated.");
-  expect(app.pages.shown).toBe("dashboardList");
+  await expect.poll(() => app.pages.shown).toBe("dashboardList");
 });
 
 test("the currency goes to the server, and stays as it was when that refuses", async () => {

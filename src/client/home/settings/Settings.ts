@@ -57,7 +57,7 @@ export class Settings {
 
   /** Changes the password; all else on the page counts as soon as it is chosen. */
   async save(): Promise<void> {
-    const { messages, pages, routes, texts } = this.#app;
+    const { messages, routes, texts } = this.#app;
     const { fault, isBlank } = this.password;
     if (fault) {
       void messages.alert("", fault);
@@ -66,7 +66,7 @@ export class Settings {
     if (!isBlank && !(await this.password.submit())) return;
     void messages.alert("", texts.SETTINGS_UPDATED);
     // Who did not wait for the answer is elsewhere by now.
-    if (pages.shown === "settingsTab") routes.go("home");
+    if (routes.current === "settings") routes.go("home");
   }
 
   async chooseCurrency(id: string): Promise<void> {
