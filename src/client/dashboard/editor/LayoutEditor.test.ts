@@ -269,6 +269,24 @@ test("who stops waiting while the server saves a layout learns that it has it, a
   expect([editor().state, saved().length]).toEqual(["view", 2]);
 });
 
+test("who goes to a folder while the server saves a preview gets there, and learns that it has it", async () => {
+  const { app, editor, fill, server } = await start();
+  await editor().edit();
+  await fill(3, []);
+  editor().preview();
+  await settle();
+  server.delay("dashboard/saveMobileLayout", 50, 1);
+  server.delay("dashboard/list", 200, 1);
+  const saving = editor().save();
+  await settle();
+  app.mask.cancel?.();
+  app.catalogue.goTo("/Published/");
+  app.messages.closeBox("discard");
+  await saving;
+  await expect.poll(() => app.pages.shown).toBe("dashboardList");
+  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
+});
+
 test("the background stays readable, however often it is saved", async () => {
   const { choose, current, editor, saved } = await start({ isLazy: false });
   for (const title of ["One", "Two", "Three"]) {

@@ -198,6 +198,8 @@ export class LayoutEditor {
     // Over the dashboard as the server now has it.
     pages.events.once("shown", tell);
     this.#release();
+    // Who did not wait may be on the way to another page.
+    if (!this.#dashboard.entry.isHere) return;
     if (this.#isPreviewPage) this.#leave();
     else routes.run();
   }
