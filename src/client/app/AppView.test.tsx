@@ -278,6 +278,18 @@ test.each(["tap", "click"] as const)(
   },
 );
 
+test("an empty search field waits for whoever looks up in another window what to search for", async () => {
+  const { app } = await show();
+  app.routes.go("alerts");
+  await hand.tap(page.getByRole("button", { name: "Search" }));
+  const field = page.getByRole("searchbox", { name: "Search" });
+  await expect.element(field).toHaveFocus();
+  // Browsers tell this of the field, which keeps the focus for then.
+  field.element().dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await expect.element(field).toHaveFocus();
+});
+
 test("the back gesture leads out of a folder, and the card around it stays open", async () => {
   const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));

@@ -56,8 +56,10 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
       className="search-box search-box-open"
       onBlur={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
-        // What lies below moves up then, and is not to slip away from a tap or a click on it.
-        const leaveSoon = () => setTimeout(leave);
+        // What lies below moves up then, and is not to slip away from a tap or a click on it. Who turns to
+        // another window, such as for what to search for, comes back to the field.
+        const leaveSoon = () =>
+          setTimeout(() => currentTarget.contains(document.activeElement) || leave());
         const isPressed = document.querySelector(":active") !== null;
         if (isPressed) addEventListener("mouseup", leaveSoon, { once: true });
         else leaveSoon();
