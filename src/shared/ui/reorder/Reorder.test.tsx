@@ -132,6 +132,19 @@ test("a second finger, on the handle of another row, lets nothing go", async () 
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
 });
 
+test("a finger that was taken away at once leaves the rows to be moved", async () => {
+  await render(<Rows />);
+  // Such a pointer can't be captured, and Safari tells no more of it.
+  const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValueOnce();
+  const handle = page.getByRole("button", { name: "Move C" }).element();
+  for (const type of ["pointerdown", "pointercancel"]) {
+    handle.dispatchEvent(new PointerEvent(type, { pointerId: 99, bubbles: true }));
+  }
+  capture.mockRestore();
+  await (await drag("A", 3 * ROW_PX)).lift();
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^BACDEFGHIJKL$/);
+});
+
 test("a row that goes while it is held leaves the others to be moved", async () => {
   const rows = (names: string) => (
     <Reorder onMove={onMove}>

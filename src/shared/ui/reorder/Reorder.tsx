@@ -13,7 +13,12 @@ import "./reorder.css";
 type Reordering = Required<
   Pick<
     DOMAttributes<HTMLElement>,
-    "onKeyDown" | "onLostPointerCapture" | "onPointerDown" | "onPointerMove" | "onPointerUp"
+    | "onKeyDown"
+    | "onLostPointerCapture"
+    | "onPointerCancel"
+    | "onPointerDown"
+    | "onPointerMove"
+    | "onPointerUp"
   >
 >;
 
@@ -70,6 +75,9 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
   };
   // The page may go while a row is held.
   useEffect(() => () => void drag.current?.end(), []);
+  const letGo = ({ pointerId }: Pick<PointerEvent, "pointerId">) => {
+    if (held.current?.pointerId === pointerId) end();
+  };
 
   const reordering: Reordering = {
     onPointerDown({ button, currentTarget, clientX, clientY, pointerId }) {
@@ -92,9 +100,9 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
       if (landing === "target") onDrop?.(from);
       else if (landing !== undefined && canMove) onMove(from, landing);
     },
-    onLostPointerCapture({ pointerId }) {
-      if (held.current?.pointerId === pointerId) end();
-    },
+    onLostPointerCapture: letGo,
+    // Of a finger that is taken away at once, Safari tells this alone.
+    onPointerCancel: letGo,
     onKeyDown(event) {
       const step = STEPS[event.key];
       if (step === undefined) return;
