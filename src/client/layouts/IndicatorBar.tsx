@@ -40,7 +40,7 @@ export function IndicatorBar(props: Props) {
     start.current = undefined;
     follow(undefined);
     // The browser has taken the finger away, or a mouse was let go where nobody heard of it.
-    if (event.type === "lostpointercapture") return;
+    if (event.type !== "pointerup") return;
     const bar = event.currentTarget;
     const widthPx = bar.clientWidth;
     const isTap = Math.abs(distancePx) < TAP_PX;
@@ -74,6 +74,8 @@ export function IndicatorBar(props: Props) {
       }}
       onPointerMove={move}
       onPointerUp={end}
+      // Of a finger that scrolls the page from here, Safari tells this alone.
+      onPointerCancel={end}
       onLostPointerCapture={end}
     >
       {titles.length > MOST_DOTS

@@ -104,6 +104,9 @@ test("a widget that is half turned to goes back when the mouse was let go unseen
   expect(point("pointermove", 100)).not.toBeNull();
   expect(point("lostpointercapture", 100)).toBeNull();
   expect(point("pointermove", 50)).toBeNull();
+  // Safari tells no more of a finger that scrolls the page from here.
+  for (const type of ["pointerdown", "pointercancel"]) point(type, 200);
+  expect(point("pointermove", 100)).toBeNull();
   capture.mockRestore();
 });
 
