@@ -672,6 +672,20 @@ describe("taps", () => {
     expect(findTarget(scene, along, at(0) - 7)).toMatchObject({ series: 0, index: 0 });
     expect(findTarget(scene, along, at(0) - 16)).toMatchObject({ series: 1, index: 0 });
   });
+
+  test.each([
+    ["an area behind", { type: "area", data: [30, 30, 2, 1] }],
+    ["a line over", { type: "line", data: [62, 43, 3.2, 2.2] }],
+  ])("in the middle of columns find these, however low, with %s them", (_, other) => {
+    const series = [{ type: "column", data: [60, 40, 3, 2] }, other];
+    const scene = draw({ series });
+    const [boxes = []] = [...scene.boxes.values()];
+    const found = boxes.map((box) => {
+      const { left = 0, top = 0, width = 0, height = 0 } = box ?? {};
+      return findTarget(scene, left + width / 2, top + height / 2);
+    });
+    expect(found).toMatchObject([0, 1, 2, 3].map((index) => ({ series: 0, index })));
+  });
 });
 
 test.each([

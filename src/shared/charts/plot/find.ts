@@ -19,6 +19,8 @@ interface Found {
   readonly placed: PlacedSeries;
   readonly index: number;
   readonly distance: number;
+  /** How far the tap misses its line or edge, if it has one of its own. */
+  readonly toLine?: number;
 }
 
 function distanceTo({ left, top, width, height }: Box, x: number, y: number): number {
@@ -100,18 +102,32 @@ function findInSeries(
   }
   // The edge of a stacked area is also that of the next one.
   if (!best || ownBoxes || placed.bases) return best;
-  const toLine = depthInArea(placed, best.index, onMain, onValue) ?? best.distance;
-  return toLine < THIN_REACH ? { ...best, distance: toLine - THIN_REACH } : best;
+  return { ...best, toLine: depthInArea(placed, best.index, onMain, onValue) ?? best.distance };
+}
+
+/** How near to a line a tap means it, not this. At least half of a low column stays its own. */
+function reachOver({ boxes }: Places, { placed, index }: Found): number {
+  const box = boxes.get(placed)?.[index];
+  if (!box) return THIN_REACH;
+  return Math.min(THIN_REACH, (placed.isInverted ? box.width : box.height) / 4);
 }
 
 function findPoint(places: Places, x: number, y: number): Found | undefined {
-  let best: Found | undefined;
+  const found: Found[] = [];
   // The topmost series wins where several are equally near.
   for (const placed of places.series.toReversed()) {
-    const found = findInSeries(places, placed, x, y);
-    if (found && (!best || found.distance < best.distance)) best = found;
+    const hit = findInSeries(places, placed, x, y);
+    if (hit) found.push(hit);
+    // Nothing shows through a column.
+    if (hit?.distance === 0 && places.boxes.has(placed)) break;
   }
-  return best;
+  const [nearest] = found.toSorted((one, other) => one.distance - other.distance);
+  if (!nearest) return undefined;
+  const reach = reachOver(places, nearest);
+  const [line = nearest] = found
+    .filter(({ toLine = reach }) => toLine < reach)
+    .toSorted(({ toLine: one = 0 }, { toLine: other = 0 }) => one - other);
+  return line;
 }
 
 function pointTarget({ placed, index }: Pick<Found, "placed" | "index">): Target {
