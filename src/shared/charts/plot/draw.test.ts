@@ -686,6 +686,17 @@ describe("taps", () => {
     });
     expect(found).toMatchObject([0, 1, 2, 3].map((index) => ({ series: 0, index })));
   });
+
+  test("just above a column find it, not the edge of an area that it hides", () => {
+    const series = [
+      { type: "column", data: [60, 40] },
+      { type: "area", data: [59, 39] },
+    ];
+    const scene = draw({ series });
+    const [[box] = []] = [...scene.boxes.values()];
+    const { left = 0, top = 0, width = 0 } = box ?? {};
+    expect(findTarget(scene, left + width / 2, top - 2)).toMatchObject({ series: 0, index: 0 });
+  });
 });
 
 test.each([

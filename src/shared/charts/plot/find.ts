@@ -113,18 +113,17 @@ function reachOver({ boxes }: Places, { placed, index }: Found): number {
 }
 
 function findPoint(places: Places, x: number, y: number): Found | undefined {
-  const found: Found[] = [];
   // The topmost series wins where several are equally near.
-  for (const placed of places.series.toReversed()) {
-    const hit = findInSeries(places, placed, x, y);
-    if (hit) found.push(hit);
-    // Nothing shows through a column.
-    if (hit?.distance === 0 && places.boxes.has(placed)) break;
-  }
-  const [nearest] = found.toSorted((one, other) => one.distance - other.distance);
+  const found = places.series
+    .toReversed()
+    .flatMap((placed) => findInSeries(places, placed, x, y) ?? []);
+  const miss = ({ distance }: Found) => Math.max(distance, 0);
+  const [nearest] = found.toSorted((one, other) => miss(one) - miss(other));
   if (!nearest) return undefined;
   const reach = reachOver(places, nearest);
-  const [line = nearest] = found
+  // Nothing shows through a column.
+  const seen = places.boxes.has(nearest.placed) ? found.slice(0, found.indexOf(nearest)) : found;
+  const [line = nearest] = seen
     .filter(({ toLine = reach }) => toLine < reach)
     .toSorted(({ toLine: one = 0 }, { toLine: other = 0 }) => one - other);
   return line;
