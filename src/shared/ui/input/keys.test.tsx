@@ -58,8 +58,12 @@ test.each([
     await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
     await goOn();
     await expect.element(page.getByText("Not saved")).toBeVisible();
-    await new Promise((resolve) => setTimeout(resolve, LOOK_UP_MS));
-    await hand.tap(page.getByRole("button", { name: "OK" }));
+    const { x, y } = page.getByRole("button", { name: "OK" }).element().getBoundingClientRect();
+    // Whoever taps on and on has looked up in between.
+    for (let tap = 0; tap < 5; tap++) {
+      await hand.tap([x + 5, y + 5]);
+      await new Promise((resolve) => setTimeout(resolve, LOOK_UP_MS / 3));
+    }
     expect(await answer).toBe("ok");
   },
 );

@@ -44,9 +44,7 @@ function ignoreTypedAnswers(parts: string): void {
     const [target] = event.composedPath();
     const dialog = target instanceof Element && target.closest(`:is(${parts}) dialog`);
     if (!last || !dialog || last.around.includes(dialog)) return false;
-    if (at - last.at > LOOK_UP_MS) return false;
-    last = { ...last, at };
-    return true;
+    return at - last.at <= LOOK_UP_MS;
   };
   const checkKey = (event: KeyboardEvent) => {
     const { key, timeStamp: at } = event;
@@ -57,12 +55,15 @@ function ignoreTypedAnswers(parts: string): void {
       last = key.length === 1 || isForWord(event) ? { around, at } : undefined;
       return;
     }
+    if (!last || !isTypedOn(event)) return;
+    last = { ...last, at };
     // Escape is for no text. Others may still have a use for these, such as a grid with an open figure.
-    if (isTypedOn(event) && (key === "Enter" || key === " ")) event.preventDefault();
+    if (key === "Enter" || key === " ") event.preventDefault();
   };
   const checkPress = (event: PointerEvent) => {
-    // The keyboard of a phone has gone by then, and the thumb meets what lies there.
-    if (isTypedOn(event)) ignoreRelease();
+    // The keyboard of a phone has gone by then, and the thumb meets what lies there. Whoever goes on
+    // tapping has seen it. So has a mouse.
+    if (event.pointerType === "touch" && isTypedOn(event)) ignoreRelease();
     else last = undefined;
   };
   addEventListener("keydown", checkKey, true);
