@@ -250,15 +250,27 @@ test.each([
   expect(await dialog.confirm()).toMatch(/^<p>One<img src="data:image\/jpeg[^>]*><\/p>$/);
 });
 
-test("a photo that is dropped stands there, and the page stays", async () => {
+test.each([
+  { what: "a photo stands there", files: [takePhoto], is: /^<p><img src="data:image[^>]*>One</ },
+  {
+    what: "several photos all stand there",
+    files: [takePhoto, takePhoto],
+    is: /^<p>(<img src="data:image[^>]*>){2}One</,
+  },
+  {
+    what: "a file that is no picture changes nothing",
+    files: [() => new File(["%PDF"], "plan.pdf", { type: "application/pdf" })],
+    is: /^<p>One</,
+  },
+])("when dropped, $what, and the page stays", async ({ files, is }) => {
   const dialog = await open("<p>One</p><p>Two</p>");
   const dataTransfer = new DataTransfer();
-  dataTransfer.items.add(await takePhoto());
+  for (const take of files) dataTransfer.items.add(await take());
   const line = page.getByText("One").element();
   const { left: clientX, top } = line.getBoundingClientRect();
   const place = { clientX, clientY: top + 5, bubbles: true, cancelable: true };
   expect(line.dispatchEvent(new DragEvent("drop", { ...place, dataTransfer }))).toBe(false);
-  expect(await dialog.confirm()).toMatch(/^<p><img src="data:image[^>]*>One<\/p><p>Two<\/p>$/);
+  expect(await dialog.confirm()).toMatch(is);
 });
 
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";

@@ -1,5 +1,5 @@
 import { type Editor, Extension } from "@tiptap/core";
-import type { Slice } from "@tiptap/pm/model";
+import { Fragment, Slice } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { drawPicture } from "./drawPicture.ts";
@@ -14,9 +14,9 @@ export const OwnedPictures = Extension.create<object, { readonly taken: Set<stri
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handlePaste: (view, { clipboardData }, slice) => takeFile(view, clipboardData, slice),
+        handlePaste: (view, { clipboardData }, slice) => takeFiles(view, clipboardData, slice),
         handleDrop: (view, { clientX: left, clientY: top, dataTransfer }, slice) =>
-          takeFile(view, dataTransfer, slice, view.posAtCoords({ left, top })?.pos),
+          takeFiles(view, dataTransfer, slice, view.posAtCoords({ left, top })?.pos),
       },
     }),
   ],
@@ -35,23 +35,27 @@ export const OwnedPictures = Extension.create<object, { readonly taken: Set<stri
 });
 
 /**
- * Who has copied nothing but a picture brings it as a file, beside markup that names one at best. Browsers
- * would write it into the text as it is, and a photo takes fifty megabytes there. One that is dropped would
- * open in place of the page.
+ * Who has copied nothing but pictures brings them as files, beside markup that names them at best. Browsers
+ * would write them into the text as they are, and a photo takes fifty megabytes there. Any file that is
+ * dropped would open in place of the page.
  */
-function takeFile(
+function takeFiles(
   { dispatch, state: { schema, tr } }: EditorView,
   given: DataTransfer | null,
   { content }: Slice,
   place?: number,
 ): boolean {
-  const file = given?.files[0];
+  const files = [...(given?.files ?? [])];
   const isEmpty = content.textBetween(0, content.size, "", "x").trim() === "";
-  if (!isEmpty || !file?.type.startsWith("image/")) return false;
-  const picture = schema.nodes.image?.create({ src: URL.createObjectURL(file) });
-  if (!picture) return false;
-  const taken = place === undefined ? tr.replaceSelectionWith(picture) : tr.insert(place, picture);
-  dispatch(taken.scrollIntoView());
+  if (!isEmpty || files.length === 0) return false;
+  const pictures = files
+    .filter(({ type }) => type.startsWith("image/"))
+    .flatMap((file) => schema.nodes.image?.create({ src: URL.createObjectURL(file) }) ?? []);
+  if (pictures.length === 0) return true;
+  const taken = new Slice(Fragment.from(pictures), 0, 0);
+  if (place === undefined) tr.replaceSelection(taken);
+  else tr.replace(place, place, taken);
+  dispatch(tr.scrollIntoView());
   return true;
 }
 
