@@ -273,6 +273,14 @@ test.each([
   expect(await dialog.confirm()).toMatch(is);
 });
 
+test("a photo that the browser can't draw leaves no broken picture to others", async () => {
+  const dialog = await open("<p>One</p>");
+  const picture = await paste("", new File(["heic"], "photo.heic", { type: "image/heic" }));
+  await expect.poll(picture).toBeNull();
+  await userEvent.keyboard("!");
+  expect(await dialog.confirm()).toBe("<p>One!</p>");
+});
+
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";
 
 test.each([

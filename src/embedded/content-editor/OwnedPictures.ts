@@ -25,11 +25,8 @@ export const OwnedPictures = Extension.create<object, { readonly taken: Set<stri
     for (const address of listOwned(editor)) {
       if (taken.has(address)) continue;
       taken.add(address);
-      // One that can't be drawn is on nobody's screen. The others may come back with a redo.
-      takeWhole(editor, address).then(
-        () => taken.delete(address),
-        () => undefined,
-      );
+      // It may come back with a redo.
+      void takeWhole(editor, address).then(() => taken.delete(address));
     }
   },
 });
@@ -67,12 +64,16 @@ function listOwned({ state }: Editor): ReadonlySet<string> {
   return found;
 }
 
+/** A photo that this browser can't draw, as those of some phones, is taken out: others would miss it, too. */
 async function takeWhole(editor: Editor, address: string): Promise<void> {
-  const whole = await drawPicture(address);
+  const whole = await drawPicture(address).catch(() => undefined);
   if (editor.isDestroyed) return;
   const { doc, tr } = editor.state;
-  doc.descendants(({ attrs }, place) => {
-    if (attrs.src === address) tr.setNodeAttribute(place, "src", whole);
+  doc.descendants(({ attrs, nodeSize }, place) => {
+    if (attrs.src !== address) return;
+    const start = tr.mapping.map(place);
+    if (whole) tr.setNodeAttribute(start, "src", whole);
+    else tr.delete(start, start + nodeSize);
   });
   // Undo takes the picture away, and not back to where it came from.
   editor.view.dispatch(tr.setMeta("addToHistory", false));
