@@ -243,6 +243,7 @@ test("what lies on the computer of whoever writes leaves no trace of it for othe
 test.each([
   ["by itself", ""],
   ["beside markup that only names it", OWN_FILE],
+  ["from another page, which keeps it", '<img src="blob:https://chat.example.com/7f3a">'],
 ])("a photo that comes as a file %s is small enough for phones, too", async (_, markup) => {
   const dialog = await open("<p>One</p>");
   const picture = await paste(markup, await takePhoto());
