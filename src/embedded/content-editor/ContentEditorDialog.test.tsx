@@ -242,6 +242,7 @@ test("what lies on the computer of whoever writes leaves no trace of it for othe
 
 test.each([
   ["by itself", ""],
+  ["beside its name, as from a folder on a Mac", "image.png"],
   ["beside markup that only names it", OWN_FILE],
   ["from another page, which keeps it", '<img src="blob:https://chat.example.com/7f3a">'],
 ])("a photo that comes as a file %s is small enough for phones, too", async (_, markup) => {

@@ -43,12 +43,14 @@ function takeFiles(
   place?: number,
 ): boolean {
   const files = [...(given?.files ?? [])];
-  const isEmpty = content.textBetween(0, content.size, "", "x").trim() === "";
+  // From a folder on a Mac, the names come as a text, too.
+  const names = files.map(({ name }) => name).join("");
+  const isEmpty = ["", names].includes(content.textBetween(0, content.size, "", "x").trim());
   if (!isEmpty || files.length === 0) return false;
   const pictures = files
     .filter(({ type }) => type.startsWith("image/"))
     .flatMap((file) => schema.nodes.image?.create({ src: URL.createObjectURL(file) }) ?? []);
-  if (pictures.length === 0) return true;
+  if (pictures.length === 0) return place !== undefined;
   const taken = new Slice(Fragment.from(pictures), 0, 0);
   if (place === undefined) tr.replaceSelection(taken);
   else tr.replace(place, place, taken);
