@@ -300,6 +300,12 @@ test.each([
     is: "<p>One<br><br></p>",
   },
   {
+    from: "blanks that set words apart",
+    content: "<p>One</p>",
+    keys: "{End}   1 {Enter}  Two. {Control>}b{/Control} 2",
+    is: "<p>One&nbsp;&nbsp; 1 </p><p>&nbsp; Two. <strong>&nbsp;2</strong></p>",
+  },
+  {
     from: "a line that stands in the middle",
     content: '<p style="text-align: center;">One</p>',
     keys: "{End}!",

@@ -30,7 +30,8 @@ function countParts(markup: string): ReadonlyMap<string, number> {
   return parts;
 }
 
-function isInline({ localName }: Element): boolean {
+/** It stands within a line. */
+export function isInline({ localName }: Element): boolean {
   return /^(a|b|code|del|em|i|s|span|strike|strong|u)$/.test(localName);
 }
 

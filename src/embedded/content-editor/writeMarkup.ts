@@ -1,4 +1,5 @@
 import { addLastBreaks } from "./lastBreaks.ts";
+import { isInline } from "./lostMarkup.ts";
 
 /**
  * The markup of a rich text without what its editor needs for itself: paragraphs in all lines of
@@ -13,6 +14,7 @@ export function writeMarkup(fromEditor: string): string {
     if (isAlone) paragraph.replaceWith(...paragraph.childNodes);
   }
   addLastBreaks(body);
+  keepBlanks(body);
   for (const name of ["colspan", "rowspan"]) {
     for (const cell of body.querySelectorAll(`[${name}="1"]`)) cell.removeAttribute(name);
   }
@@ -23,4 +25,19 @@ export function writeMarkup(fromEditor: string): string {
     table.removeAttribute("style");
   }
   return body.innerHTML;
+}
+
+/** Pages show one of several blanks, and none where a line begins, and an editor shows them all. */
+function keepBlanks(body: HTMLElement): void {
+  const nodes = body.ownerDocument.createNodeIterator(body);
+  let isAfterBlank = true;
+  for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
+    if (node instanceof Element) {
+      isAfterBlank = node.localName !== "img" && (isAfterBlank || !isInline(node));
+    } else if (node instanceof Text && !node.parentElement?.closest("pre")) {
+      const text: string = isAfterBlank ? node.data.replace(/^ /, "\u00a0") : node.data;
+      isAfterBlank = text.endsWith(" ");
+      node.data = text.replace(/ (?= )/g, "\u00a0");
+    }
+  }
 }
