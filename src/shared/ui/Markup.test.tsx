@@ -46,6 +46,7 @@ test.each([
     "Sales &lt;budget this year &amp; margin &lt; 5%, <b>always</b>",
   ],
   ["a <b", "a &lt;b"],
+  ["https://a.example/?b=1&region=2 &copy; 2026", "https://a.example/?b=1&amp;region=2 © 2026"],
   ['<a href="files/a.pdf">x</a>', link("https://a.example/server/files/a.pdf")],
   ['<a href="/a">x</a>', link("https://a.example/a")],
   ['<a href="#top">x</a><a href="javascript:alert(1)">y</a>', "xy"],

@@ -39,6 +39,9 @@ const PLAIN_BRACKET = new RegExp(
   "gi",
 );
 
+/** It parts an address that somebody has typed: "&region=" has nothing to do with "&reg;". */
+const ADDRESS_SIGN = /&(?=\w+=)/g;
+
 type Props = {
   text: string;
   /**
@@ -66,7 +69,8 @@ export function Markup({ text, richTextBase }: Props) {
 }
 
 function parse(text: string): Element {
-  return new DOMParser().parseFromString(text, "text/html").body;
+  const markup = text.replace(ADDRESS_SIGN, "&amp;");
+  return new DOMParser().parseFromString(markup, "text/html").body;
 }
 
 /** Only a rich text has a base. */
