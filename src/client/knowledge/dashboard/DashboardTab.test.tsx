@@ -28,3 +28,20 @@ test("who adds a comment to many sees it", async () => {
   write(91);
   await expect.element(page.getByText("Comment 91,")).toBeInViewport();
 });
+
+test("what was said of a resource in several lines stands in several lines", async () => {
+  const { app, openPanel } = await openDashboard();
+  const knowledge = await openPanel();
+  const said = (title: string, description: string) => {
+    return { title, description, fileType: "", address: "", author: "demo", createdOn: undefined };
+  };
+  const resources = [said("Plan", "North\nSouth"), said("Map", "East")];
+  knowledge.knowledge.information.items = { resources, comments: [] };
+  await render(
+    <TextsProvider texts={app.texts}>
+      <DashboardTab knowledge={knowledge} />
+    </TextsProvider>,
+  );
+  const heightOf = (text: string) => page.getByText(text).element().clientHeight;
+  expect(heightOf("North")).toBe(2 * heightOf("East"));
+});
