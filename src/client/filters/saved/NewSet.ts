@@ -1,3 +1,4 @@
+import { asMeant } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -29,7 +30,7 @@ export class NewSet implements PanelPage {
 
   /** As sets are named. */
   get setName(): string {
-    const typed = this.typed.toLowerCase().trim();
+    const typed = asMeant(this.typed).toLowerCase().trim();
     return typed || (this.openedName ?? "").toLowerCase().trim();
   }
 

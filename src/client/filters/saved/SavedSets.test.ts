@@ -60,7 +60,7 @@ test("a set is known by its name without capitals, and asked about before it is 
   expect(await saveAs(" My SET ")).toBeUndefined();
   expect(names()).toEqual(["benelux", "my set"]);
   openPanel().choices[0]?.picker.tap(BENELUX);
-  expect(await saveAs("MY set ", "no")).toContain("already exists");
+  expect(await saveAs("MY\u00a0set ", "no")).toContain("already exists");
   expect(requests("save")).toHaveLength(1);
   // Without a name, it is the set that was saved last.
   expect(await saveAs("", "yes")).toContain("already exists");
@@ -184,7 +184,8 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
   const filters = openPanel();
   filters.showTab("saved");
   if (filters.saved.list[0]) filters.saved.choose(filters.saved.list[0]);
-  filters.saved.edit("north");
+  // A phone puts a blank behind each word that it offers.
+  filters.saved.edit("north ");
   await leave(filters);
   await settle();
   expect([names(), filters.panel.isOpen, requests("load")]).toEqual([expected, isOpen, []]);

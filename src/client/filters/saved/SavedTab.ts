@@ -1,3 +1,4 @@
+import { asMeant } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -60,7 +61,8 @@ export class SavedTab {
    * have it.
    */
   async endEditing(): Promise<boolean> {
-    const { chosen, newName = "" } = this;
+    const { chosen } = this;
+    const newName = asMeant(this.newName ?? "");
     this.newName = undefined;
     if (!chosen || newName.trim() === "" || newName === chosen.name) return true;
     const isDone = await this.#app.filters.saved.rename(chosen, newName);
