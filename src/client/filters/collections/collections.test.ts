@@ -102,7 +102,8 @@ test("members are saved in a new folder, applied as a filter and found again", a
   expect(await saving.addFolder("Belgium")).toBe(true);
   follow(saving.walk, "Belgium");
   expect(saving.title).toBe("/Brindle & Rowe/Belgium/");
-  saving.setName("Flemish");
+  // As a phone completes it.
+  saving.setName("Flemish ");
   saving.applyAfterSaving(true);
   await saving.save();
   expect([filters.tab, filters.panel.page === filters, pills()]).toEqual([

@@ -1,3 +1,4 @@
+import { asMeant } from "../../../../shared/core/fold.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
@@ -127,8 +128,8 @@ export class SaveCollection implements PanelPage {
   /** `replaced` is the collection whose place the new one takes. */
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
-    const { collectionName, walk } = this;
-    const { shown } = walk;
+    const collectionName = asMeant(this.collectionName);
+    const { shown } = this.walk;
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
     const { keyId, dimId, passing } = this.#chosen;
     const told: ByPart<object> = {
