@@ -39,7 +39,11 @@ async function openHeader(previous?: object, appliedFilters: readonly object[] =
 }
 
 test("what was never set begins with the dates alone, and is saved as it is shown", async () => {
-  const { dialog, saved, save } = await openHeader({ delimiter: "star", dateOption: 7 });
+  const { dialog, saved, save } = await openHeader({
+    delimiter: "star",
+    dateOption: 7,
+    isBold: true,
+  });
   await dialog.exchange.load();
   expect(await save()).toBe(true);
   expect(saved).toEqual([
@@ -51,6 +55,8 @@ test("what was never set begins with the dates alone, and is saved as it is show
       prependKeyDimName: false,
       delimiter: "pipe",
       selectedFilterKeyDims: [],
+      // Another viewer has set it, and knows what it means.
+      isBold: true,
     },
   ]);
 });
