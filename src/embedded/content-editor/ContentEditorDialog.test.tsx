@@ -300,6 +300,12 @@ test.each([
     is: "<p>One<br><br></p>",
   },
   {
+    from: "one that was there, which no change would lose",
+    content: "<p>One<br><br></p>",
+    keys: "{ArrowUp}{End}!",
+    is: "<p>One!<br><br></p>",
+  },
+  {
     from: "blanks that set words apart",
     content: "<p>One</p>",
     keys: "{End}   1 {Enter}  Two. {Control>}b{/Control} 2",

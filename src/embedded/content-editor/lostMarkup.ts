@@ -8,11 +8,16 @@ const SAME: Readonly<Record<string, string>> = { b: "strong", i: "em", del: "s",
 /** What of a markup is missing in another one that was made of it, named for the user. */
 export function lostMarkup(before: string, after: string): readonly string[] {
   const kept = countParts(after);
-  const lost = [...countParts(before)].filter(([part, count]) => (kept.get(part) ?? 0) < count);
+  const lost = [...countParts(before, isLastBreak)].filter(
+    ([part, count]) => (kept.get(part) ?? 0) < count,
+  );
   return [...new Set(lost.map(([part]) => part.split("=")[0] ?? ""))];
 }
 
-function countParts(markup: string): ReadonlyMap<string, number> {
+function countParts(
+  markup: string,
+  isUnseen: (element: Element) => boolean = () => false,
+): ReadonlyMap<string, number> {
   // Nothing runs or loads in a document that is not shown.
   const page = new DOMParser().parseFromString(markup, "text/html");
   const parts = new Map<string, number>();
@@ -21,7 +26,7 @@ function countParts(markup: string): ReadonlyMap<string, number> {
   for (const element of page.querySelectorAll("*")) {
     const name = SAME[element.localName] ?? element.localName;
     // Neighbours and layers of one emphasis become one.
-    if (!IMPLIED.has(name) && !isLastBreak(element))
+    if (!IMPLIED.has(name) && !isUnseen(element))
       count(`<${name}>`, isInline(element) ? 1 : undefined);
     // Words can keep a colour that a line or a link has lost.
     for (const part of describeAttributes(element)) count(`${part}=${name}`, 1);
