@@ -306,6 +306,12 @@ test.each([
     is: "<p>One!<br><br></p>",
   },
   {
+    from: "what was pasted from elsewhere and saved, with a mark that says nothing",
+    content: "<p><span><strong>One</strong></span></p>",
+    keys: "{End}!",
+    is: "<p><strong>One!</strong></p>",
+  },
+  {
     from: "blanks that set words apart",
     content: "<p>One</p>",
     keys: "{End}   1 {Enter}  Two. {Control>}b{/Control} 2",

@@ -1,7 +1,7 @@
 import { isLastBreak } from "./lastBreaks.ts";
 
 /** Elements that stand in a rich text without being written, or that say nothing by themselves. */
-const IMPLIED = new Set(["html", "head", "body", "p", "tbody", "colgroup", "col"]);
+const IMPLIED = new Set(["html", "head", "body", "p", "span", "tbody", "colgroup", "col"]);
 /** Two names of one look. */
 const SAME: Readonly<Record<string, string>> = { b: "strong", i: "em", del: "s", strike: "s" };
 
