@@ -122,6 +122,16 @@ test("a name that is taken stays in the prompt, with the server's word", async (
   expect(names(started)).toContain("Returns Desk");
 });
 
+test("a name that was only looked at stays as a Mac has written it", async () => {
+  const started = await startIn("/Published/");
+  const name = "Cafe\u0301";
+  started.app.catalogue.changeEntries(([first, ...others]) =>
+    first ? [{ ...first, name }, ...others] : others,
+  );
+  const prompt = await rename(started, name, name);
+  expect([prompt?.panel.isOpen, treeRequests(started)]).toEqual([false, []]);
+});
+
 test("an open dashboard is found under the new name of its folder", async () => {
   const started = await startIn("/Published/");
   const { app } = started;

@@ -194,6 +194,18 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
   expect(filters.panel.isOpen).toBe(false);
 });
 
+test("a name that was only looked at stays as a Mac has written it", async () => {
+  const { open, openPanel, requests, saved } = await start();
+  await open();
+  const { saved: marked } = openPanel();
+  const set = { id: 1, name: "Cafe\u0301" };
+  saved.refill([set]);
+  marked.choose(saved.list[0]);
+  marked.edit(set.name);
+  expect(await marked.endEditing()).toBe(true);
+  expect(requests("rename")).toEqual([]);
+});
+
 test("Apply means the set as well as the name that it is just getting", async () => {
   const { names, open, openPanel, requests } = await start();
   const current = await open();

@@ -64,7 +64,7 @@ export class SavedTab {
     const { chosen } = this;
     const newName = asMeant(this.newName ?? "");
     this.newName = undefined;
-    if (!chosen || newName.trim() === "" || newName === chosen.name) return true;
+    if (!chosen || newName.trim() === "" || newName === asMeant(chosen.name)) return true;
     const isDone = await this.#app.filters.saved.rename(chosen, newName);
     if (isDone && this.chosenName === chosen.name) this.chosenName = newName;
     return isDone;

@@ -42,7 +42,8 @@ export class NamePrompt implements PanelPage {
   }
 
   readonly submit = oneAtATime(async () => {
-    const name = asMeant(this.text);
+    // What nobody has changed stays as others have written it.
+    const name = this.isChanged ? asMeant(this.text) : this.text;
     if (name === this.wording.present || (await this.#submit(name))) this.panel.close();
   });
 }
