@@ -166,6 +166,18 @@ test.each([true, false])(
   },
 );
 
+test("what is there already is replaced under the very name that it has", async () => {
+  const started = await startSaving();
+  const { saving } = started;
+  const name = "Sales Q2 2026 ";
+  saving.changeEntries((entries) =>
+    entries.map((each) => (each.name === name.trim() ? { ...each, name } : each)),
+  );
+  saving.setText(name);
+  await saving.save();
+  expect(sent(started)).toMatchObject([{ name }]);
+});
+
 test("a widget that is explored after saving went up once", async () => {
   const { app, dashboard, saving } = await startSaving();
   const into = [

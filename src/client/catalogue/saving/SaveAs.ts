@@ -83,6 +83,12 @@ export class SaveAs implements PanelPage {
     return this.#dashboard.newName ?? this.#given;
   }
 
+  /** What is there already is replaced under the very name that it has. */
+  get #newName(): string {
+    const { entries = [] } = (this.isOfflineMode ? this.place : this.folder) ?? {};
+    return entries.some(({ name }) => name === this.text) ? this.text : asMeant(this.text);
+  }
+
   get isChanged(): boolean {
     return this.isSaving || this.text !== this.#given;
   }
@@ -196,7 +202,7 @@ export class SaveAs implements PanelPage {
   async saveOffline(): Promise<void> {
     const { folder } = this.place ?? {};
     if (!folder || !this.place || this.isSaving) return;
-    const name = asMeant(this.text);
+    const name = this.#newName;
     if (await this.#waitFor(this.place.save(name))) this.#end(name, folder.folderName);
   }
 
@@ -209,7 +215,7 @@ export class SaveAs implements PanelPage {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
-    const name = asMeant(this.text);
+    const name = this.#newName;
     if (!checkName(name, refusals, messages)) return;
     const { parentName, isParentRoot = null, categoryId = null, type = null } = this.folder ?? {};
     if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
@@ -233,7 +239,7 @@ export class SaveAs implements PanelPage {
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
       // Who agrees is to replace what was asked about, and not what the name has become meanwhile.
-      if (asMeant(this.text) !== name) return;
+      if (this.#newName !== name) return;
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
@@ -282,7 +288,7 @@ export class SaveAs implements PanelPage {
     const { messages, texts } = this.#app;
     messages.tell(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
     // Who did not wait may be correcting it.
-    if (asMeant(this.text) !== name) return;
+    if (this.#newName !== name) return;
     this.#dropName();
     this.panel.close();
   }

@@ -692,6 +692,17 @@ test("a folder that somebody else has made is there as soon as its name is refus
   expect([saving.title, textsIn(saving.walk)]).toEqual(["/Private/", ["Trips"]]);
 });
 
+test("a collection that is there already is replaced under the very name that it has", async () => {
+  const { openPanel, paramsOf } = await start();
+  const { choose, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  const saving = page(SaveCollection);
+  saving.walk.shown.keep({ type: "collection", text: "Flemish ", leaf: true });
+  saving.setName("Flemish ");
+  await saving.save();
+  expect(paramsOf("addCollection")).toMatchObject([{ collectionName: "Flemish " }]);
+});
+
 test("a name that was typed outlives a lost session", async () => {
   const { messages, openPanel, paramsOf, server } = await start();
   const { choose, page } = await openPanel();

@@ -128,8 +128,11 @@ export class SaveCollection implements PanelPage {
   /** `replaced` is the collection whose place the new one takes. */
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
-    const collectionName = asMeant(this.collectionName);
-    const { shown } = this.walk;
+    const { collectionName: typed, walk } = this;
+    const { shown } = walk;
+    // One that is there already is replaced under the very name that it has.
+    const isThere = shown.children.some(({ text }) => text === typed);
+    const collectionName = isThere ? typed : asMeant(typed);
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
     const { keyId, dimId, passing } = this.#chosen;
     const told: ByPart<object> = {
