@@ -1,4 +1,4 @@
-import { asMeant } from "../../../../shared/core/fold.ts";
+import { asMeantAmong } from "../../../../shared/core/fold.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
@@ -128,11 +128,9 @@ export class SaveCollection implements PanelPage {
   /** `replaced` is the collection whose place the new one takes. */
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
-    const { collectionName: typed, walk } = this;
-    const { shown } = walk;
-    // One that is there already is replaced under the very name that it has.
-    const isThere = shown.children.some(({ text }) => text === typed);
-    const collectionName = isThere ? typed : asMeant(typed);
+    const { shown } = this.walk;
+    const names = shown.children.map(({ text }) => text);
+    const collectionName = asMeantAmong(names, this.collectionName);
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
     const { keyId, dimId, passing } = this.#chosen;
     const told: ByPart<object> = {
