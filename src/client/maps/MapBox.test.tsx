@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { MapBox } from "./MapBox.tsx";
@@ -49,6 +49,19 @@ test("a map asks the server for its layers, and shows all that they cover", asyn
   expect(tile?.src).toContain("layers=regions");
   expect(tile?.src).not.toContain("viewParameters");
   expect(container.querySelector(".leaflet-marker-pane .leaflet-tile")).not.toBeNull();
+});
+
+test("a picture that got lost comes all the same", async () => {
+  const lost: HTMLImageElement[] = [];
+  const note = ({ target }: Event) => target instanceof HTMLImageElement && lost.push(target);
+  document.addEventListener("error", note, true);
+  onTestFinished(() => document.removeEventListener("error", note, true));
+  const body = JSON.stringify({ match: "maps/wms", status: 500 });
+  const headers = { "content-type": "application/json" };
+  await fetch("/server/__test/fail", { method: "POST", headers, body });
+  await draw([{ geoInfo: { wmsUrl, bbox: [10, 20, 30, 40] } }]);
+  await expect.poll(() => lost.length).toBe(1);
+  await expect.poll(() => lost[0]?.naturalWidth, { timeout: 5000 }).toBe(256);
 });
 
 test("layers without a known area leave the map where it is", async () => {

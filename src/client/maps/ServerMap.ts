@@ -6,6 +6,8 @@ import { boundsOf, toMapLayer } from "./toMapLayer.ts";
 const RESIZE_MS = 300;
 /** The map comes no nearer by itself: a single place has no width, and needs its surroundings. */
 const NEAREST_ZOOM = 13;
+/** On a bad line, single pictures get lost: these are asked for again, after each of these pauses. */
+const PAUSES_MS = [1000, 10_000];
 /** What the buttons cover, at the left. */
 const BUTTONS_PX = 54;
 
@@ -91,6 +93,7 @@ export class ServerMap {
         this.onBlank(false);
       });
       layer.on("tileerror", () => this.onBlank(!isSeen));
+      fillGaps(layer);
       this.#layers.addLayer(layer);
     }
   }
@@ -139,6 +142,22 @@ export class ServerMap {
     // The engine would go on with a zoom under way, on a page that is gone.
     Reflect.set(this.engine, "_animatingZoom", false);
   }
+}
+
+/** Where one is missing, there seem to be no places, or none with figures. */
+function fillGaps(layer: L.TileLayer): void {
+  const failures = new WeakMap<HTMLImageElement, number>();
+  layer.on("tileerror", ({ tile }) => {
+    const count = failures.get(tile) ?? 0;
+    const pauseMs = PAUSES_MS[count];
+    if (pauseMs === undefined) return;
+    failures.set(tile, count + 1);
+    const { src } = tile;
+    setTimeout(() => {
+      // The map may be elsewhere by now.
+      if (tile.isConnected) tile.src = src;
+    }, pauseMs);
+  });
 }
 
 /**
