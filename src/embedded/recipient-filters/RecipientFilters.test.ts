@@ -200,6 +200,32 @@ test("a changed filter is told with its new members alone, also in the list that
   expect(JSON.parse(body?.get("filterItems") ?? "")).toEqual([changed, store]);
 });
 
+test("a page hears that no filter was made where the line is lost in the middle of the answer", async () => {
+  const cut = new ReadableStream({
+    start(answer) {
+      answer.enqueue(new TextEncoder().encode('{"keyDim":'));
+    },
+    pull: () => Promise.reject(new TypeError("network error")),
+  });
+  vi.stubGlobal("fetch", async () => new Response(cut));
+  const onFailureStart = vi.fn();
+  const isMade = await applyAnonymousFilter({
+    appliedFilterItem: { keyId: 1, dimId: 1 },
+    selectedHostCodes: [{ hostCode: "R-2" }],
+    isExclude: false,
+    hooks: { onFailureStart },
+    inject: () => ({
+      sid: "",
+      requestUrl: "",
+      instanceId: "",
+      filterItems: [],
+      setFilterItems: () => undefined,
+    }),
+  });
+  expect(isMade).toBe(false);
+  expect(onFailureStart).toHaveBeenCalledOnce();
+});
+
 test("rules are about the dates on show, also when these change later", async () => {
   const { sid } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const send = async (path: string, fields: object) => {

@@ -55,7 +55,7 @@ export async function applyAnonymousFilter(options: Options): Promise<boolean> {
   return false;
 }
 
-/** Asks for the names of the chosen members. A lost line is an answer without success. */
+/** Asks for the names of the chosen members. A line lost at any time is an answer without success. */
 function requestKeyDimMembers(question: Question): Promise<Response> {
   const { appliedFilterItem, appliedFilterItems, selectedHostCodes, isExclude } = question;
   const { sid, requestUrl, instanceId } = question.inject();
@@ -83,9 +83,12 @@ function requestKeyDimMembers(question: Question): Promise<Response> {
     InstanceID: instanceId,
   };
   // A cookie tells who asks, on a page of another origin too.
-  return fetch(requestUrl, { method: "POST", headers, body, credentials: "include" }).catch(() =>
-    Response.error(),
-  );
+  return fetch(requestUrl, { method: "POST", headers, body, credentials: "include" })
+    .then(async (response) => {
+      await response.clone().text();
+      return response;
+    })
+    .catch(() => Response.error());
 }
 
 const onAnonymousFilterApplied: Handler = async (response, onStart, onEnd, inject) => {
