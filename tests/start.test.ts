@@ -71,6 +71,14 @@ test("a browser that hides its timings takes the prescribed settings", async () 
   await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
 });
 
+test("a newcomer gets the prescribed settings, though they got lost once", async () => {
+  const page = await openPage();
+  await page.evaluate(() => localStorage.clear());
+  await page.route("**/managed-settings.json", (route) => route.abort(), { times: 1 });
+  await page.reload();
+  await page.waitForFunction(() => localStorage.getItem("appliedManagedSettings"));
+});
+
 test("who signs in sees that something comes", async () => {
   const page = await openPage();
   const releaseHelp = await holdBack(page, "**/help/index.html?topic=1");

@@ -33,7 +33,8 @@ if (isTooOld()) place?.classList.add("is-too-old");
 else {
   // The first page waits for both, and for what an organisation has put beside this page.
   globalThis.managedSettings = Promise.all([
-    ask("managed-settings.json", { cache: "no-store" }),
+    // Who is here for the first time can't go on without them.
+    ask("managed-settings.json", { cache: "no-store" }, 1),
     renew(),
   ]).then(([settings]) => settings);
 }
@@ -100,12 +101,14 @@ function listFiles(): string[] {
   return [...files].map((file) => file.getAttribute("src") ?? file.getAttribute("href") ?? "");
 }
 
-/** Empty where nothing comes. */
-async function ask(address: string, options: RequestInit): Promise<string> {
+/** Empty where nothing comes. What got lost, or failed at the host, is asked for as many times more. */
+async function ask(address: string, options: RequestInit, timesMore = 0): Promise<string> {
   try {
     const response = await fetch(address, options);
-    return response.ok ? await response.text() : "";
+    if (response.ok) return await response.text();
+    if (response.status < 500) return "";
   } catch {
-    return "";
+    // The line may be back for the next one.
   }
+  return timesMore > 0 ? ask(address, options, timesMore - 1) : "";
 }
