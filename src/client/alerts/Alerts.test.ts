@@ -190,23 +190,26 @@ test("what came while the line was down is counted once it is back", async () =>
   await vi.waitFor(() => expect(app.alerts.unreadCount).toBe(unreadCount + 2));
 });
 
-test("after a restart, clients listen again one after the other, also if a host says first that it is busy", async () => {
-  const { server } = await startClient();
-  await startClient({ server });
-  const count = (operation: string) => server.requestsFor(`api/alerts/${operation}`).length;
-  await expect.poll(() => count("events")).toBe(2);
-  vi.spyOn(Math, "random").mockReturnValueOnce(0.1).mockReturnValueOnce(0.8).mockReturnValue(0);
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
-  server.forgetRequests();
-  server.fail("api/alerts/registration", { status: 503, body: "<h1>Starting</h1>" });
-  server.goDark();
-  await vi.advanceTimersByTimeAsync(10);
-  server.goLight();
-  await vi.advanceTimersByTimeAsync(25_000);
-  expect(count("registration")).toBe(1);
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(count("events")).toBe(2);
-});
+test.each([503, 500, 200])(
+  "after a restart, clients listen again one after the other, also if a host has a page (%i) first",
+  async (status) => {
+    const { server } = await startClient();
+    await startClient({ server });
+    const count = (operation: string) => server.requestsFor(`api/alerts/${operation}`).length;
+    await expect.poll(() => count("events")).toBe(2);
+    vi.spyOn(Math, "random").mockReturnValueOnce(0.1).mockReturnValueOnce(0.8).mockReturnValue(0);
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+    server.forgetRequests();
+    server.fail("api/alerts/registration", { status, body: "<h1>Starting</h1>" });
+    server.goDark();
+    await vi.advanceTimersByTimeAsync(10);
+    server.goLight();
+    await vi.advanceTimersByTimeAsync(25_000);
+    expect(count("registration")).toBe(1);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(count("events")).toBe(2);
+  },
+);
 
 test.each(["online", "resume"] as const)(
   "after a long time without a line, alerts come again at once (%s)",

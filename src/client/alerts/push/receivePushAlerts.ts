@@ -1,7 +1,7 @@
 import { type Reader, readObject, readText, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestOptions } from "../../connection/Connection.ts";
-import { isBusy } from "../../connection/Failure.ts";
+import { isBusy, isPassing } from "../../connection/Failure.ts";
 import type { Device } from "../../device/Device.ts";
 import { describeDevice } from "./registration.ts";
 
@@ -40,7 +40,8 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
   while (!signal.aborted) {
     const answer = await register(app, { signal, isRetry: failures > 0 });
     const { eventStream } = (answer.ok && readRegistration(answer.data)) || {};
-    const isAway = !answer.ok && (answer.reason === "network" || isBusy(answer));
+    // While a server starts, its host may answer with a page of any status. Only data are its own word.
+    const isAway = !answer.ok && (isBusy(answer) || (isPassing(answer) && answer.data === null));
     if (!eventStream && !isAway) return;
     if (eventStream) await follow(app, eventStream, startedAt, signal);
     failures = eventStream ? 0 : failures + 1;
