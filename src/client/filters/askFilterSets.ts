@@ -5,7 +5,7 @@ import type { Answer, RequestFields, RequestOptions } from "../connection/Connec
 export function askFilterSets(
   app: App,
   fields: RequestFields,
-  options: Pick<RequestOptions, "isFinal" | "undo"> = {},
+  options: Pick<RequestOptions, "isFinal" | "isRepeatable" | "undo"> = {},
 ): Promise<Answer<unknown>> {
   return app.dashboards.ask(
     { resource: "filter", ...fields },

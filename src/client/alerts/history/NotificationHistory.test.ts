@@ -314,6 +314,17 @@ test("a list whose session was lost comes with the next one", async () => {
   expect(history.failure).toBe("");
 });
 
+test("whoever marks alerts after the session has ended need not do it again", async () => {
+  const { app, history, server } = await openHistory();
+  server.expireSessions();
+  const marking = history.markAll(true);
+  await answer(app, "yes");
+  await marking;
+  expect(app.messages.box).toBeUndefined();
+  await history.populate();
+  expect(history.notifications.filter(({ isRead }) => !isRead)).toEqual([]);
+});
+
 test("what comes while the user thinks about marking all stays unread", async () => {
   const { app, history, server } = await openHistory();
   const marking = history.markAll(true);

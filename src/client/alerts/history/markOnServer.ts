@@ -17,6 +17,7 @@ export async function markOnServer(
   const answer = await connection.requestService(path, {
     // As they were before.
     json: notifications.map((each) => ({ id: each.id, isRead: each.isRead === true })),
+    isRepeatable: true,
   });
   const refusedIds = answer.ok ? idsOf(refusedIn(answer.data)) : undefined;
   const refused = refusedIds ? notifications.filter(({ id }) => refusedIds.has(id)) : notifications;

@@ -108,6 +108,15 @@ test("the list of sets follows other tabs, and each new sign-in", async () => {
   expect(names()).toEqual(["benelux", "mine", "theirs"]);
 });
 
+test("a set comes also if the session has ended meanwhile", async () => {
+  const { messages, open, saved, server } = await start();
+  await open();
+  const [benelux] = saved.list;
+  server.expireSessions();
+  expect(benelux && (await saved.load(benelux))).toBeDefined();
+  expect([saved.openedName, messages.box]).toEqual(["benelux", undefined]);
+});
+
 test("a loaded set filters at once, also by what the dashboard does not offer", async () => {
   const { open, openPanel, saveAs } = await start();
   const first = await open();

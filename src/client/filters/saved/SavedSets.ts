@@ -129,7 +129,8 @@ export class SavedSets {
   }
 
   #askFor({ id = -1, name }: SavedSet) {
-    return askFilterSets(this.#app, { filterSetName: name, ...this.#place({ filterSetId: id }) });
+    const fields = { filterSetName: name, ...this.#place({ filterSetId: id }) };
+    return askFilterSets(this.#app, fields, { isRepeatable: true });
   }
 
   #askToRename(set: SavedSet, newFilterSetName: string, more: { isReplace?: true } = {}) {

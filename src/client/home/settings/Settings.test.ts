@@ -134,6 +134,13 @@ test("a new password that is being typed outlasts the renewal of the session", a
   expect(settings.expiration?.password.newPassword).toBe("ne");
 });
 
+test("a currency that is chosen after the session has ended holds", async () => {
+  const { app, server } = await startClient();
+  server.expireSessions();
+  await app.home.settings.chooseCurrency("usd");
+  expect([app.home.settings.currencyId, app.messages.box]).toEqual(["usd", undefined]);
+});
+
 test("a server may confirm in its own words", async () => {
   const { app, server } = await startClient();
   const { password } = app.home.settings;

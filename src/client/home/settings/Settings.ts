@@ -75,11 +75,15 @@ export class Settings {
     this.chosenCurrencyId = id;
     const answer = await connection.requestData(
       { resource: "user", action: "updateCurrencySetting", selectedCurrencyTableId: id },
-      { isStatusEnough: true, ...(before && { undo: { selectedCurrencyTableId: before } }) },
+      {
+        isStatusEnough: true,
+        isRepeatable: true,
+        ...(before && { undo: { selectedCurrencyTableId: before } }),
+      },
     );
-    if (answer.ok) return;
-    this.chosenCurrencyId = before;
-    connection.showFailure(answer);
+    // With another session come the settings of before.
+    this.chosenCurrencyId = answer.ok ? id : before;
+    if (!answer.ok) connection.showFailure(answer);
   }
 
   /** Keeps the column of the members in view while a grid scrolls sideways: from now on. */
