@@ -59,7 +59,9 @@ test("a picture that got lost comes all the same", async () => {
   const body = JSON.stringify({ match: "maps/wms", status: 500 });
   const headers = { "content-type": "application/json" };
   await fetch("/server/__test/fail", { method: "POST", headers, body });
-  await draw([{ geoInfo: { wmsUrl, bbox: [10, 20, 30, 40] } }]);
+  // The browser keeps pictures by their addresses, also those of other tests.
+  const parameterInfo = { turn: Date.now() };
+  await draw([{ geoInfo: { wmsUrl, parameterInfo, bbox: [10, 20, 30, 40] } }]);
   await expect.poll(() => lost.length).toBe(1);
   await expect.poll(() => lost[0]?.naturalWidth, { timeout: 5000 }).toBe(256);
 });
