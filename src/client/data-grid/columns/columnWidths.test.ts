@@ -83,9 +83,9 @@ it.each([
   expect(calculateColumnWidths(columns, [], measure).get("sales")?.width).toBe(width);
 });
 
-it("a caption gets no more room than it may have, but a figure does", () => {
+it("a caption gets no more room than it may have, however long it is, but a figure does", () => {
   const caption = { text: "Sales of the whole group" };
-  const group = { id: "dates", text: "Year to date ".repeat(9), children: [{ dataIndex: "b" }] };
+  const group = { id: "dates", text: "Year to date ".repeat(9000), children: [{ dataIndex: "b" }] };
   const columns = readHeaders([
     { dataIndex: "a", ...caption },
     group,

@@ -73,7 +73,10 @@ function widenGroup(
     return size ? [{ dataIndex, size }] : [];
   });
   const width = own.reduce((sum, { size }) => sum + size.width, 0);
-  const missing = Math.min(measureInTwoLines(header.text ?? "", measure), most) - width;
+  const text = header.text ?? "";
+  // What overflows two lines anyway may be endless, and would hold up the page for as long.
+  const isTooLong = measureCaption(text, measure) > 2 * most;
+  const missing = (isTooLong ? most : Math.min(measureInTwoLines(text, measure), most)) - width;
   if (missing <= 0) return;
   for (const { dataIndex, size } of own) {
     sizes.set(dataIndex, { ...size, width: size.width + Math.ceil(missing / own.length) });
