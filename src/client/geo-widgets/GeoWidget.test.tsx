@@ -109,6 +109,16 @@ test("the legend tells of areas, then of markers, and can be put away", async ()
   await expect.poll(titles).toEqual([]);
 });
 
+test("a colour of the legend has no browser ask another server for anything", async () => {
+  const color = "url(https://elsewhere.example/seen.svg#a)";
+  const keys = [{ buckets: [{ ...bucket, color }, bucket] }];
+  const { container } = await draw({ markerLegends: [{ keys }] }, 800);
+  const fills = [...container.querySelectorAll(".buckets svg")].map((each) =>
+    each.getAttribute("fill"),
+  );
+  expect(fills).toEqual([null, "#ff0000"]);
+});
+
 test("a legend hides no places: they lie beside it, or it waits for the user", async () => {
   const legend = { markerLegends: [block("Stores")] };
   const narrow = await draw(legend);

@@ -1,3 +1,4 @@
+import { readPlainColor } from "../../shared/charts/readOptions.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import {
   type Reader,
@@ -49,7 +50,7 @@ const readLayer: Reader<LegendLayer> = readObject<LegendLayer>({
       buckets: readList(
         readObject<LegendBucket>({
           shape: readText,
-          color: readText,
+          color: readPlainColor,
           size: readAmount,
           label: readText,
           tooltip: readText,
