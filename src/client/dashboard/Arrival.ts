@@ -1,8 +1,8 @@
 import { isObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
 import type { App } from "../app/App.ts";
-import type { Answer, RequestFields } from "../connection/Connection.ts";
-import { isPutOff } from "../connection/Failure.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { type Failure, isPutOff, isRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import { askToApply } from "../filters/global/askToApply.ts";
 import { encodeSelections, selectionFields } from "../filters/selections.ts";
@@ -13,18 +13,20 @@ import {
   readDashboard,
   refusalIn,
 } from "./DashboardResponse.ts";
-import { type DashboardState, decodeParameters } from "./historyState.ts";
+import { changesIn, type DashboardState, decodeParameters, withoutHandle } from "./historyState.ts";
 import { fieldsToBegin, fieldsToReturn, type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, previewedLayout } from "./references.ts";
-import { beginTrail, retrace } from "./trail.ts";
+import { beginBy, beginTrail, retrace } from "./trail.ts";
 
 /** One dashboard on its way to the page, from the question to the server's answer. */
 export class Arrival {
   readonly #app: App;
   readonly #wanted: DashboardToOpen;
   /** How its user left it; empty for who opens it. */
-  readonly before: DashboardState;
+  before: DashboardState;
   readonly spawn: Spawn | undefined;
+  /** The server had forgotten the handle, and has given another one. */
+  #isMadeAnew = false;
 
   constructor(app: App, wanted: DashboardToOpen, before: DashboardState, spawn: Spawn | undefined) {
     this.#app = app;
@@ -35,13 +37,15 @@ export class Arrival {
 
   /** Gives nothing when the user turns away from the question that may come first. */
   async ask(): Promise<Answer<DashboardResponse> | undefined> {
-    const { before, spawn } = this;
+    const { spawn } = this;
     const wanted = this.#wanted;
     const { connection, pages } = this.#app;
     const options = pages.expect();
     // What the user returns to is filtered already.
-    if (before.dbParams) {
-      const fields = fieldsToReturn(this.#app, wanted, before);
+    if (this.before.dbParams) {
+      const failure = await this.#findHandle(options);
+      if (failure) return failure;
+      const fields = fieldsToReturn(this.#app, wanted, this.before);
       const ask = () => connection.requestData<DashboardResponse>(fields, options);
       const answer = await ask();
       // A host that fails once, as while its server is replaced, is no reason to stand before a closed door.
@@ -62,20 +66,38 @@ export class Arrival {
   }
 
   /**
-   * Has the server make an explored dashboard a second time that exists no more. What the user had done
-   * there follows what had led there, which is part of the dashboard itself.
+   * Has the server go again to what existed under a handle alone that is gone: to something explored, or to
+   * changes that no later question repeats.
    */
-  exploreAnew(): ReturnType<typeof retrace> {
-    const { connection, features, locations, pages } = this.#app;
-    const { trail = beginTrail(this.#app, this.#wanted, this.spawn), widgetState } = this.before;
-    const choices = selectionsOf(this.spawn, features) ?? selectionFields([], features);
-    const options = pages.expect();
-    return retrace(
+  async #findHandle(options: RequestOptions): Promise<Failure | undefined> {
+    const { before, spawn } = this;
+    const { connection, features, locations } = this.#app;
+    const { widgets: _, ...choices } = before.dbParams ?? {};
+    const trail = spawn
+      ? (before.trail ?? beginTrail(this.#app, this.#wanted, spawn))
+      : beginBy(fieldsToName(this.#wanted), changesIn(before.trail));
+    if (before.sid !== undefined || trail.length === 0) return undefined;
+    const found = await retrace(
       this.#app,
       trail,
-      { choices, looks: widgetState, places: locations.applied },
+      {
+        // What its user has chosen since then comes with the next question.
+        choices: spawn ? (selectionsOf(spawn, features) ?? selectionFields([], features)) : choices,
+        looks: before.widgetState,
+        places: locations.applied,
+      },
       (fields) => connection.requestData(fields, options),
     );
+    // Without the changes, there is still the dashboard.
+    if (!found.ok) return spawn || !isRefusal(found) ? found : undefined;
+    this.before = { ...before, sid: found.sid, trail };
+    this.#isMadeAnew = true;
+    return undefined;
+  }
+
+  /** What to try next. What is refused under another handle, too, begins as its address says. */
+  get withoutHandle(): DashboardState {
+    return this.#isMadeAnew ? {} : withoutHandle(this.before);
   }
 
   /** Why the server's answer is no dashboard that one could show. */

@@ -27,8 +27,6 @@ interface OpenOptions {
   /** Gives the dashboard another address than that, once it is there. */
   readonly arrive?: () => void;
   readonly spawn?: Spawn;
-  /** The server has made a forgotten explored dashboard anew. If it refuses that, too, there is no way back. */
-  readonly isMadeAnew?: true;
 }
 
 /** The ways to a dashboard, and the one that is open. */
@@ -61,25 +59,13 @@ export class Dashboards {
       if (!dashboard) return this.#refuse(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
       // What is explored has the id of the dashboard that it comes from.
       this.#name(arrival.spawn ? reference : (response.id ?? reference), options);
-      return this.#show(dashboard, response, before);
+      return this.#show(dashboard, response, arrival.before);
     }
     const isAnswered = answer.ok || isRefusal(answer);
-    if (!isAnswered || before.sid === undefined) return this.#refuse(answer, refusal);
-    return this.#showAnew(reference, arrival, options);
-  }
-
-  /** The server may have forgotten the handle, but hardly the dashboard. */
-  async #showAnew(reference: string, arrival: Arrival, options: OpenOptions): Promise<void> {
-    const { before, spawn } = arrival;
-    const { routes } = this.#app;
-    if (!spawn || options.isMadeAnew) {
-      routes.replaceState(spawn ? {} : withoutHandle(before));
-      return this.showDashboard(reference, options);
-    }
-    const answer = await arrival.exploreAnew();
-    if (!answer.ok) return this.#refuse(answer, answer.message);
-    routes.replaceState({ ...before, sid: answer.sid });
-    return this.showDashboard(reference, { spawn, isMadeAnew: true });
+    if (!isAnswered || arrival.before.sid === undefined) return this.#refuse(answer, refusal);
+    // The server may have forgotten the handle, but hardly the dashboard.
+    routes.replaceState(arrival.withoutHandle);
+    return this.showDashboard(reference, options);
   }
 
   /** Opens a widget of the open dashboard in one of its own, with all that was done to it. */

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { openClient } from "../../../tests/startClient.ts";
 import { english } from "../../shared/text/english.ts";
 import type { App } from "../app/App.ts";
 import { changeTree } from "../catalogue/changes/changeTree.ts";
@@ -220,16 +221,22 @@ test.each([false, true])(
   },
 );
 
+const gridOf = (dashboard: Dashboard | undefined) => dashboard && widgetOf(dashboard, 6).swapGrid;
+
+/** Gives the grid with it. */
+async function addColumn(dashboard: Dashboard) {
+  const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
+  const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
+  const fields = { subAction: "applyGridSetup", gridSetup };
+  await dashboard.update(widgetOf(dashboard, 6), { fields, isKept: true });
+  return gridOf(dashboard);
+}
+
 test.each([false, true])(
   "a column that was added is saved, though the server has forgotten the handle (saved before: %s)",
   async (isSaved) => {
     const { app, dashboard, server } = await openSample("Sales Overview");
-    const grid = (from: Dashboard) => widgetOf(from, 6);
-    const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
-    const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
-    const fields = { subAction: "applyGridSetup", gridSetup };
-    await dashboard.update(grid(dashboard), { fields, isKept: true });
-    const { swapGrid } = grid(dashboard);
+    const withColumn = await addColumn(dashboard);
     if (isSaved) await saveAs(app, "Mine before");
     server.restart();
     await app.entrance.guard.check();
@@ -237,8 +244,27 @@ test.each([false, true])(
     app.routes.go("home");
     await expect.poll(() => app.dashboards.current).toBeUndefined();
     await app.dashboards.showDashboard("&dashboard=Mine", { alreadyOpened: true });
-    const { current } = app.dashboards;
-    expect(current && grid(current).swapGrid).toEqual(swapGrid);
+    expect(gridOf(app.dashboards.current)).toEqual(withColumn);
+  },
+);
+
+test.each<[string, (app: App) => unknown]>([
+  ["was never saved", () => undefined],
+  ["was saved in its own place before", saveOver],
+  ["was saved as a copy before", (app) => saveAs(app, "Mine")],
+])(
+  "an added column outlives restarts of the server and a reload, in a dashboard that %s",
+  async (_, save) => {
+    const { app, dashboard, device, server } = await openSample("Sales Overview");
+    await save(app);
+    const withColumn = await addColumn(dashboard);
+    server.restart();
+    await app.entrance.guard.check();
+    await settle();
+    expect(gridOf(app.dashboards.current)).toEqual(withColumn);
+    server.restart();
+    const { client } = await openClient({ device, server });
+    await expect.poll(() => gridOf(client.app?.dashboards.current)).toEqual(withColumn);
   },
 );
 

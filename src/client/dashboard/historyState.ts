@@ -86,9 +86,20 @@ export function unfoldSteps(
 /** What opens the dashboard anew when its handle can't be used, as it was or else as it was saved. */
 export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
   if (!saved) return state;
-  const { widgets } = state.dbParams ?? {};
-  const later = stepsSince(decodeParameters(saved.widgets), decodeParameters(widgets));
-  return { ...state, dbParams: { ...state.dbParams, widgets: encodeParameters(later) } };
+  const { dbParams, trail } = state;
+  const since = (steps: readonly WidgetParameter[]) =>
+    stepsSince(decodeParameters(saved.widgets), steps);
+  const widgets = encodeParameters(since(decodeParameters(dbParams?.widgets)));
+  return { ...state, dbParams: { ...dbParams, widgets }, trail: changesIn(trail, since) };
+}
+
+/** What the server keeps for as long as the handle lasts, unless it was saved. */
+export function changesIn(
+  trail: Trail = [],
+  since = (steps: readonly WidgetParameter[]) => steps,
+): Trail {
+  const changes = trail.filter(({ fields, isSaved }) => fields.action === "update" && !isSaved);
+  return changes.map((deed) => ({ ...deed, steps: since(deed.steps) }));
 }
 
 /** What leads from widgets as they were saved to how they are now. */

@@ -81,11 +81,14 @@ function selectionsToBegin(
 export function fieldsToReturn(
   app: App,
   wanted: DashboardToOpen,
-  { dbParams = {}, saved, sid, widgetState = [] }: DashboardState,
+  { dbParams = {}, saved, sid, trail = [], widgetState = [] }: DashboardState,
 ): RequestFields {
   const { widgets, ...choices } = dbParams;
   // The filters of a link were in force when it was followed. What was chosen since counts now.
   const names = { ...fieldsToName(wanted), ...(saved?.copy && { id: saved.copy.openedId }) };
+  // Of a forgotten handle, a server would tell what these lead to: here, that is something else.
+  const isUnderHandleAlone =
+    isSavedOver(saved) || trail.some(({ fields }) => fields.action === "update");
   return {
     resource: "dashboard",
     action: "update",
@@ -94,7 +97,7 @@ export function fieldsToReturn(
       names:
         sid === undefined
           ? { ...names, useGlobalFilterSet: false }
-          : { ...(!isSavedOver(saved) && names), sid },
+          : { ...(!isUnderHandleAlone && names), sid },
       steps: decodeParameters(widgets),
       choices,
       looks: widgetState,

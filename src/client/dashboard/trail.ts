@@ -4,6 +4,7 @@ import { type Failure, toRefusal } from "../connection/Failure.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { readDashboard, refusalIn } from "./DashboardResponse.ts";
+import { changesIn } from "./historyState.ts";
 import { type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
 import { fieldsAbout, type Told } from "./requestFields.ts";
@@ -45,9 +46,15 @@ export function saveTrail(trail: Trail): Trail {
 /** What leads from the dashboard as it was saved last to the one on show. */
 export function trailSinceSaved({ description: { id }, entry, trail }: Dashboard): Trail {
   if (!entry.isSaved) return trail;
-  const later = trail.filter(({ fields, isSaved }) => fields.action === "update" && !isSaved);
-  const changes = later.map((deed) => ({ ...deed, steps: entry.withoutSaved(deed.steps) }));
-  return changes.length > 0 ? [openBy({ id }), ...changes] : [];
+  return beginBy(
+    { id },
+    changesIn(trail, (steps) => entry.withoutSaved(steps)),
+  );
+}
+
+/** What leads to changes of a dashboard that can be opened by these names; nothing without any. */
+export function beginBy(names: RequestFields, changes: Trail): Trail {
+  return changes.length > 0 ? [openBy(names), ...changes] : [];
 }
 
 /** The trail once the server has begun anew under another handle. */
