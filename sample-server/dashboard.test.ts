@@ -139,6 +139,22 @@ test("what is shared or saved opens as its user had left it, and goes on from th
   }
 });
 
+test("who comes back to what is explored, or to a link to it, need not repeat what was done there", async () => {
+  const name = { dashboard: "Explore Mode" };
+  const { sid } = await ask({ action: "open", ...name });
+  const { message } = await ask({ action: "share", sid });
+  const chartOf = ({ widgets: found }: { widgets: { chart: unknown }[] }) => found[0]?.chart;
+  const untouched = chartOf(await ask({ action: "update", sid, widgetId: "1" }));
+  const steps = [{ id: 1, downLevels: [{ keyId: 1, dimensionId: 1, hostCode: "R-2" }] }];
+  const widgets = encodeURIComponent(JSON.stringify(steps));
+  for (const reference of [name, { sharedDashboardFile: message }]) {
+    const opened = await ask({ action: "update", ...reference, widgets });
+    expect(chartOf(opened)).not.toEqual(untouched);
+    const again = await ask({ action: "update", sid: opened.sid, widgetId: "1" });
+    expect(chartOf(again)).toEqual(chartOf(opened));
+  }
+});
+
 test("locations of somebody else are the only filter for stores, unless that has members", async () => {
   const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   const { message } = await ask({ action: "share", sid, locationSelections: '["S-09"]' });

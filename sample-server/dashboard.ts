@@ -55,17 +55,17 @@ function readSelected(call: SignedInCall): SignedInCall {
 function open(call: SignedInCall): unknown {
   const { state, fields } = call;
   const shared = state.shares.get(fields.sharedDashboardFile ?? "");
-  if (shared) return show(withLook(call, shared.look), shared);
+  if (shared) return begin(withLook(call, shared.look), shared);
 
   const found = findDashboard(call);
   if (!found) return { errorMessage: "This dashboard no longer exists." };
   noteAccess(call, found);
-  const opening = withLook(call, found.look);
-  return found.makeContent().isExploring ? explore(opening, found) : show(opening, found);
+  return begin(withLook(call, found.look), found);
 }
 
 /** Whoever explores a dashboard forgets the steps that led there: they are part of it. */
-function explore(call: SignedInCall, found: OpenedDashboard): unknown {
+function begin(call: SignedInCall, found: OpenedDashboard): unknown {
+  if (!found.makeContent().isExploring) return show(call, found);
   const { widgets: _, ...fields } = call.fields;
   return show(
     { ...call, fields },
