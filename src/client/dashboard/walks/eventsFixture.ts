@@ -1,4 +1,5 @@
 import { expect } from "vitest";
+import { openClient } from "../../../../tests/startClient.ts";
 import { settle } from "../dashboardFixture.ts";
 import { Sharing } from "../sharing/Sharing.ts";
 import { showFigures } from "../shownFixture.ts";
@@ -14,7 +15,13 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
     server.expireSessions();
     await app.entrance.guard.check();
   },
-  reload: ({ app }) => app.routes.run(),
+  /** Goes on with a page that knows only what is on the device and in its history. */
+  async reload(visit) {
+    visit.device.life.fireEvent("pause");
+    const { client } = await openClient(visit);
+    await expect.poll(() => client.app?.dashboards.current).toBeDefined();
+    Object.assign(visit, { client, app: client.app });
+  },
   async "there and back"({ app, device }) {
     app.routes.go("home");
     await settle();
