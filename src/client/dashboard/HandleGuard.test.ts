@@ -18,6 +18,7 @@ import {
   widgetOf,
 } from "./dashboardFixture.ts";
 import { describeLayout } from "./sharing/describeLayout.ts";
+import { openShared } from "./walks/eventsFixture.ts";
 
 const REGION = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
 
@@ -267,6 +268,22 @@ test.each<[string, (app: App) => unknown]>([
     await expect.poll(() => gridOf(client.app?.dashboards.current)).toEqual(withColumn);
   },
 );
+
+test.each<[string, (app: App) => unknown]>([
+  ["in its own place", saveOver],
+  ["as a copy", (app) => saveAs(app, "Mine")],
+])("what a link shows and its reader saves %s outlives a restart and a reload", async (_, save) => {
+  const visit = await openSample("Sales Overview");
+  const pathOf = ({ dashboards: { current } }: App) =>
+    current && widgetOf(current, 1).viewerPath?.viewerPathItems;
+  await visit.dashboard.update(widgetOf(visit.dashboard, 1), { downLevel: REGION });
+  const path = pathOf(visit.app);
+  await openShared(visit);
+  await save(visit.app);
+  visit.server.restart();
+  const { client } = await openClient(visit);
+  await expect.poll(() => client.app && pathOf(client.app)).toEqual(path);
+});
 
 const isOk = async (asked: Promise<Answer<unknown>>) => (await asked).ok;
 

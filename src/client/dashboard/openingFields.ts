@@ -87,8 +87,7 @@ export function fieldsToReturn(
   // The filters of a link were in force when it was followed. What was chosen since counts now.
   const names = { ...fieldsToName(wanted), ...(saved?.copy && { id: saved.copy.openedId }) };
   // Of a forgotten handle, a server would tell what these lead to: here, that is something else.
-  const isUnderHandleAlone =
-    isSavedOver(saved) || trail.some(({ fields }) => fields.action === "update");
+  const isUnderHandleAlone = isSavedOver(saved) || trail.length > 0;
   return {
     resource: "dashboard",
     action: "update",
