@@ -30,3 +30,24 @@ test.each([
   const tips = cells.map((cell) => tipOf(getComputedStyle(cell, "::after").clipPath));
   expect(tips.map((tip) => (tip < 50 ? "up" : "down"))).toEqual([way, way]);
 });
+
+test.each([
+  "default-cellHighlightingStyle",
+  ...["circle", "check", "arrow", "arrow-swapped", "triangle", "cell", "text"].map(
+    (style) => `highstyle-${style}`,
+  ),
+])("who sees no colours can tell good from bad by %s", async (style) => {
+  const { container } = await render(
+    ["green", "yellow", "red"].map((color) => (
+      <div key={color} className={`grid-cell has-signs ${color} ${style}`}>
+        5
+      </div>
+    )),
+  );
+  const looks = Array.from(container.children, (cell) => {
+    const { textDecorationLine, textDecorationStyle } = getComputedStyle(cell);
+    const { clipPath } = getComputedStyle(cell, "::after");
+    return `${clipPath} ${textDecorationLine} ${textDecorationStyle}`;
+  });
+  expect(new Set(looks).size).toBe(3);
+});
