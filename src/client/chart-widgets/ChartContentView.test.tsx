@@ -59,6 +59,15 @@ test("names in the legend have the letters that the server wants for them", asyn
   ]);
 });
 
+test("a hidden series doesn't pass for a grey one that is shown", async () => {
+  const { screen } = await show(twoAxes);
+  await userEvent.click(screen.getByRole("button", { name: "Margin" }));
+  const lines = ["Sales", "Margin"].map(
+    (name) => getComputedStyle(screen.getByRole("button", { name }).element()).textDecorationLine,
+  );
+  expect(lines).toEqual(["none", "line-through"]);
+});
+
 test("the legend hides a series with its axis, and brings both back", async () => {
   const { screen, drawn, words, record } = await show(twoAxes);
   const [before, wordsBefore, stored] = [drawn(), words(), JSON.stringify(record.chart)];
