@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
+import { contrastOf, readColor } from "../../shared/charts/colors.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
@@ -12,6 +13,7 @@ import "../../shared/ui/design.css";
 
 const texts = await loadTexts("english");
 const HEIGHT_PX = 500;
+const BLACK = { red: 0, green: 0, blue: 0 };
 const bucket = { shape: "circle", color: "#ff0000", size: 12, label: "Many" };
 const block = (name: string) => ({ name, keys: [{ name: "Sales", buckets: [bucket] }] });
 
@@ -72,6 +74,23 @@ test("a line around places marks them, and leaves the map where it is", async ()
 
   widget.merge({ geoData: { renderLayers: [] } });
   await expect.poll(shape).toBeNull();
+});
+
+test("the tool in hand stands out without its colour, and so does the one with the focus", async () => {
+  await draw();
+  const tap = page.getByRole("button", { name: texts.SELECT_PLACE });
+  const lasso = page.getByRole("button", { name: texts.SELECT_WITH_LASSO });
+  await hand.tap(lasso);
+  const [ground = BLACK, chosen = BLACK] = [tap, lasso].map((button) =>
+    readColor(getComputedStyle(button.element()).backgroundColor),
+  );
+  expect(contrastOf(ground, chosen)).toBeGreaterThan(3);
+
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  await expect.element(tap).toHaveFocus();
+  const { outlineOffset, outlineWidth } = getComputedStyle(tap.element());
+  // What is around the button cuts off the rest.
+  expect(Number.parseFloat(outlineOffset) + Number.parseFloat(outlineWidth)).toBeLessThanOrEqual(0);
 });
 
 test("a mouse that was let go unseen draws nothing around places", async () => {
