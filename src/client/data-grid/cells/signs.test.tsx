@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { cdp } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import "./highlights.css";
 import "./signs.css";
@@ -36,7 +37,12 @@ test.each([
   ...["circle", "check", "arrow", "arrow-swapped", "triangle", "cell", "text"].map(
     (style) => `highstyle-${style}`,
   ),
-])("who sees no colours can tell good from bad by %s", async (style) => {
+])("who needs more than colours can tell good from bad by %s", async (style) => {
+  const features = [{ name: "prefers-contrast", value: "more" }];
+  await cdp().send("Emulation.setEmulatedMedia", { features });
+  onTestFinished(async () => {
+    await cdp().send("Emulation.setEmulatedMedia", { features: [] });
+  });
   const { container } = await render(
     ["green", "yellow", "red"].map((color) => (
       <div key={color} className={`grid-cell has-signs ${color} ${style}`}>
