@@ -7,8 +7,10 @@ import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 
 /** Scripts and pages know them by these names. */
-const SHARED_PROPERTIES = new Set([
+export const SHARED_PROPERTIES = new Set([
   "--room",
+  "--seen-top",
+  "--seen-height",
   "--columns-width",
   "--header-text-room",
   "--height-above",
