@@ -1,3 +1,4 @@
+import type { ChartType } from "../widgets/charts/chart.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
 
 /** What clients know of a kind of chart, or find elsewhere in it. */
@@ -45,7 +46,7 @@ const charts: Readonly<Record<string, Habits>> = {
   waterfall: { seriesType: "waterfall", series: ["column", "seriesId"] },
   scattergram: { seriesType: "scatter", series: ["column", "seriesId"] },
   gauge: { series: ["seriesId"] },
-};
+} satisfies Readonly<Record<ChartType, Habits>>;
 
 /** Tells each thing about a chart in one place only, and that not always in the first one. */
 export function writeBareChart(widget: Fields): Fields {
