@@ -94,6 +94,9 @@ function chartsScript(): Plugin {
   const bundle = () => bundleScript("src/shared/charts/Chart.ts", { name: "orvaneCharts", target });
   return {
     name: "orvane-charts-script",
+    hotUpdate: () => {
+      code = undefined;
+    },
     configureServer: ({ middlewares }) => {
       middlewares.use("/charts.js", (_, response, next) => {
         code ??= bundle();
