@@ -1,3 +1,4 @@
+import { asMeant } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
@@ -49,7 +50,7 @@ export class MovePopup implements PanelPage {
   readonly move = oneAtATime(async () => {
     const { messages, texts } = this.#app;
     const isNew = this.target === NEW_FOLDER;
-    const folderName = this.newName.trim();
+    const folderName = asMeant(this.newName).trim();
     if (isNew && folderName === "") {
       return void messages.alert("", texts.OFFLINE_FOLDER_NAME_REQUIRED);
     }

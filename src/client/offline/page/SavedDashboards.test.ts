@@ -54,6 +54,8 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
   for (const [name, refusal] of [
     ["  ", app.texts.OFFLINE_FOLDER_NAME_REQUIRED],
     ["attic", app.texts.OFFLINE_FOLDER_NAME_OVERWRITE],
+    // As chats and address books have it copied.
+    ["\u200eAttic", app.texts.OFFLINE_FOLDER_NAME_OVERWRITE],
   ]) {
     popup?.setNewName(name ?? "");
     await popup?.move();
