@@ -21,5 +21,5 @@ export interface HistoryState extends EntryState, PageState {}
 /** How the user left the page of this entry, apart from where that stands. */
 export function pageStateOf(state: HistoryState): PageState {
   const { page: _page, owner: _owner, location: _location, ...left } = state;
-  return left;
+  return left satisfies PageState & { readonly [Field in keyof EntryState]?: never };
 }
