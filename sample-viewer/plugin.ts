@@ -16,6 +16,8 @@ export function sampleViewer(): Plugin {
     configureServer: ({ middlewares, httpServer }) => {
       // A server of its own, as the styles of both products are prepared in ways of their own.
       let viewer: Promise<ViteDevServer> | undefined;
+      // After each edit of the sample server, another one takes its place.
+      httpServer?.once("close", () => void viewer?.then((server) => server.close()));
       middlewares.use(holdBackViews);
       middlewares.use((request, response, next) => {
         if (!pathOf(request)) return next();
