@@ -265,8 +265,12 @@ test("an alert that was deleted says so, and can't be changed", async () => {
   history.closeDetails();
   await history.showDetails();
   expect(history.details).toBeUndefined();
+  server.delay("api/notifications/unsubscribe", 50, 1);
   const left = history.unsubscribe();
   await answer(app, "yes");
+  // Who stops waiting hears of it all the same.
+  await expect.poll(() => app.mask.isBlocking).toBe(true);
+  app.mask.cancel?.();
   await left;
   expect(app.messages.box?.message).toContain("Failed to unsubscribe");
   history.clearSelection();

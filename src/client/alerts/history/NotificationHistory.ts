@@ -156,6 +156,7 @@ export class NotificationHistory {
         userName,
         notificationDetailId,
       })),
+      isFinal: true,
     });
     const hasFailed = answer.ok ? refusedIn(answer.data).length > 0 : answer.message !== "";
     if (hasFailed) void messages.alert("", texts.UNSUBSCRIBE_NOTIFICATION_ERROR);
