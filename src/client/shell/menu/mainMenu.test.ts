@@ -57,7 +57,6 @@ test("who signs in from the offline page is online", async () => {
   await client.login.loginButtonTapped();
   await client.entered;
   expect(app.pages.tab).toBe("homeTab");
-  expect(app.pages.tab).toBe("homeTab");
   expect(app.viewport.isOfflineMode).toBe(false);
 });
 
