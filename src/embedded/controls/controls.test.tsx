@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -11,8 +11,10 @@ import { ButtonStyleRadios, type RadioOption } from "./choices/ButtonStyleRadios
 import { type CheckItem, CheckList } from "./choices/CheckList.tsx";
 import { MultiSelect, Select } from "./choices/Select.tsx";
 import { IconButton } from "./IconButton.tsx";
+import { LoadingMask } from "./LoadingMask.tsx";
 import { PillBox } from "./lists/PillBox.tsx";
 import { PlainTextContentView } from "./PlainTextContentView.tsx";
+import "../../shared/ui/design.css";
 import "../styles/design.css";
 
 const texts = await loadEmbeddedTexts("english");
@@ -412,4 +414,18 @@ test.each<[control: string, make: (act: () => void) => React.ReactElement]>([
   act.mockClear();
   await button.click({ clickCount: 4 });
   expect(act).toHaveBeenCalledTimes(3);
+});
+
+test("a mask is dark where the letters on it are light, as the device's user wants them", async () => {
+  const features = [
+    { name: "forced-colors", value: "active" },
+    { name: "prefers-color-scheme", value: "dark" },
+  ];
+  await cdp().send("Emulation.setEmulatedMedia", { features });
+  onTestFinished(async () => {
+    await cdp().send("Emulation.setEmulatedMedia", { features: [] });
+  });
+  const { container } = await draw(<LoadingMask isShown />);
+  const { backgroundColor, color } = getComputedStyle(container.firstElementChild as Element);
+  expect([backgroundColor, color]).toEqual(["color(srgb 0 0 0 / 0.72)", "rgb(255, 255, 255)"]);
 });
