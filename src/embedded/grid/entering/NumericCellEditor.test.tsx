@@ -23,3 +23,16 @@ test("whoever types on while a message comes and goes writes the figure in its o
   await userEvent.keyboard("{Escape}");
   expect(value).toBe("316.52");
 });
+
+test("a figure that nobody can read looks wrong, also to who sees no red", async () => {
+  const { findCells } = await openFigures({ title: "Regions with a Forecast" });
+  const [cell] = await findCells();
+  await hand.click(cell as Element);
+  await userEvent.keyboard("3-1");
+  const field = page.getByRole("textbox", { name: "Forecast" });
+  const lineBelow = () => getComputedStyle(field.element()).textDecorationLine;
+  expect(lineBelow()).toBe("none");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(lineBelow).toBe("underline");
+  await userEvent.keyboard("{Escape}");
+});
