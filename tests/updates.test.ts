@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { join } from "node:path";
-import type { BrowserContextOptions, Page } from "playwright";
+import type { BrowserContextOptions, Page, Request } from "playwright";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { VISIT } from "../src/client/device/gate.ts";
 import { english } from "../src/shared/text/english.ts";
@@ -329,4 +329,21 @@ test("a client whose files the browser has thrown away keeps them again from the
   await browser.send("Network.clearBrowserCache");
   await page.goto(address);
   await page.getByRole("textbox", { name: "Username" }).waitFor();
+});
+
+test("the client is kept file by file, so that the line is free for who uses it meanwhile", async () => {
+  const address = await host.install("/");
+  const page = await built.newPage();
+  const running = new Set<Request>();
+  let most = 0;
+  const context = page.context();
+  context.on("request", (request) => {
+    if (request.serviceWorker()) running.add(request);
+    most = Math.max(most, running.size);
+  });
+  context.on("requestfinished", (request) => running.delete(request));
+  await page.goto(address);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  // The end of one may be told after the beginning of the next.
+  expect([1, 2]).toContain(most);
 });
