@@ -331,6 +331,21 @@ test("a widget fills the page, and the others are brought up to date when it goe
   expect(widgetOf(sales, 1).title).toBe("Fresh");
 });
 
+test("without a line, a widget that goes back takes no figures from the others that still hold", async () => {
+  const { open, server, updates } = await startDashboards();
+  const sales = await open();
+  const beside = widgetOf(sales, 1);
+  for (const isOld of [false, true]) {
+    sales.layout.fillPage(widgetOf(sales, 4));
+    if (isOld) sales.outdate(beside);
+    server.fail("dashboard/update", { status: 0 });
+    sales.layout.restore();
+    await settle();
+    expect(sales.isOutdated(beside)).toBe(isOld);
+  }
+  expect(updates()).toHaveLength(2);
+});
+
 test("on a phone one widget fills the page, and others take its place", async () => {
   const { open, prepare, server, updates } = await startDashboards({ isPhone: true });
   const sales = await open();

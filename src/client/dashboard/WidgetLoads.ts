@@ -72,7 +72,6 @@ export class WidgetLoads {
   async loadBeside(restored: Widget): Promise<void> {
     const others = this.#dashboard.layout.visibleWidgets.filter((widget) => widget !== restored);
     if (others.length === 0) return;
-    for (const widget of others) this.outdate(widget);
     const widgetIds = JSON.stringify(others.map(({ id }) => id));
     await this.#loadAll(others, { isSingleLayout: false, widgetIds });
   }
