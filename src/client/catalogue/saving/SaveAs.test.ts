@@ -67,6 +67,18 @@ test("the panel names the folder that is on its way, and not the one before", as
   await listing;
 });
 
+test("Save has its place before the folder has come, so that Cancel never lies there", async () => {
+  const { app, dashboard } = await startSaving();
+  app.catalogue.saveAs(dashboard);
+  const { saving } = app.catalogue;
+  expect(saving).toMatchObject({ isLoading: true, isOpenToUser: true });
+  await saving?.list("/");
+  expect(saving?.isOpenToUser).toBe(false);
+  const listing = saving?.list("/Private/");
+  expect(saving).toMatchObject({ isLoading: true, isOpenToUser: true });
+  await listing;
+});
+
 test("what is saved is open from then on, and goes on under its old handle", async () => {
   const started = await startSaving();
   const { app, dashboard, saving, server } = started;

@@ -124,8 +124,12 @@ export class SaveAs implements PanelPage {
     return normalPath(this.#dashboard.description.path ?? "/");
   }
 
-  /** Whether dashboards and folders can be added to the folder on show. */
+  /**
+   * Whether dashboards and folders can be added to the folder on show. One on its way counts as open, or
+   * Cancel would lie where who knows the panel taps on Save.
+   */
   get isOpenToUser(): boolean {
+    if (this.isLoading) return !isRoot(this.path);
     if (!this.folder || isRoot(this.folder.path) || this.failure !== undefined) return false;
     const { categoryId, type = "" } = this.folder;
     return mayChange({ categoryId, type: type.toLowerCase() }, this.#app);
