@@ -2,9 +2,9 @@ import { isObject } from "../../../shared/core/json.ts";
 import {
   readFlag,
   readList,
+  readObject,
   readOneOf,
   readText,
-  readWithin,
 } from "../../../shared/core/readers.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { type KeyDim, readKeyDim } from "./keyDims.ts";
@@ -47,7 +47,7 @@ const USUAL: HeaderConfiguration = {
   selectedFilterKeyDims: [],
 };
 
-const readGiven = readWithin<Partial<HeaderConfiguration>>({
+const readGiven = readObject<Partial<HeaderConfiguration>>({
   dateOption: readOneOf("auto", "userDefined"),
   userDefinedDateOptionLabel: readText,
   filterOption: readOneOf("none", "auto", "userDefined"),
@@ -57,7 +57,6 @@ const readGiven = readWithin<Partial<HeaderConfiguration>>({
   selectedFilterKeyDims: readList(readKeyDim),
 });
 
-/** With what other viewers have set beside it, which is saved along. */
 export function readConfiguration(given: unknown): HeaderConfiguration {
   return { ...USUAL, ...(isObject(given) && readGiven(given)) };
 }

@@ -42,6 +42,7 @@ test("what was never set begins with the dates alone, and is saved as it is show
   const { dialog, saved, save } = await openHeader({
     delimiter: "star",
     dateOption: 7,
+    // Servers refuse what they don't know.
     isBold: true,
   });
   await dialog.exchange.load();
@@ -55,8 +56,6 @@ test("what was never set begins with the dates alone, and is saved as it is show
       prependKeyDimName: false,
       delimiter: "pipe",
       selectedFilterKeyDims: [],
-      // Another viewer has set it, and knows what it means.
-      isBold: true,
     },
   ]);
 });
