@@ -214,7 +214,7 @@ test("a cube without the key of a stored filter says so, until another one is ch
   expect([filter.isCubeUnfit, filter.key?.label]).toEqual([false, "Customer"]);
 });
 
-test("a key that a cube lacks comes back with the next one that has it", async () => {
+test("the key that takes the place of a missing one stays with the next cube that has it", async () => {
   const { filter } = await open({ cubeId: 1 });
   await filter.exchange.load();
   const keyIn = async (cube: (typeof cubes)[number] | undefined) => {
@@ -225,8 +225,7 @@ test("a key that a cube lacks comes back with the next one that has it", async (
   const [retail, visits] = cubes;
   const customer = filter.keys.find(({ label }) => label === "Customer");
   if (customer) filter.setKey(customer);
-  expect(await keyIn(visits)).toBe("Product");
-  expect(await keyIn(retail)).toBe("Customer");
+  expect([await keyIn(visits), await keyIn(retail)]).toEqual(["Product", "Product"]);
 });
 
 test("a measure is shown, and written again, by the name that it has now", async () => {

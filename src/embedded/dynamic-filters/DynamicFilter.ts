@@ -35,8 +35,6 @@ export class DynamicFilter {
   readonly storedKey: FilterKey | undefined;
   keys: readonly FilterKey[] = [];
   key: FilterKey | undefined;
-  /** A cube may lack it. It comes back with the next one that has it. */
-  #wantedKey: FilterKey | undefined;
   measures: readonly MeasureGroup[] = [];
   isAnd: boolean;
   rows: readonly RuleRow[] = [];
@@ -59,7 +57,6 @@ export class DynamicFilter {
     this.isAnd = this.#formula.isAnd;
     this.storedKey = readKey(stored.keyDimension ?? stored.accumulateBy);
     this.key = this.storedKey;
-    this.#wantedKey = this.storedKey;
     this.cube = findCube(host);
     this.equiv = findEquivalent(host);
     this.periods = String(stored.periods ?? stored.timePeriodCriteria ?? "allTotal");
@@ -148,7 +145,6 @@ export class DynamicFilter {
 
   setKey(key: FilterKey): void {
     this.key = key;
-    this.#wantedKey = key;
   }
 
   setCube(cube: Option<unknown>): void {
@@ -275,8 +271,7 @@ export class DynamicFilter {
   #take(keys: readonly FilterKey[], measures: readonly MeasureGroup[]): void {
     this.keys = keys;
     this.measures = measures;
-    this.#wantedKey ??= keys[0];
-    this.key = (this.#wantedKey && this.#findKey(this.#wantedKey)) ?? this.storedKey ?? keys[0];
+    this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
     if (this.rows.length === 0) this.addRule();
     // The reason why nothing can be saved stands there.
     if (this.#lacksStoredKey && !this.isAdvancedShown) this.toggleAdvanced();
