@@ -4,7 +4,7 @@ import { page } from "vitest/browser";
 import { hand } from "../../tests/hand.ts";
 import "./main.tsx";
 
-const { createView, mount, unmount, states, dialogs } = EmbeddedViews;
+const { createView, mount, unmount, states, containers, dialogs } = EmbeddedViews;
 
 const close = vi.fn();
 const hostContainer = { onCalloutCancel: close };
@@ -231,6 +231,20 @@ test("what one recipient gets is not shown for the next one, and stays while the
   draw("Hills");
   await expect.element(dialog.getByText("Hills").first()).toBeVisible();
   await expect.element(dialog.getByText("Coast").first()).not.toBeInTheDocument();
+});
+
+test("an open dynamic filter stays as its user has it, for whatever dates the page draws it", async () => {
+  const draw = (dateSetupId: number) => {
+    const host = { equivs: [], closeView: close, dateSetupId };
+    const body = createView(containers.DynamicFilterBuilderBody);
+    show(createView(states.DynamicFilterState, host, body));
+  };
+  const either = page.getByRole("button", { name: "OR" });
+  draw(1);
+  await hand.click(either);
+  draw(2);
+  await new Promise(requestAnimationFrame);
+  await expect.element(either).toHaveAttribute("aria-pressed", "true");
 });
 
 test("of two dates with a filter of one name, the comparison of each is its own", async () => {

@@ -60,9 +60,10 @@ export const dialogs = {
   HeaderCustomizationDialog: later(
     () => import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"),
     "HeaderCustomizationDialog",
-    ({ previousCustomHeaderConfig, appliedFilters }) => [
+    ({ previousCustomHeaderConfig, appliedFilters, dateSetupId }) => [
       previousCustomHeaderConfig,
       appliedFilters,
+      dateSetupId,
     ],
   ),
   GridPrecisionDialog: later(

@@ -13,7 +13,6 @@ const NAMES = [
   "widgetId",
   "dataIndex",
   "dateSetupIndex",
-  "dateSetupId",
   "keyId",
   "dimId",
 ];
