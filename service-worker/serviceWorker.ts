@@ -87,21 +87,24 @@ function askWhetherOwn(tab: Client, notice: object): Promise<boolean | undefined
 
 /** All files of the version that matter, or none. Its page comes last: with it, the version is complete. */
 async function fetchVersion(): Promise<void> {
+  const files: [string, Response][] = [];
+  for (const file of [...__FILES__, ...__BRANDING__]) {
+    const cache = __BRANDING__.includes(file) ? "reload" : "default";
+    const response = await fetch(file, { cache });
+    if (isOfKind(file, response)) files.push([file, response]);
+    else if (!HAS_STAND_IN.test(file)) throw new Error(`${file} is missing`);
+    // One after another: together they would leave little of a slow line to what the user asks for.
+    await response.clone().arrayBuffer();
+  }
+  const start = await fetch(page, { cache: "reload" });
+  if (!start.ok || start.redirected || !(await start.clone().text()).includes(__ENTRY__)) {
+    throw new Error("The page is not of this version");
+  }
   // The newest is the one that was made last, also when the host has gone back to an older version.
   await caches.delete(CACHE);
   const cache = await caches.open(CACHE);
   try {
-    // One after another: together they would leave little of a slow line to what the user asks for.
-    for (const file of [...__FILES__, ...__BRANDING__]) {
-      const mode = __BRANDING__.includes(file) ? "reload" : "default";
-      const response = await fetch(file, { cache: mode });
-      if (isOfKind(file, response)) await cache.put(file, response);
-      else if (!HAS_STAND_IN.test(file)) throw new Error(`${file} is missing`);
-    }
-    const start = await fetch(page, { cache: "reload" });
-    if (!start.ok || start.redirected || !(await start.clone().text()).includes(__ENTRY__)) {
-      throw new Error("The page is not of this version");
-    }
+    await Promise.all(files.map(([file, response]) => cache.put(file, response)));
     await cache.put(page, start);
   } catch (error) {
     // Half a version helps nobody, and takes the room that was short.

@@ -301,9 +301,8 @@ test("after updates that come while the client is open and closed, it still open
   const [file = ""] = readdirSync(join(host.folder, path, "assets"));
   const finish = host.stall(`${path}assets/${file}`);
   await findUpdate();
-  await keeps([...kept, "second", "third"]);
   await client.close();
-  await keeps(["second", "third"]);
+  await keeps(["second"]);
   finish();
   await keeps(["third"]);
 
