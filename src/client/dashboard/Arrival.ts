@@ -45,7 +45,11 @@ export class Arrival {
     if (this.before.dbParams) {
       const failure = await this.#findHandle(options);
       if (failure) return failure;
-      const fields = fieldsToReturn(this.#app, wanted, this.before);
+      const fields = {
+        ...fieldsToReturn(this.#app, wanted, this.before),
+        // Servers may find nothing by a handle alone. Under a new one, an id can't lead elsewhere.
+        ...(this.#isMadeAnew && fieldsToName(wanted)),
+      };
       const ask = () => connection.requestData<DashboardResponse>(fields, options);
       const answer = await ask();
       // A host that fails once, as while its server is replaced, is no reason to stand before a closed door.

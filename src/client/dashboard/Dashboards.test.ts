@@ -372,7 +372,7 @@ test("an explored dashboard that the server has forgotten is made anew, and not 
   prepare("update", dashboard({ sid: "s2" }), anew);
   app.routes.run();
   await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
-  expect(updates().map(({ sid }) => sid)).toEqual(["s1", "s3"]);
+  expect(updates()).toMatchObject([{ sid: "s1" }, { sid: "s3", id: ID }]);
   // What was done there is done again, and once.
   expect(decodeURIComponent(updates()[1]?.widgets ?? "")).toContain("R-1");
   expect(app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
