@@ -115,8 +115,10 @@ test("a server that keeps nothing for others is not asked; only the name goes ou
   const { copied, shared } = equip(client);
   client.app.features.flags = { ...client.app.features.flags, canShareDashboardAsFile: false };
   const { sharing } = await openSharing(client);
+  await sharing.copyLink(null);
   await sharing.share();
-  expect(shared).toMatchObject([{ subject: "Review this dashboard (Sales Overview)", text: "" }]);
+  const name = { subject: "Review this dashboard (Sales Overview)", text: "" };
+  expect(shared).toMatchObject([name, name]);
   expect([copied, client.server.requestsFor("dashboard/share")]).toEqual([[], []]);
 });
 

@@ -37,9 +37,9 @@ export class Sharing implements PanelPage {
     return this.#dashboard.features.hasFeature("mobileAppLandingPage");
   }
 
-  /** Without the feature, servers keep no dashboard for others: only its name can be passed on. */
-  get hasLinks(): boolean {
-    return this.#dashboard.features.hasFeature("canShareDashboardAsFile");
+  /** Without one, its name is passed on. If nothing were, people would paste what they had copied before. */
+  get offersLink(): boolean {
+    return this.#hasLinks || this.#app.device.share !== undefined;
   }
 
   /** Keeps a picture of the dashboard on the device. */
@@ -57,7 +57,7 @@ export class Sharing implements PanelPage {
   async copyLink(element: Element | null): Promise<void> {
     const { device, messages, texts } = this.#app;
     const { copyText } = device;
-    if (!copyText) return this.#pass();
+    if (!copyText || !this.#hasLinks) return this.#pass();
     const asked = this.#askForLinks();
     const isCopied = await copyText(asked.then((links) => links?.web));
     const links = await asked;
@@ -73,6 +73,11 @@ export class Sharing implements PanelPage {
     const name = this.#fileName;
     const file = await this.#takePicture(() => screenshots.take(name));
     if (file) await this.#pass(file);
+  }
+
+  /** Without the feature, servers keep no dashboard for others: only its name can be passed on. */
+  get #hasLinks(): boolean {
+    return this.#dashboard.features.hasFeature("canShareDashboardAsFile");
   }
 
   get #fileName(): string {
@@ -95,8 +100,8 @@ export class Sharing implements PanelPage {
   async #pass(file?: File): Promise<void> {
     const { device, texts } = this.#app;
     const subject = format(texts.REVIEW_THIS_DASHBOARD, this.#dashboard.title);
-    const links = this.hasLinks ? await this.#askForLinks() : undefined;
-    if (this.hasLinks && !links) return;
+    const links = this.#hasLinks ? await this.#askForLinks() : undefined;
+    if (this.#hasLinks && !links) return;
     const isPassed = await device.share?.({ subject, text: links ? this.#write(links) : "", file });
     if (links && !isPassed) this.#showLinks(links);
     else this.panel.close();

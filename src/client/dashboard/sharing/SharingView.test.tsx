@@ -11,11 +11,16 @@ import { SharingView } from "./SharingView.tsx";
 const HIDDEN = ".share-buttons, .shareLinks { display: none !important; }";
 
 test.each([
-  ["standard", ["Copy Link", "Share Dashboard"]],
+  ["standard", false, ["Copy Link", "Share Dashboard"]],
+  ["older", true, ["Copy Link", "Share Dashboard"]],
   // Who pasted after that would send what was copied before.
-  ["older", ["Share Dashboard"]],
-] as const)("a link can be copied where the server has one: %s", async (dataSet, buttons) => {
-  const { app, dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET[dataSet] });
+  ["older", false, ["Share Dashboard"]],
+] as const)("a link is offered where anything goes out: %s, %s", async (...given) => {
+  const [dataSet, canShare, buttons] = given;
+  const { app, dashboard, device } = await openSample("Sales Overview", {
+    dataSet: DATA_SET[dataSet],
+  });
+  if (canShare) Object.assign(device, { share: async () => true });
   const sharing = new Sharing(app, dashboard);
   await render(
     <TextsProvider texts={app.texts}>

@@ -31,7 +31,7 @@ export const SharingView = observer(function SharingView({ sharing }: { sharing:
 });
 
 function Buttons({ sharing }: { sharing: Sharing }) {
-  const { copyLink, hasLinks, offersScreenshots, saveScreenshot, share } = sharing;
+  const { copyLink, offersLink, offersScreenshots, saveScreenshot, share } = sharing;
   const texts = useTexts();
   const list = useRef<HTMLDivElement>(null);
   return (
@@ -43,7 +43,7 @@ function Buttons({ sharing }: { sharing: Sharing }) {
           onPress={() => void saveScreenshot()}
         />
       )}
-      {hasLinks && (
+      {offersLink && (
         <ListRow
           icon="copyg.svg"
           text={texts.COPY_LINK}
