@@ -7,6 +7,11 @@ const full = { ...ofDates, memberCount: 30, members: [{ name: "Cork" }, { name: 
 
 test.each([
   ["names the members that the server names", [full], [{ pills: ["Cork", "7"], count: 30 }]],
+  [
+    "names those of a collection as well",
+    [{ ...full, type: "collection", displayText: "Ports" }],
+    [{ pills: ["Cork", "7"], count: 30 }],
+  ],
   ["says in the server's words that there are none", [full, empty], [{}, { pills: ["All"] }]],
   ["is nothing while there is nothing but empty ones", [empty, empty], []],
   [

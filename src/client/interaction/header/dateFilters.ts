@@ -50,12 +50,13 @@ export function readDateFilters(
 }
 
 function describe(filter: GivenFilter): DateFilter {
-  const { name = "", type, displayText, members = [], isExclude = false } = filter;
-  // A saved collection is named as a whole: servers count none of its members.
-  const memberCount = type === "collection" ? undefined : filter.memberCount;
+  const { name = "", type, displayText, members = [], memberCount, isExclude = false } = filter;
+  if (memberCount) {
+    const pills = members.map((each) => each.name ?? "");
+    return { name, isExcluded: isExclude, pills, count: memberCount };
+  }
   const pills = displayText ? [displayText] : [];
-  const isExcluded = isExclude && (memberCount ?? pills.length) > 0;
-  return memberCount
-    ? { name, isExcluded, pills: members.map((each) => each.name ?? ""), count: memberCount }
-    : { name, isExcluded, pills, count: pills.length };
+  // Servers count none of the members of a saved collection, and name it as a whole.
+  const isUsed = pills.length > 0 && (type === "collection" || memberCount === undefined);
+  return { name, isExcluded: isExclude && isUsed, pills, count: pills.length };
 }

@@ -9,6 +9,7 @@ test.each([
   ["how many members pass", { ...ofDates, type: "filterWidget", memberCount: 3 }, ["Store: 3"]],
   ["nothing of a filter that lets all pass", { ...ofDates, type: "filterWidget" }, []],
   ["a collection by its name", collection, ["Store: Ports"]],
+  ["nothing of a collection whose members are counted", { ...collection, memberCount: 3 }, []],
   ["what is left out", { ...collection, isExclude: true }, ["Store: Excluded - Ports"]],
 ])("of the filters of dates, a group of measures tells %s", async (_, filter, expected) => {
   expect(datePills([filter], "1", await loadTexts("english"))).toEqual(expected);

@@ -18,9 +18,9 @@ export function datePills(
     });
 }
 
-/** The number of its members, or the name of the collection that they were saved as. */
+/** The number of its members, or the name of a saved collection, of which servers count none. */
 function countOf({ type, memberCount, collectionName }: JsonObject): unknown {
-  if (type === "collection") return collectionName;
+  if (type === "collection") return !memberCount && collectionName;
   return (type === "tempCollection" || type === "filterWidget") && memberCount;
 }
 
