@@ -147,6 +147,15 @@ test("a late failure takes no news away that a later question has brought", asyn
   expect([information.description !== "", information.hasFailed]).toEqual([true, false]);
 });
 
+test.each([0, 403, 500])("no old news pass for new ones that did not come (%i)", async (status) => {
+  const { app, server } = await startClient();
+  const { information } = app.home;
+  await expect.poll(() => information.description).not.toBe("");
+  server.fail("kman/general", { status });
+  await information.load("Loading...");
+  expect(information).toMatchObject({ description: "", resources: [], hasFailed: true });
+});
+
 test("whoever stops waiting for newer news keeps those on show", async () => {
   const { app, server } = await startClient();
   const { information } = app.home;

@@ -39,9 +39,10 @@ export class GeneralInformation {
     );
     if (!answer.ok && answer.reason === "replaced") return;
     this.hasFailed = !answer.ok;
-    // What came before can still be read, also by whoever has stopped waiting.
-    if (!answer.ok) return;
-    const { description, resources } = toObject(answer.data);
+    // Whoever has stopped waiting for newer ones goes on reading these. After a failure, they would pass
+    // for the newest.
+    if (!answer.ok && answer.reason === "network" && answer.message === "") return;
+    const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";
     this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];
   }
