@@ -12,6 +12,11 @@ test.each([
     [{ ...full, type: "collection", displayText: "Ports" }],
     [{ pills: ["Cork", "7"], count: 30 }],
   ],
+  [
+    "names a collection whose members are only counted",
+    [{ ...full, type: "collection", members: [], displayText: "Ports" }],
+    [{ pills: ["Ports"], count: 1 }],
+  ],
   ["says in the server's words that there are none", [full, empty], [{}, { pills: ["All"] }]],
   ["is nothing while there is nothing but empty ones", [empty, empty], []],
   [

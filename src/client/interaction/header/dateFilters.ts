@@ -51,12 +51,12 @@ export function readDateFilters(
 
 function describe(filter: GivenFilter): DateFilter {
   const { name = "", type, displayText, members = [], memberCount, isExclude = false } = filter;
-  if (memberCount) {
+  if (memberCount && members.length > 0) {
     const pills = members.map((each) => each.name ?? "");
     return { name, isExcluded: isExclude, pills, count: memberCount };
   }
   const pills = displayText ? [displayText] : [];
   // Servers count none of the members of a saved collection, and name it as a whole.
-  const isUsed = pills.length > 0 && (type === "collection" || memberCount === undefined);
+  const isUsed = pills.length > 0 && (type === "collection" || memberCount !== 0);
   return { name, isExcluded: isExclude && isUsed, pills, count: pills.length };
 }
