@@ -130,7 +130,8 @@ test("long names in the legend are cut before the end that tells them apart", as
   const { screen } = await show({ type: "trend", chart: { series } });
   for (const { name: whole } of series) {
     const entry = screen.getByRole("button", { name: whole, exact: true }).element();
-    const end = entry.querySelector(".parted-name > :last-child");
+    // By this class, style sheets of servers know the name.
+    const end = entry.querySelector(".legendName > :last-child");
     expect(end?.textContent).toBe(whole.slice(-5));
     const { right } = entry.getBoundingClientRect();
     expect(end?.getBoundingClientRect().right).toBeLessThanOrEqual(right);

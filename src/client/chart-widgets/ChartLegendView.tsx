@@ -55,7 +55,7 @@ export const ChartLegendView = observer(function ChartLegendView({
               className="legendSymbol"
               style={{ background: swatchOf(entry, itemHiddenStyle?.color ?? HIDDEN_COLOR) }}
             />
-            <PartedName name={entry.name} />
+            <PartedName name={entry.name} className="legendName" />
           </button>
         ))}
       </div>
