@@ -173,3 +173,9 @@ export function readFocus(paging: unknown): number {
   const { selectedIndex = 0, pageSize = 0 } = readPaging(paging) ?? {};
   return Math.max(pageSize > 0 ? selectedIndex % pageSize : selectedIndex, 0);
 }
+
+/** Whether the user was led to a member beyond the first page, of which the chart shows nobody. */
+export function isLaterPage(paging: unknown): boolean {
+  const { selectedIndex = 0, pageSize = 0 } = readPaging(paging) ?? {};
+  return pageSize > 0 && selectedIndex >= pageSize;
+}

@@ -88,6 +88,25 @@ test("a tap leads the widget to a member, and only its own request says so", asy
   expect(parameters()).not.toHaveProperty("goToKeyDimension");
 });
 
+test("a chart that was led to one of the last members begins with the largest when it comes back", async () => {
+  const { dashboard, search, widget } = await open(PRODUCTS);
+  const turn = async (mode: "grid" | "chart") => {
+    dashboard.events.fireEvent("widgettap", widget, AT);
+    await dashboard.interaction.cardOf(WidgetCard)?.onItemTapped(mode);
+  };
+  const shown = () => dashboard.contentOf(widget, ChartContent).options.xAxis?.[0]?.categories;
+  await turn("chart");
+  const largest = shown();
+  const opened = await search();
+  await enter(opened, "nougat");
+  opened.picker.tap(memberIn(opened, "Nougat"));
+  await settle();
+  expect(shown()).toContain("Nougat");
+  await turn("grid");
+  await turn("chart");
+  expect(shown()).toEqual(largest);
+});
+
 test("on a map, a tap tells of the member; its figures stand in the grid behind the map", async () => {
   const { dashboard, search, widget } = await open(1, DATA_SET.standard, "Map of the Stores");
   const opened = await search();

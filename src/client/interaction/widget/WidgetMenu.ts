@@ -1,5 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
+import { isLaterPage } from "../../chart-widgets/readWidgetChart.ts";
 import { queryWidgetTypeConfigForMenuItemByPath } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { batchUpdate, updateProperties } from "../../widget-dialogs/settings/batchUpdate.ts";
@@ -103,5 +104,7 @@ function hasForm(widget: Widget, mode: "grid" | "chart"): boolean {
 /** Where nothing is said of its age (strict: `leaveOutAge`), filters may have changed since a form came. */
 function isFresh(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
   const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;
-  return hasForm(widget, mode) && !isDirty;
+  // Nothing else leads from the page of a member that was looked for back to the first one.
+  const isLedAway = !isOffline && mode === "chart" && isLaterPage(widget.getWidgetInfo()?.paging);
+  return hasForm(widget, mode) && !isDirty && !isLedAway;
 }
