@@ -215,7 +215,12 @@ export class Dashboard implements LayoutHost {
   /** Whose figures show and of what time, for the line under the title. */
   get filterSummary(): string {
     const places = this.#app.locations.summarize(this.places);
-    const summaries = [places, ...this.filters.map((filter) => filter.summarize(this.texts))];
+    // A narrow phone cuts the line off. Whom its figures are about, each widget tells in its path, but
+    // no chart tells its dates or its prices.
+    const filters = this.filters.toSorted(
+      (one, other) => Number(one.isOfMembers) - Number(other.isOfMembers),
+    );
+    const summaries = [places, ...filters.map((filter) => filter.summarize(this.texts))];
     return summaries.filter((summary) => summary !== "").join(" | ");
   }
 

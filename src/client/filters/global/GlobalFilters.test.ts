@@ -223,7 +223,7 @@ test("locked filters follow what is applied; what a dashboard does not show stay
   expect(await kept()).toEqual({ "1 1": ["Benelux", "Ireland"], "2 1": [], date: "Last year" });
   // Dates that are locked along are named wherever they hold.
   expect(global.rows.at(-1)?.members).toMatchObject([{ name: "Last year" }]);
-  expect((await open(OVERVIEW)).summary).toBe("Region: Ireland, Benelux | Last year");
+  expect((await open(OVERVIEW)).summary).toBe("Last year | Region: Ireland, Benelux");
 });
 
 test("one tap locks all filters but the dates, and the next unlocks them", async () => {

@@ -241,7 +241,7 @@ test("the members of a set are still known after a server with codes of its own 
   const dates = choices.find(({ filter }) => filter.isOfDates);
   dates?.picker.tap({ hostCode: "Last 30 days", name: "Last 30 days" });
   await again.apply();
-  expect(current.filterSummary).toBe("Region: Benelux | Last 30 days");
+  expect(current.filterSummary).toBe("Last 30 days | Region: Benelux");
   expect(current.filters.find(({ name }) => name.includes("Region"))?.chosen).toMatchObject([
     { value: "R-2" },
   ]);

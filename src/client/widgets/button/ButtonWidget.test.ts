@@ -133,7 +133,7 @@ test("filters can be changed that a button had set before the dashboard was shar
   await app.dashboards.showDashboard(path, { alreadyOpened: true });
   await settle();
   const shared = app.dashboards.current;
-  expect(shared?.filterSummary).toBe("Store: Antwerp | Last 30 days");
+  expect(shared?.filterSummary).toBe("Last 30 days | Store: Antwerp");
   expect(figures()).not.toBe(before);
   const filters = shared?.filters.map((filter) =>
     filter.isOfMembers ? filter.selecting(ALL_PASS) : filter.choosing([]),
