@@ -23,3 +23,15 @@ test.each([
   answerWith(answer);
   expect(await request("api/any")).toEqual(answer);
 });
+
+test("what the server says by now comes, also where its host has browsers keep answers", async () => {
+  const kept = new Map<string, Response>();
+  let answers = 0;
+  vi.stubGlobal("fetch", async (address: string, { cache }: RequestInit) => {
+    const known = cache === "no-store" ? undefined : kept.get(address);
+    const answer = known ?? Response.json(++answers);
+    kept.set(address, answer.clone());
+    return answer;
+  });
+  expect([await request("api/any"), await request("api/any")]).toEqual([1, 2]);
+});

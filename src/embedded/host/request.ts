@@ -59,6 +59,8 @@ export async function request(address: string, options: RequestOptions = {}): Pr
     body: isForm ? body : (JSON.stringify(body) ?? null),
     signal: signal ?? null,
     keepalive,
+    // Some hosts have browsers keep all that comes from them for a while.
+    cache: "no-store",
     // A cookie tells who asks, on a page of another origin too.
     credentials: "include",
   }).catch(failWith);
