@@ -18,6 +18,11 @@ declare const __ENTRY__: string;
 /** The style sheet of a branded build, whose name tells no version; empty for others. */
 declare const __BRANDING__: readonly string[];
 
+interface Kept {
+  readonly cacheName: string;
+  readonly response: Response;
+}
+
 const page = worker.registration.scope;
 /** A host may have several clients, each below a path of its own. */
 const CACHES = `orvane-client ${page} `;
@@ -115,8 +120,18 @@ async function fetchVersion(): Promise<void> {
 
 /** No browser installs a worker anew because the files are gone. Without them, nothing opens without a line. */
 async function keepAgain(): Promise<void> {
+  const kept = await findKept(page);
   // Later pages ask again.
-  if (!(await findKept(page))) await fetchVersion().catch(() => undefined);
+  await (kept ? renewPolicy(kept) : fetchVersion()).catch(() => undefined);
+}
+
+/** The page is kept with the policy of its host, which may allow another dashboard server by now. */
+async function renewPolicy({ cacheName, response }: Kept): Promise<void> {
+  const newest = await fetch(page, { cache: "reload" });
+  const isSame = (await newest.clone().text()) === (await response.text());
+  // A newer version may have taken its place meanwhile.
+  if (!isSame || newest.redirected || !(await caches.has(cacheName))) return;
+  await (await caches.open(cacheName)).put(page, newest);
 }
 
 /** A newer one may be arriving, and is not this worker's to judge. */
@@ -144,7 +159,7 @@ async function answer(request: Request, address: string): Promise<Response> {
  * From the newest complete version that has it, though an older worker may still be in charge. The
  * names of files tell their version, so a page never meets one of another.
  */
-async function findKept(address: string) {
+async function findKept(address: string): Promise<Kept | undefined> {
   for (const cacheName of (await listVersions()).reverse()) {
     const response = await caches.match(address, { cacheName, ignoreVary: true });
     if (response) return { cacheName, response };

@@ -330,6 +330,28 @@ test("a client whose files the browser has thrown away keeps them again from the
   await page.getByRole("textbox", { name: "Username" }).waitFor();
 });
 
+test("what a host has come to allow holds for those, too, who have been there before", async () => {
+  headers["content-security-policy"] = "connect-src 'self'";
+  const page = await openPage(await host.install("/"));
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const findsServer = () =>
+    page.evaluate(
+      (server) => fetch(server, { mode: "no-cors" }).then(Boolean, () => false),
+      built.address,
+    );
+  const policy = `connect-src 'self' ${built.address}`;
+  headers["content-security-policy"] = policy;
+  await page.reload();
+  expect(await findsServer()).toBe(false);
+  const readKept = () =>
+    page.evaluate(async () =>
+      (await caches.match(location.href))?.headers.get("content-security-policy"),
+    );
+  await expect.poll(readKept).toBe(policy);
+  await page.reload();
+  expect(await findsServer()).toBe(true);
+});
+
 test("the client is kept file by file, so that the line is free for who uses it meanwhile", async () => {
   const address = await host.install("/");
   const page = await built.newPage();
