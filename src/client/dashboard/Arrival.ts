@@ -50,10 +50,7 @@ export class Arrival {
         // Servers may find nothing by a handle alone. Under a new one, an id can't lead elsewhere.
         ...(this.#isMadeAnew && fieldsToName(wanted)),
       };
-      const ask = () => connection.requestData<DashboardResponse>(fields, options);
-      const answer = await ask();
-      // A host that fails once, as while its server is replaced, is no reason to stand before a closed door.
-      return readDashboard(!answer.ok && isPutOff(answer) ? await ask() : answer);
+      return readDashboard(await this.#insist(fields, options));
     }
     const useGlobalFilterSet = await askToApply(this.#app, options.signal);
     if (options.signal.aborted) return undefined;
@@ -69,13 +66,20 @@ export class Arrival {
     return readDashboard(await asked);
   }
 
+  /** A host that fails once, as while its server is replaced, is no reason to stand before a closed door. */
+  async #insist(fields: RequestFields, options: RequestOptions): Promise<Answer<unknown>> {
+    const { connection } = this.#app;
+    const answer = await connection.requestData(fields, options);
+    return !answer.ok && isPutOff(answer) ? connection.requestData(fields, options) : answer;
+  }
+
   /**
    * Has the server go again to what existed under a handle alone that is gone: to something explored, or to
    * changes that no later question repeats.
    */
   async #findHandle(options: RequestOptions): Promise<Failure | undefined> {
     const { before, spawn } = this;
-    const { connection, features, locations } = this.#app;
+    const { features, locations } = this.#app;
     const { widgets: _, ...choices } = before.dbParams ?? {};
     const trail = spawn
       ? (before.trail ?? beginTrail(this.#app, this.#wanted, spawn))
@@ -90,7 +94,7 @@ export class Arrival {
         looks: before.widgetState,
         places: locations.applied,
       },
-      (fields) => connection.requestData(fields, options),
+      (fields) => this.#insist(fields, options),
     );
     // Without the changes, there is still the dashboard.
     if (!found.ok) return spawn || !isRefusal(found) ? found : undefined;

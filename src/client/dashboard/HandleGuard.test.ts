@@ -264,6 +264,8 @@ test.each<[string, (app: App) => unknown]>([
     await settle();
     expect(gridOf(app.dashboards.current)).toEqual(withColumn);
     server.restart();
+    // Its host has not noticed yet that it is there again.
+    server.fail("dashboard/open", { status: 503 });
     const { client } = await openClient({ device, server });
     await expect.poll(() => gridOf(client.app?.dashboards.current)).toEqual(withColumn);
   },
