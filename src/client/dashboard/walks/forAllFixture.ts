@@ -52,9 +52,11 @@ const AROUND_BENELUX = selectWithin([
   { lat: 52.6, lng: 3 },
 ]);
 
-/** The map, if the region is on it. */
+/** The map, if the region can be seen on it. */
 export function findMap({ widgets }: Dashboard): Widget | undefined {
-  return widgets.find(({ geoData }) => JSON.stringify(geoData)?.includes(`${BENELUX.hostCode}:`));
+  return widgets.find(
+    ({ geoData, message }) => !message && JSON.stringify(geoData)?.includes(`${BENELUX.hostCode}:`),
+  );
 }
 
 /** Draws a line around the region, and does this with what lies there. */
