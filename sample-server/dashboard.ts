@@ -5,7 +5,7 @@ import type { Company } from "./company/company.ts";
 import type { SampleDashboard } from "./dashboards/catalogue.ts";
 import { changeForGood } from "./dashboards/changes.ts";
 import { readSaved } from "./dashboards/filters.ts";
-import { keepState } from "./dashboards/keepState.ts";
+import { keepState, listSaved } from "./dashboards/keepState.ts";
 import { resolveMapSelection } from "./dashboards/mapSelection.ts";
 import { listFilterMembers, pageMembers } from "./dashboards/memberPages.ts";
 import { describeWhole } from "./dashboards/offlineSync.ts";
@@ -98,7 +98,11 @@ function findDashboard({ state, fields }: SignedInCall) {
 function spawn(call: SignedInCall): unknown {
   const source = call.state.opened.get(call.fields.sid ?? "")?.dashboard ?? findDashboard(call);
   const { widgets, ...fields } = call.fields;
-  const saved = readSaved(call.state.company, fields);
+  const { company } = call.state;
+  const saved = {
+    ...readSaved(company, fields),
+    ...(source && { parameters: listSaved(company, source.makeContent(), call.fields) }),
+  };
   const spawned = spawnDashboard(source, Number(fields.widgetId ?? Number.NaN), widgets, saved);
   return show({ ...call, fields }, spawned);
 }

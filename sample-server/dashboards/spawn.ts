@@ -11,16 +11,18 @@ const NEW_DASHBOARD = "00000000-0000-0000-0000-000000000000";
 /**
  * A dashboard for exploring that nobody has saved: with one widget of another dashboard, with all of
  * them, or new with a first widget to start from. `widgets` tells what the user had done to them,
- * which the client forgets from here on, and `saved` what was chosen for all by then.
+ * which the client forgets from here on, and `saved` what was chosen for all by then, with what still
+ * counts beside it of what the dashboard was saved with.
  */
 export function spawnDashboard(
   source?: OpenedDashboard,
   widgetId?: number,
   widgets?: string,
-  saved?: Pick<DashboardContent, "savedDates" | "savedPrices">,
+  saved?: Pick<DashboardContent, "parameters" | "savedDates" | "savedPrices">,
 ): OpenedDashboard {
   const content = source?.makeContent() ?? NEW_CONTENT;
-  const parameters = continueFrom(content.parameters ?? new Map(), readParameters(widgets));
+  const before = saved?.parameters ?? content.parameters ?? new Map();
+  const parameters = continueFrom(before, readParameters(widgets));
   const widget = content.widgets.filter(isDataWidget).find(({ id }) => id === widgetId);
   const alone = widget && {
     layout: "l1" as const,

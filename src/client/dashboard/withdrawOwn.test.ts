@@ -141,7 +141,12 @@ test.each(LATER_DATES)("%s reaches one that was shared with its own dates", asyn
   await app.dashboards.showDashboard(key, { alreadyOpened: true });
   expect(await begin()).toContain("2026-03-01");
   if (app.dashboards.current) await choose(app.dashboards.current);
-  expect(await begin()).not.toContain("2026-03-01");
+  const later = await begin();
+  expect(later).not.toContain("2026-03-01");
+  const { current = dashboard } = app.dashboards;
+  await app.dashboards.explore(widgetOf(current, 8));
+  await expect.poll(() => app.dashboards.current).not.toBe(current);
+  expect(await begin()).toBe(later);
 });
 
 test.each([
