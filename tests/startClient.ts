@@ -10,6 +10,8 @@ interface StartedClient {
   readonly client: Client;
   readonly device: FakeDevice;
   readonly server: SampleServer;
+  /** Ends it, as browsers do with a page that is loaded anew. */
+  readonly end: () => void;
 }
 
 /** The client at its first page, on a device and a sample server of its own unless given. */
@@ -18,16 +20,20 @@ export async function openClient(
 ): Promise<StartedClient> {
   const server = given.server ?? new SampleServer();
   const device = given.device ?? new FakeDevice((request) => server.answer(request));
-  const end = new AbortController();
-  onTestFinished(() => end.abort());
+  const ending = new AbortController();
+  onTestFinished(() => ending.abort());
   const client = await Client.open(device);
+  const end = () => {
+    ending.abort();
+    client.app?.close();
+  };
   onTestFailed(() => {
     const { box } = client.entrance.messages;
     // biome-ignore lint/suspicious/noConsole: a client that waits for its user looks like a slow test.
     console.warn({ message: box?.message, refusals: server.refusals });
   });
-  await client.start(end.signal);
-  return { client, device, server };
+  await client.start(ending.signal);
+  return { client, device, server, end };
 }
 
 /** The client with the sample user signed in, at the page that the hash names. */
@@ -46,11 +52,11 @@ export async function startClient(
   device.managed = { serverUrl: SERVER, serverIndex: options.dataSet ?? 0 };
   device.texts.setItem("appLanguage", options.language ?? "english");
   device.page.replace(null, options.hash ?? "");
-  const { client } = await openClient({ device, server });
+  const { client, end } = await openClient({ device, server });
   client.login.userName = "demo";
   client.login.password = "demo";
   await client.login.loginButtonTapped();
   await client.entered;
   if (!client.app) throw new Error("The sample user could not sign in.");
-  return { client, device, server, app: client.app };
+  return { client, device, server, end, app: client.app };
 }

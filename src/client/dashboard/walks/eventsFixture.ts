@@ -18,9 +18,11 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
   /** Goes on with a page that knows only what is on the device and in its history. */
   async reload(visit) {
     visit.device.life.fireEvent("pause");
-    const { client } = await openClient(visit);
+    // The page before would go on writing to the same history.
+    visit.end();
+    const { client, end } = await openClient(visit);
     await expect.poll(() => client.app?.dashboards.current).toBeDefined();
-    Object.assign(visit, { client, app: client.app });
+    Object.assign(visit, { client, end, app: client.app });
   },
   async "there and back"({ app, device }) {
     app.routes.go("home");
