@@ -50,11 +50,6 @@ export function asMeant(typed: string): string {
   return text.trim() || text;
 }
 
-/** A name that is typed where these are there already: one of them is left as others have written it. */
-export function asMeantAmong(names: readonly string[], typed: string): string {
-  return names.includes(typed) ? typed : asMeant(typed);
-}
-
 /**
  * A search as whoever has typed, pasted or said it means it. Dictation ends what it writes with a full stop,
  * and so do iPhones after two blanks.

@@ -1,4 +1,4 @@
-import { asMeantAmong } from "../../../shared/core/fold.ts";
+import { asMeant } from "../../../shared/core/fold.ts";
 import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readWord } from "../../../shared/core/readers.ts";
@@ -83,12 +83,10 @@ export class SaveAs implements PanelPage {
     return this.#dashboard.newName ?? this.#given;
   }
 
+  /** What is there already is replaced under the very name that it has. */
   get #newName(): string {
     const { entries = [] } = (this.isOfflineMode ? this.place : this.folder) ?? {};
-    return asMeantAmong(
-      entries.map(({ name }) => name),
-      this.text,
-    );
+    return entries.some(({ name }) => name === this.text) ? this.text : asMeant(this.text);
   }
 
   get isChanged(): boolean {

@@ -102,8 +102,7 @@ test("members are saved in a new folder, applied as a filter and found again", a
   expect(await saving.addFolder("Belgium")).toBe(true);
   follow(saving.walk, "Belgium");
   expect(saving.title).toBe("/Brindle & Rowe/Belgium/");
-  // As a phone completes it.
-  saving.setName("Flemish ");
+  saving.setName("Flemish");
   saving.applyAfterSaving(true);
   await saving.save();
   expect([filters.tab, filters.panel.page === filters, pills()]).toEqual([
@@ -690,17 +689,6 @@ test("a folder that somebody else has made is there as soon as its name is refus
   expect(await saving.addFolder("Trips")).toBe(false);
   expect(messages.box?.message).toContain("already");
   expect([saving.title, textsIn(saving.walk)]).toEqual(["/Private/", ["Trips"]]);
-});
-
-test("a collection that is there already is replaced under the very name that it has", async () => {
-  const { openPanel, paramsOf } = await start();
-  const { choose, page } = await openPanel();
-  await (await choose("Ghent")).save();
-  const saving = page(SaveCollection);
-  saving.walk.shown.keep({ type: "collection", text: "Flemish ", leaf: true });
-  saving.setName("Flemish ");
-  await saving.save();
-  expect(paramsOf("addCollection")).toMatchObject([{ collectionName: "Flemish " }]);
 });
 
 test("a name that was typed outlives a lost session", async () => {

@@ -193,26 +193,13 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
   const filters = openPanel();
   filters.showTab("saved");
   if (filters.saved.list[0]) filters.saved.choose(filters.saved.list[0]);
-  // A phone puts a blank behind each word that it offers.
-  filters.saved.edit("north ");
+  filters.saved.edit("north");
   await leave(filters);
   await settle();
   expect([names(), filters.panel.isOpen, requests("load")]).toEqual([expected, isOpen, []]);
   // The next way out is free.
   await filters.panel.dismiss();
   expect(filters.panel.isOpen).toBe(false);
-});
-
-test("a name that was only looked at stays as a Mac has written it", async () => {
-  const { open, openPanel, requests, saved } = await start();
-  await open();
-  const { saved: marked } = openPanel();
-  const set = { id: 1, name: "Cafe\u0301" };
-  saved.refill([set]);
-  marked.choose(saved.list[0]);
-  marked.edit(set.name);
-  expect(await marked.endEditing()).toBe(true);
-  expect(requests("rename")).toEqual([]);
 });
 
 test("Apply means the set as well as the name that it is just getting", async () => {

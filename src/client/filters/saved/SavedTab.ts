@@ -1,4 +1,3 @@
-import { asMeant } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -61,10 +60,9 @@ export class SavedTab {
    * have it.
    */
   async endEditing(): Promise<boolean> {
-    const { chosen } = this;
-    const newName = asMeant(this.newName ?? "");
+    const { chosen, newName = "" } = this;
     this.newName = undefined;
-    if (!chosen || newName.trim() === "" || newName === asMeant(chosen.name)) return true;
+    if (!chosen || newName.trim() === "" || newName === chosen.name) return true;
     const isDone = await this.#app.filters.saved.rename(chosen, newName);
     if (isDone && this.chosenName === chosen.name) this.chosenName = newName;
     return isDone;

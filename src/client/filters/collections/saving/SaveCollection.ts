@@ -1,4 +1,3 @@
-import { asMeantAmong } from "../../../../shared/core/fold.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
@@ -128,9 +127,8 @@ export class SaveCollection implements PanelPage {
   /** `replaced` is the collection whose place the new one takes. */
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
-    const { shown } = this.walk;
-    const names = shown.children.map(({ text }) => text);
-    const collectionName = asMeantAmong(names, this.collectionName);
+    const { collectionName, walk } = this;
+    const { shown } = walk;
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
     const { keyId, dimId, passing } = this.#chosen;
     const told: ByPart<object> = {
