@@ -12,6 +12,15 @@ afterEach(() => vi.unstubAllGlobals());
 const north = { collectionSubType: "anonymous", keyId: 1, dimId: 1, name: "North", members: [{}] };
 const south = { ...north, name: "South" };
 
+/** A page without any filters. */
+const describePage = () => ({
+  sid: "",
+  requestUrl: "",
+  instanceId: "",
+  filterItems: [],
+  setFilterItems: () => undefined,
+});
+
 function open(items: readonly FilterItem[], filterItemsCallback = vi.fn()) {
   const opened: Record<string, unknown>[] = [];
   const addDialog = (configuration: Record<string, unknown>) => opened.push(configuration);
@@ -186,13 +195,7 @@ test("a changed filter is told with its new members alone, also in the list that
     selectedHostCodes: [{ hostCode: "R-2" }],
     isExclude: true,
     hooks: {},
-    inject: () => ({
-      sid: "",
-      requestUrl: "",
-      instanceId: "",
-      filterItems: [],
-      setFilterItems: () => undefined,
-    }),
+    inject: describePage,
   });
   const body = ask.mock.calls[0]?.[1].body;
   const changed = { ...region, memberHostCodes: ["R-2"], isExclude: true };
@@ -214,13 +217,7 @@ test("a page hears that no filter was made where the line is lost in the middle 
     selectedHostCodes: [{ hostCode: "R-2" }],
     isExclude: false,
     hooks: { onFailureStart },
-    inject: () => ({
-      sid: "",
-      requestUrl: "",
-      instanceId: "",
-      filterItems: [],
-      setFilterItems: () => undefined,
-    }),
+    inject: describePage,
   });
   expect(isMade).toBe(false);
   expect(onFailureStart).toHaveBeenCalledOnce();
