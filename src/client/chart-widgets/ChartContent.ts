@@ -8,6 +8,7 @@ import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.t
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
+import { Tied } from "../../shared/core/Tied.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import { keyTextOf } from "../widgets/keyDimension.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
@@ -28,7 +29,7 @@ import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
 import { readFocus, readWidgetChart } from "./readWidgetChart.ts";
 import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
-import { pointsOff, switchedOffAtFirst } from "./switchedOff.ts";
+import { switchedOffAtFirst, toggleSeries } from "./switchedOff.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 /** What a server must allow for a drag to mean something. */
@@ -42,14 +43,9 @@ export class ChartContent {
   readonly widget: Widget;
   readonly #host: WidgetHost;
   size = { width: 0, height: 0 };
-  /** What was switched off, for as long as the widget has the same data. */
-  switchedOff: { readonly chart: object | undefined; readonly hidden: SwitchedOff } = {
-    chart: undefined,
-    hidden: new Map(),
-  };
-  /** The slice that taps have pulled out, if any, for as long as the widget has the same data. */
-  pulledOut: { readonly chart: object | undefined; readonly slice?: number } | undefined;
-
+  readonly #switchedOff = new Tied<SwitchedOff>(() => this.widget.chart);
+  /** The slice that taps have pulled out; null if they have pushed it back. */
+  readonly #pulledOut = new Tied<number | null>(() => this.widget.chart);
   /** What was tapped last, and who that is. */
   #tapped: { readonly target: MemberTarget; readonly member: TappedMember } | undefined;
   /** The member that a panel tells of. */
@@ -97,8 +93,7 @@ export class ChartContent {
   }
 
   get hidden(): SwitchedOff {
-    const { chart, hidden } = this.switchedOff;
-    return chart === this.widget.chart ? hidden : switchedOffAtFirst(this.given);
+    return this.#switchedOff.value ?? switchedOffAtFirst(this.given);
   }
 
   /** Undefined while there is no room to draw in, or nothing to draw. */
@@ -195,20 +190,11 @@ export class ChartContent {
 
   /** Switches a series off or on again, or a single point of it. */
   toggleSeriesVisibility(series: number, point?: number): void {
-    if (this.kind === chartKinds.crosstab && point !== undefined) {
-      const hidden = toggleMember(this.options, this.hidden, { series, point });
-      this.switchedOff = { chart: this.widget.chart, hidden };
-      return;
-    }
-    const hidden = new Map(this.hidden);
-    if (point === undefined) {
-      if (!hidden.delete(series)) hidden.set(series, "all");
-    } else {
-      const points = pointsOff(this.options, hidden, series);
-      if (!points.delete(point)) points.add(point);
-      hidden.set(series, points);
-    }
-    this.switchedOff = { chart: this.widget.chart, hidden };
+    const { hidden, options } = this;
+    const isOfMember = this.kind === chartKinds.crosstab && point !== undefined;
+    this.#switchedOff.value = isOfMember
+      ? toggleMember(options, hidden, { series, point })
+      : toggleSeries(options, hidden, series, point);
   }
 
   /** Reports what was tapped; `anchor` is where a panel about it may open. */
@@ -286,14 +272,13 @@ export class ChartContent {
 
   /** One slice is out at a time: a further tap pushes it back. */
   #pullOut(slice: number): void {
-    const { chart } = this.widget;
     const isOut = pulledSlice(this.#withSlices(this.options)) === slice;
-    this.pulledOut = { chart, ...(!isOut && { slice }) };
+    this.#pulledOut.value = isOut ? null : slice;
   }
 
   #withSlices(options: WidgetChart): WidgetChart {
-    const isCurrent = this.pulledOut && this.pulledOut.chart === this.widget.chart;
-    return isCurrent ? pullOut(options, this.pulledOut?.slice) : options;
+    const { value: slice } = this.#pulledOut;
+    return slice === undefined ? options : pullOut(options, slice);
   }
 
   #withRanges(options: WidgetChart): WidgetChart {

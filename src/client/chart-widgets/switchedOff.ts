@@ -17,3 +17,17 @@ export function pointsOff(
   const off = hidden.get(index);
   return new Set(off === "all" ? series[index]?.data?.keys() : off);
 }
+
+/** Switches a series off or on again, or a single point of it. */
+export function toggleSeries(
+  chart: WidgetChart,
+  hidden: SwitchedOff,
+  series: number,
+  point?: number,
+): SwitchedOff {
+  const toggled = new Map(hidden);
+  if (point === undefined) return toggled.delete(series) ? toggled : toggled.set(series, "all");
+  const points = pointsOff(chart, hidden, series);
+  if (!points.delete(point)) points.add(point);
+  return toggled.set(series, points);
+}

@@ -50,7 +50,7 @@ export function pulledSlice({ series }: WidgetChart): number | undefined {
 }
 
 /** The chart with no slice pulled out but one, if any. */
-export function pullOut(chart: WidgetChart, slice: number | undefined): WidgetChart {
+export function pullOut(chart: WidgetChart, slice: number | null): WidgetChart {
   const [first, ...others] = chart.series ?? [];
   if (!first) return chart;
   const data = (first.data ?? []).map((point, index) =>
