@@ -199,7 +199,7 @@ const comment: Step = async ({ interaction }) => {
 const saveAs: Step = async (dashboard, { app }) => {
   app.catalogue.saveAs(dashboard);
   const saving = found(app.catalogue.saving, "panel");
-  await expect.poll(() => saving.isLoading).toBe(false);
+  await expect.poll(() => saving.online.isLoading).toBe(false);
   saving.setText("My Regions");
   await saving.save();
 };

@@ -118,7 +118,7 @@ export class Catalogue {
     this.changes.add(change);
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
     this.own.entries = change(this.own.entries);
-    this.saving?.changeEntries(change);
+    this.saving?.online.changeEntries(change);
   }
 
   /** Lets the user save the open dashboard under another name. */

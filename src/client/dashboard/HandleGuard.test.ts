@@ -93,7 +93,7 @@ test("a session that is lost while a saved dashboard is saved again takes neithe
   const { catalogue, dashboards, messages, texts } = app;
   await saveOver(app);
   if (dashboards.current) catalogue.saveAs(dashboards.current);
-  await expect.poll(() => catalogue.saving?.isLoading).toBe(false);
+  await expect.poll(() => catalogue.saving?.online.isLoading).toBe(false);
   catalogue.saving?.setText("Mine, too");
   server.restart();
   await app.entrance.guard.check();
@@ -158,8 +158,8 @@ async function exploreMember(dataSet: number) {
 async function saveAs({ catalogue, dashboards }: App, name: string): Promise<void> {
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
-  await saving?.list("/Private/");
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
+  await saving?.online.open("/Private/");
   saving?.setText(name);
   await saving?.save();
   expect(dashboards.current?.isCopy).toBe(true);
@@ -169,7 +169,7 @@ async function saveAs({ catalogue, dashboards }: App, name: string): Promise<voi
 async function saveOver({ catalogue, dashboards }: App): Promise<void> {
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
   await saving?.save({ carryOver: false });
   expect(dashboards.current).toMatchObject({ isCopy: false, entry: { isSaved: true } });
 }

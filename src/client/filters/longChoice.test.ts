@@ -93,8 +93,8 @@ async function saveAs(app: App, name: string): Promise<string> {
   const { current } = app.dashboards;
   if (current) app.catalogue.saveAs(current);
   const { saving } = app.catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
-  await saving?.list("/Private/");
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
+  await saving?.online.open("/Private/");
   saving?.setText(name);
   await saving?.save();
   return current?.description.id ?? "";

@@ -65,17 +65,17 @@ test("lists that were asked for before a change come as things are now", async (
   await dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
 
   started.server.delay("dashboard/list", 200, 3);
-  const lists = [catalogue.own.load(), saving?.list("/Published/")];
+  const lists = [catalogue.own.load(), saving?.online.open("/Published/")];
   const folder = catalogue.showFolder("/Published/");
   await rename(started, "Returns Desk", "Complaints");
   choose(started, "Sales Overview", "deleteDashboardContainer");
   messages.closeBox("yes");
   await expect.poll(() => treeRequests(started)).toHaveLength(2);
   await Promise.all([...lists, folder]);
-  for (const { entries } of [catalogue.own, saving?.folder, catalogue.listing].flatMap(
+  for (const { entries } of [catalogue.own, saving?.online.folder, catalogue.listing].flatMap(
     (list) => list ?? [],
   )) {
     const found = entries.map(({ name }) => name);
@@ -92,8 +92,8 @@ test("who saves a copy, renames it and turns back finds it under its new name", 
   await dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
-  await saving?.list("/Private/");
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
+  await saving?.online.open("/Private/");
   saving?.setText("Mine");
   await saving?.save();
   catalogue.goTo("/Private/");

@@ -13,7 +13,7 @@ type Props = { saving: SaveAs };
 /** The folder of this device on show, and the way back to all of them. */
 export const OfflineHeader = observer(function OfflineHeader({ saving }: Props) {
   const texts = useTexts();
-  const { place } = saving;
+  const { offline: place } = saving;
   if (!place?.folder) return <FolderHeader title={texts.OFFLINE_DASHBOARDS} />;
   return <FolderHeader title={place.folder.folderName} onBack={() => void place.open()} />;
 });
@@ -22,7 +22,7 @@ type FolderProps = Props & { app: App; field: RefObject<HTMLInputElement | null>
 
 export const OfflineFolder = observer(function OfflineFolder({ app, saving, field }: FolderProps) {
   const texts = useTexts();
-  const { place, setText } = saving;
+  const { offline: place, setText } = saving;
   if (!place) return null;
   const { entries, folder, isLoading, isUnreadable, open } = place;
   const text = folder ? texts.NO_SAVED_DASHBOARDS_IN_FOLDER : texts.NO_OFFLINE_FOLDERS;
@@ -55,7 +55,7 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
 /** Folders stand side by side, and dashboards only in them. */
 export const OfflineButtons = observer(function OfflineButtons({ saving }: Props) {
   const texts = useTexts();
-  const { place } = saving;
+  const { offline: place } = saving;
   if (!place?.folder) {
     const isFirst = place?.entries.length === 0 && !place.isLoading && !place.isUnreadable;
     return (

@@ -19,7 +19,7 @@ async function startSaving(options: Parameters<typeof startFilled>[0] = {}) {
   app.catalogue.saveAs(dashboard);
   const { saving } = app.catalogue;
   if (!saving) throw new Error("Nothing opened.");
-  await expect.poll(() => saving.isLoading).toBe(false);
+  await expect.poll(() => saving.online.isLoading).toBe(false);
   return { ...started, dashboard, saving };
 }
 
@@ -31,7 +31,7 @@ async function openAndSave(app: App, downLevel: DownLevel, name = "Sales Q1 2026
   await current.update(current.widgets[0], { downLevel });
   app.catalogue.saveAs(current);
   const { saving } = app.catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
   saving?.setText(name);
   await saving?.save({ carryOver: false });
   return current;
@@ -43,15 +43,15 @@ const sent = ({ server }: Started) =>
   server.requestsFor("dashboard/save").map(({ fields }) => JSON.parse(fields.saveParams ?? ""));
 
 async function list({ saving }: Started, path: string) {
-  await saving.list(path);
-  return saving.folder?.path;
+  await saving.online.open(path);
+  return saving.online.folder?.path;
 }
 
 test("the panel opens where the dashboard lies, with its name", async () => {
   const { saving } = await startSaving();
-  expect(saving.folder?.path).toBe("/Published/Sales+Reports/");
+  expect(saving.online.folder?.path).toBe("/Published/Sales+Reports/");
   expect(saving.text).toBe("Sales Q1 2026");
-  const own = saving.folder?.entries.find(({ path }) => path === saving.ownPath);
+  const own = saving.online.folder?.entries.find(({ path }) => path === saving.ownPath);
   expect(own?.name).toBe("Sales Q1 2026");
 });
 
@@ -60,10 +60,13 @@ test("the panel names the folder that is on its way, and not the one before", as
   server.delay("dashboard/list", 50);
   app.catalogue.saveAs(dashboard);
   const { saving } = app.catalogue;
-  expect([saving?.isLoading, saving?.path]).toEqual([true, "/Published/Sales+Reports/"]);
-  await expect.poll(() => saving?.isLoading).toBe(false);
-  const listing = saving?.list("/Private/");
-  expect(saving?.path).toBe("/Private/");
+  expect([saving?.online.isLoading, saving?.online.path]).toEqual([
+    true,
+    "/Published/Sales+Reports/",
+  ]);
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
+  const listing = saving?.online.open("/Private/");
+  expect(saving?.online.path).toBe("/Private/");
   await listing;
 });
 
@@ -71,11 +74,11 @@ test("Save has its place before the folder has come, so that Cancel never lies t
   const { app, dashboard } = await startSaving();
   app.catalogue.saveAs(dashboard);
   const { saving } = app.catalogue;
-  expect(saving).toMatchObject({ isLoading: true, isOpenToUser: true });
-  await saving?.list("/");
-  expect(saving?.isOpenToUser).toBe(false);
-  const listing = saving?.list("/Private/");
-  expect(saving).toMatchObject({ isLoading: true, isOpenToUser: true });
+  expect(saving?.online).toMatchObject({ isLoading: true, isOpenToUser: true });
+  await saving?.online.open("/");
+  expect(saving?.online.isOpenToUser).toBe(false);
+  const listing = saving?.online.open("/Private/");
+  expect(saving?.online).toMatchObject({ isLoading: true, isOpenToUser: true });
   await listing;
 });
 
@@ -127,7 +130,7 @@ test("what was saved is among the recent dashboards on the first page", async ()
 test("who saves a dashboard as his or her own can edit it from then on", async () => {
   const { app, dashboard, saving } = await startSaving();
   expect(canSaveLayout(app, dashboard)).toBe(false);
-  await saving.list("/Private/");
+  await saving.online.open("/Private/");
   saving.setText("My Quarter");
   await saving.save();
   expect(canSaveLayout(app, dashboard)).toBe(true);
@@ -141,7 +144,7 @@ test("what is done to the layout of a copy leaves the original alone", async () 
   const { app, dashboard, device, saving } = await startSaving();
   const [widget] = dashboard.widgets;
   await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
-  await saving.list("/Private/");
+  await saving.online.open("/Private/");
   saving.setText("My Quarter");
   await saving.save();
   const { id } = dashboard.description;
@@ -182,7 +185,7 @@ test("what is there already is replaced under the very name that it has", async 
   const started = await startSaving();
   const { saving } = started;
   const name = "Sales Q2 2026 ";
-  saving.changeEntries((entries) =>
+  saving.online.changeEntries((entries) =>
     entries.map((each) => (each.name === name.trim() ? { ...each, name } : each)),
   );
   saving.setText(name);
@@ -213,7 +216,7 @@ test("an explored widget that was saved comes back under its name, with what was
   const explored = app.dashboards.current;
   if (explored) app.catalogue.saveAs(explored);
   const { saving } = app.catalogue;
-  await saving?.list("/Private/");
+  await saving?.online.open("/Private/");
   saving?.setText("Regions");
   await saving?.save();
   const [widget] = explored?.widgets ?? [];
@@ -322,7 +325,7 @@ test.each([
   await list(started, path);
   if (isOlder) started.server.fail("dashboard/list", { status: 404, body: {} });
   started.saving.goBack();
-  await expect.poll(() => started.saving.folder?.path).toBe(above);
+  await expect.poll(() => started.saving.online.folder?.path).toBe(above);
 });
 
 test("a name that only the server knows is asked about as well", async () => {
@@ -415,10 +418,10 @@ test("a name that is corrected before the server finds the first one taken repla
   await settle();
   app.mask.cancel?.();
   saving.setText("Sales Q2 2026");
-  const { folder } = saving;
+  const { folder } = saving.online;
   saving.goBack();
   await done;
-  expect([saving.question, saving.folder]).toEqual([undefined, folder]);
+  expect([saving.question, saving.online.folder]).toEqual([undefined, folder]);
   await saving.save();
   expect(saving.question?.message).toContain("Sales Q2 2026");
   expect(sent(started).map(({ isOverwrite }) => isOverwrite)).toEqual([false, false]);
@@ -442,21 +445,21 @@ test.each([
   const { saving } = await startSaving();
   const { panel } = saving;
   const goInto = async (name: string) => {
-    const entry = saving.folder?.entries.find((each) => each.name === name);
+    const entry = saving.online.folder?.entries.find((each) => each.name === name);
     if (!entry) throw new Error(`There is no ${name}.`);
     saving.choose(entry);
-    await expect.poll(() => saving.isLoading).toBe(false);
+    await expect.poll(() => saving.online.isLoading).toBe(false);
   };
   // Up by the icon, and down again elsewhere.
   saving.goBack();
-  await expect.poll(() => saving.isLoading).toBe(false);
+  await expect.poll(() => saving.online.isLoading).toBe(false);
   await goInto("Samples");
   await goInto("Layouts");
   saving.toggleTabs(mode);
-  if (mode === "offline") await saving.place?.addFolder("Shop");
+  if (mode === "offline") await saving.offline?.addFolder("Shop");
   const seen: unknown[] = [];
   while (panel.isOpen) {
-    seen.push(mode === "offline" ? saving.place?.folder?.folderName : saving.folder?.path);
+    seen.push(mode === "offline" ? saving.offline?.folder?.folderName : saving.online.folder?.path);
     await panel.goBack();
     await settle();
   }
@@ -466,10 +469,10 @@ test.each([
 test("of two folders the one that was asked for last counts, whichever comes last", async () => {
   const { saving, server } = await startSaving();
   server.delay("dashboard/list", 60, 1);
-  const slow = saving.list("/Published/Departments/");
-  await saving.list("/Published/Samples/");
+  const slow = saving.online.open("/Published/Departments/");
+  await saving.online.open("/Published/Samples/");
   await slow;
-  expect(saving.folder?.parentName).toBe("Samples");
+  expect(saving.online.folder?.parentName).toBe("Samples");
 });
 
 test.each([
@@ -482,17 +485,17 @@ test.each([
   const { session } = started.app;
   if (session.response) session.response = { ...session.response, categories };
   await list(started, path);
-  expect(started.saving.isOpenToUser).toBe(isOpen);
+  expect(started.saving.online.isOpenToUser).toBe(isOpen);
 });
 
 test("a folder that can't be listed takes nothing, and can be asked for again", async () => {
   const started = await startSaving();
   const { saving, server } = started;
   server.fail("dashboard/list", { status: 500, body: { errorMessage: "Too many users." } });
-  await saving.list("/Published/Samples/");
-  expect(saving).toMatchObject({ failure: "Too many users.", isOpenToUser: false });
-  expect(await list(started, saving.folder?.path ?? "")).toBe("/Published/Samples/");
-  expect(saving.failure).toBeUndefined();
+  await saving.online.open("/Published/Samples/");
+  expect(saving.online).toMatchObject({ failure: "Too many users.", isOpenToUser: false });
+  expect(await list(started, saving.online.folder?.path ?? "")).toBe("/Published/Samples/");
+  expect(saving.online.failure).toBeUndefined();
 });
 
 test("a new folder stands among the others, and takes the dashboard", async () => {
@@ -503,12 +506,12 @@ test("a new folder stands among the others, and takes the dashboard", async () =
   saving.prompt?.setText("big ideas");
   await saving.prompt?.submit();
   expect(saving.prompt?.panel.isOpen).toBe(false);
-  const names = () => saving.folder?.entries.slice(0, 3).map(({ name }) => name);
+  const names = () => saving.online.folder?.entries.slice(0, 3).map(({ name }) => name);
   expect(names()).toEqual(["big ideas", "Layouts", "Broken Dashboard"]);
 
-  const [folder] = saving.folder?.entries ?? [];
+  const [folder] = saving.online.folder?.entries ?? [];
   if (folder) saving.choose(folder);
-  await expect.poll(() => saving.folder?.parentName).toBe("big ideas");
+  await expect.poll(() => saving.online.folder?.parentName).toBe("big ideas");
   await saving.save();
   expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
 });
@@ -516,7 +519,7 @@ test("a new folder stands among the others, and takes the dashboard", async () =
 test("who saves on the device is told where", async () => {
   const { app, saving } = await startSaving();
   saving.toggleTabs("offline");
-  await saving.place?.addFolder("R&D");
+  await saving.offline?.addFolder("R&D");
   await saving.saveOffline();
   expect(saving.panel.isOpen).toBe(false);
   expect(app.messages.toastOnShow?.message).toBe("Saved in R&amp;D");
@@ -525,9 +528,9 @@ test("who saves on the device is told where", async () => {
 test("a blank that a phone's keyboard has added makes no second name that looks the same", async () => {
   const { app, saving } = await startSaving();
   saving.toggleTabs("offline");
-  await saving.place?.addFolder("Trip");
-  await saving.place?.save("Mine");
-  await saving.place?.open();
+  await saving.offline?.addFolder("Trip");
+  await saving.offline?.save("Mine");
+  await saving.offline?.open();
   saving.askForFolder();
   saving.prompt?.setText("Trip ");
   void saving.prompt?.submit();
@@ -535,7 +538,7 @@ test("a blank that a phone's keyboard has added makes no second name that looks 
   await expect.poll(question).toBe(app.texts.OFFLINE_FOLDER_NAME_OVERWRITE);
   app.messages.closeBox();
 
-  await saving.place?.open(saving.place.entries[0]?.path);
+  await saving.offline?.open(saving.offline.entries[0]?.path);
   saving.setText("Mine ");
   void saving.saveOffline();
   await expect.poll(question).toBe(app.texts.OFFLINE_NAME_OVERWRITE);
@@ -548,7 +551,7 @@ test("a dashboard that was opened by its name is saved by its id", async () => {
   const { current } = app.dashboards;
   if (current) app.catalogue.saveAs(current);
   const { saving } = app.catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
   saving?.setText("My Quarter");
   await saving?.save();
   const [request] = server.requestsFor("dashboard/save");
@@ -559,7 +562,7 @@ test("a dashboard that was opened by its name is saved by its id", async () => {
 
 test("a new folder is listed once the server says that it is there", async () => {
   const { app, saving, server } = await startSaving({ dataSet: DATA_SET.strict });
-  const names = () => saving.folder?.entries.map(({ name }) => name);
+  const names = () => saving.online.folder?.entries.map(({ name }) => name);
   const add = async () => {
     saving.askForFolder();
     const { prompt } = saving;
@@ -603,7 +606,7 @@ test("who loses the session finds the typed name again, also for something explo
   server.restart();
   await app.entrance.guard.check();
   expect(reopen()?.text).toBe("Regions");
-  await app.catalogue.saving?.list("/Private/");
+  await app.catalogue.saving?.online.open("/Private/");
   await app.catalogue.saving?.save();
   expect(app.dashboards.current?.title).toBe("Regions");
   expect(reopen()?.isChanged).toBe(false);

@@ -1,7 +1,5 @@
 import { asMeant } from "../../../shared/core/fold.ts";
-import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readAmount, readFlag, readWord } from "../../../shared/core/readers.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
@@ -10,25 +8,10 @@ import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
-import { changeTree } from "../changes/changeTree.ts";
-import { mayChange } from "../changes/rights.ts";
-import { type Entry, readEntries, readListing } from "../entries/entries.ts";
-import { describePath, encodePath, isRoot, normalPath, parentOf } from "../paths.ts";
-import { addFolder } from "./addFolder.ts";
+import type { Entry } from "../entries/entries.ts";
+import { describePath, normalPath, parentOf } from "../paths.ts";
 import { OverwriteQuestion } from "./OverwriteQuestion.ts";
-
-/** A folder as the server describes it to whoever wants to save in it. */
-interface Folder {
-  readonly path: string;
-  readonly entries: readonly Entry[];
-  readonly parentName: string | undefined;
-  readonly isParentRoot: boolean | undefined;
-  readonly categoryId: number | undefined;
-  /** As the server writes it: it goes back with what is saved. */
-  readonly type: string | undefined;
-}
-
-type FolderAnswer = { readonly [name in keyof Folder | "folders" | "dashboards"]?: unknown };
+import { ServerPlace } from "./ServerPlace.ts";
 
 interface SaveAnswer {
   readonly errorMessage?: string | null;
@@ -45,37 +28,28 @@ interface SaveAnswer {
 export class SaveAs implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly #listing = new Latest();
   #saving: Promise<void> = Promise.resolve();
   /** The name that it begins with. */
   readonly #given: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
-  /** The last folder that the server has listed. */
-  folder: Folder | undefined = undefined;
-  /** Leads to the folder that is on show or, while another is on its way, to that. */
-  path = "/";
-  /** The paths of the folders from which the user has gone on into others, up to the one on show. */
-  way: readonly string[] = [];
-  /** Why the folder that was asked for can't be shown. */
-  failure: string | undefined = undefined;
-  isLoading = false;
   /** What was sent may be kept already: nobody is to give it up before the answer tells. */
   isSaving = false;
   /** Asks for the name of a new folder. */
   prompt: NamePrompt | undefined = undefined;
   question: OverwriteQuestion | undefined = undefined;
+  readonly online: ServerPlace;
   /** The folders of this device, once the user has turned to them. */
-  place: OfflinePlace | undefined = undefined;
+  offline: OfflinePlace | undefined = undefined;
   isOfflineMode = false;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.#given = dashboard.description.name ?? "";
+    this.online = new ServerPlace(app);
     observeFields(this);
-    if (this.hasServerTab) void this.#listAbove(this.ownPath);
-    else this.toggleTabs("offline");
+    this.toggleTabs(this.hasServerTab ? "online" : "offline");
   }
 
   /** The name that the dashboard is to get. Only its user gives it up, whatever closes the panel. */
@@ -83,9 +57,13 @@ export class SaveAs implements PanelPage {
     return this.#dashboard.newName ?? this.#given;
   }
 
+  get #place(): ServerPlace | OfflinePlace | undefined {
+    return this.isOfflineMode ? this.offline : this.online;
+  }
+
   /** What is there already is replaced under the very name that it has. */
   get #newName(): string {
-    const { entries = [] } = (this.isOfflineMode ? this.place : this.folder) ?? {};
+    const { entries = [] } = this.#place ?? {};
     return entries.some(({ name }) => name === this.text) ? this.text : asMeant(this.text);
   }
 
@@ -100,9 +78,9 @@ export class SaveAs implements PanelPage {
   /** Out of the folders that the user has gone into, but not above the one where the panel opened. */
   get wayBack(): (() => void) | undefined {
     if (this.isSaving) return undefined;
-    const { place } = this;
-    if (this.isOfflineMode) return place?.folder && (() => void place.open());
-    return this.way.length > 0 ? this.goBack : undefined;
+    const { offline, online } = this;
+    if (this.isOfflineMode) return offline?.folder && (() => void offline.open());
+    return online.way.length > 0 ? online.goBack : undefined;
   }
 
   /** Not everybody may save at the server. */
@@ -113,24 +91,13 @@ export class SaveAs implements PanelPage {
 
   toggleTabs(mode: "offline" | "online"): void {
     this.isOfflineMode = mode === "offline";
-    if (this.isOfflineMode) this.place = this.#app.offline.choosePlace(this.#dashboard);
-    else if (!this.folder) void this.#listAbove(this.ownPath);
+    if (this.isOfflineMode) this.offline = this.#app.offline.choosePlace(this.#dashboard);
+    else if (!this.online.folder) void this.online.openAbove(this.ownPath);
   }
 
   /** Where the open dashboard lies. */
   get ownPath(): string {
     return normalPath(this.#dashboard.description.path ?? "/");
-  }
-
-  /**
-   * Whether dashboards and folders can be added to the folder on show. One on its way counts as open, or
-   * Cancel would lie where who knows the panel taps on Save.
-   */
-  get isOpenToUser(): boolean {
-    if (this.isLoading) return !isRoot(this.path);
-    if (!this.folder || isRoot(this.folder.path) || this.failure !== undefined) return false;
-    const { categoryId, type = "" } = this.folder;
-    return mayChange({ categoryId, type: type.toLowerCase() }, this.#app);
   }
 
   setText(text: string): void {
@@ -145,52 +112,13 @@ export class SaveAs implements PanelPage {
 
   /** Goes into a folder, or takes over the name of a dashboard. */
   choose({ isFolder, name, path }: Entry): void {
-    if (!isFolder) {
-      this.setText(name);
-      return;
-    }
+    if (!isFolder) this.setText(name);
     // The answer is about the folder on show.
-    if (this.isSaving) return;
-    if (this.folder) this.way = [...this.way, this.folder.path];
-    void this.list(path);
+    else if (!this.isSaving) this.online.enter(path);
   }
 
   goBack(): void {
-    if (this.isSaving) return;
-    const before = this.way.at(-1);
-    this.way = this.way.slice(0, -1);
-    if (before) void this.list(before);
-    else void this.#listAbove(this.path);
-  }
-
-  /** False where the server knows no such folder to save in. */
-  async list(path: string): Promise<boolean> {
-    this.isLoading = true;
-    this.path = path;
-    const { catalogue, connection } = this.#app;
-    const renew = catalogue.changes.fromNow();
-    const answer = await connection.requestData<FolderAnswer>(
-      {
-        resource: "dashboard",
-        action: "list",
-        path: encodePath(path),
-        shortResponse: true,
-        pathContainsType: true,
-        isForSaving: true,
-      },
-      { inAddress: "GET", mask: false, signal: this.#listing.next(), isRepeatable: true },
-    );
-    if (!answer.ok && answer.reason === "replaced") return true;
-    this.isLoading = false;
-    this.failure = answer.ok ? undefined : answer.message;
-    this.folder = this.#read(path, (answer.ok && answer.data) || {});
-    this.path = this.folder.path;
-    this.changeEntries(renew);
-    return answer.ok ? this.folder.parentName !== undefined : answer.reason !== "server";
-  }
-
-  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
-    if (this.folder) this.folder = { ...this.folder, entries: change(this.folder.entries) };
+    if (!this.isSaving) this.online.goBack();
   }
 
   askForFolder(): void {
@@ -204,10 +132,10 @@ export class SaveAs implements PanelPage {
 
   /** Keeps the dashboard on this device, where any name will do. */
   async saveOffline(): Promise<void> {
-    const { folder } = this.place ?? {};
-    if (!folder || !this.place || this.isSaving) return;
+    const { folder } = this.offline ?? {};
+    if (!folder || !this.offline || this.isSaving) return;
     const name = this.#newName;
-    if (await this.#waitFor(this.place.save(name))) this.#end(name, folder.folderName);
+    if (await this.#waitFor(this.offline.save(name))) this.#end(name, folder.folderName);
   }
 
   /** A name that is taken is only replaced after the user has agreed. */
@@ -221,7 +149,8 @@ export class SaveAs implements PanelPage {
     };
     const name = this.#newName;
     if (!checkName(name, refusals, messages)) return;
-    const { parentName, isParentRoot = null, categoryId = null, type = null } = this.folder ?? {};
+    const { folder } = this.online;
+    const { parentName, isParentRoot = null, categoryId = null, type = null } = folder ?? {};
     if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
     const saveParams = {
       name,
@@ -276,10 +205,11 @@ export class SaveAs implements PanelPage {
   #settle(wanted: string, answer: SaveAnswer): void {
     const { catalogue, messages } = this.#app;
     const { errorMessage, id, isFavorite, name, path } = answer;
+    const { folder } = this.online;
     if (errorMessage) return void messages.alert("", errorMessage);
-    this.#end(wanted, describePath(parentOf(path ?? this.folder?.path ?? "/")));
+    this.#end(wanted, describePath(parentOf(path ?? folder?.path ?? "/")));
     // What the folder is decides who may edit it.
-    const { categoryId, type } = this.folder ?? {};
+    const { categoryId, type } = folder ?? {};
     this.#dashboard.takeSaved({ id, name, path, categoryId, type });
     // It is the latest of those that the first page lists.
     catalogue.own.isOutdated = true;
@@ -297,16 +227,6 @@ export class SaveAs implements PanelPage {
     this.panel.close();
   }
 
-  /**
-   * Lists the folder in which something lies. Above the folders of a kind of dashboards, such as
-   * "/Private/Projects/", is the root, unless the server lists the kind as a folder, too.
-   */
-  async #listAbove(path: string): Promise<void> {
-    const above = parentOf(path);
-    if (!(await this.list(above)) && !isRoot(above) && isRoot(parentOf(above)))
-      await this.list("/");
-  }
-
   async #addFolder(name: string): Promise<boolean> {
     const { messages, texts } = this.#app;
     const refusals = {
@@ -314,31 +234,6 @@ export class SaveAs implements PanelPage {
       empty: texts.OFFLINE_FOLDER_NAME_REQUIRED,
     };
     if (!checkName(name, refusals, messages)) return false;
-    if (this.isOfflineMode) return (await this.place?.addFolder(name)) === true;
-    if (!this.folder) return false;
-    const path = `${this.folder.path}${normalPath(name)}/`;
-    const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
-    if (!added) return false;
-    // Its user may have gone on to another folder.
-    if (!this.folder || !path.startsWith(this.folder.path)) return true;
-    const { categoryId } = this.folder;
-    const [folder] = readEntries(
-      [{ name, path, categoryId, isFolder: true, type: added.updatedNode?.nodeType }],
-      this.#app,
-    );
-    if (folder) this.changeEntries((entries) => addFolder(entries, folder));
-    return true;
-  }
-
-  #read(path: string, answer: FolderAnswer): Folder {
-    const { parentName, isParentRoot, categoryId, type } = answer;
-    return {
-      path: readWord(answer.path) ?? path,
-      entries: readListing(answer, this.#app),
-      parentName: readWord(parentName),
-      isParentRoot: readFlag(isParentRoot),
-      categoryId: readAmount(categoryId),
-      type: readWord(type),
-    };
+    return (await this.#place?.addFolder(name)) === true;
   }
 }

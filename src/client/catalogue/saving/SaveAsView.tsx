@@ -77,7 +77,7 @@ type ServerButtonsProps = { saving: SaveAs; saveButton: RefObject<HTMLButtonElem
 
 const ServerButtons = observer(function ServerButtons(props: ServerButtonsProps) {
   const { saving, saveButton } = props;
-  const { isLoading, isOpenToUser } = saving;
+  const { isLoading, isOpenToUser } = saving.online;
   const texts = useTexts();
   if (!isOpenToUser) return null;
   return (
@@ -119,9 +119,9 @@ function Tabs({ saving }: { saving: SaveAs }) {
 
 const Header = observer(function Header({ saving }: { saving: SaveAs }) {
   const texts = useTexts();
-  const { goBack, path } = saving;
+  const { path } = saving.online;
   if (isRoot(path)) return <FolderHeader title={texts.DASHBOARDS_HOME} />;
-  return <FolderHeader title={describePath(path)} onBack={goBack} />;
+  return <FolderHeader title={describePath(path)} onBack={saving.goBack} />;
 });
 
 type FieldProps = { saving: SaveAs; field: RefObject<HTMLInputElement | null> };
@@ -141,16 +141,14 @@ const NameField = observer(function NameField({ saving, field }: FieldProps) {
 });
 
 const Folder = observer(function Folder({ app, saving, field }: Props & FieldProps) {
-  const { failure, folder, isLoading, ownPath } = saving;
+  const { failure, folder, isLoading, open } = saving.online;
   const texts = useTexts();
   const empty =
     failure === undefined ? (
       <EmptyState icon="dashboardsb.svg" text={texts.NO_DASHBOARDS} />
     ) : (
       <EmptyState icon="info.svg" text={<Markup text={failure} />}>
-        <Button onPress={() => void saving.list(folder?.path ?? "/")}>
-          {texts.IDS_BTN_REFRESH_R}
-        </Button>
+        <Button onPress={() => void open(folder?.path ?? "/")}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );
   if (isLoading || !folder) return <Waiting />;
@@ -160,7 +158,7 @@ const Folder = observer(function Folder({ app, saving, field }: Props & FieldPro
       label={texts.FOLDERS}
       look="list"
       entries={folder.entries}
-      selectedPath={ownPath}
+      selectedPath={saving.ownPath}
       empty={empty}
       onOpen={(entry) => {
         saving.choose(entry);

@@ -218,8 +218,8 @@ test("the layout of a copy is previewed and saved, and its original keeps its ow
   const before = shown();
   app.catalogue.saveAs(current());
   const { saving } = app.catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
-  await saving?.list("/Private/");
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
+  await saving?.online.open("/Private/");
   saving?.setText("Mine");
   await saving?.save();
   await editor().edit();

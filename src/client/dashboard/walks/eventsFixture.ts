@@ -32,7 +32,7 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
   },
   async "save as"(visit) {
     const saving = await openSaving(visit);
-    await saving?.list("/Private/");
+    await saving?.online.open("/Private/");
     saving?.setText(`Mine ${Math.random()}`);
     await saving?.save();
   },
@@ -85,7 +85,7 @@ async function openSaving(visit: Visit) {
   const { catalogue } = visit.app;
   catalogue.saveAs(currentOf(visit));
   const saving = found(catalogue.saving, "panel");
-  await expect.poll(() => saving.isLoading).toBe(false);
+  await expect.poll(() => saving.online.isLoading).toBe(false);
   // What was just explored has no name yet, and some sample names could not be given by users.
   saving.setText(saving.text.replace("'", "") || "Explored");
   if (saving.hasServerTab) return saving;

@@ -462,8 +462,8 @@ test("a saved dashboard is filtered by all but a collection, as it was when it w
   const { filterSummary } = current;
   app.catalogue.saveAs(current);
   const { saving } = app.catalogue;
-  await expect.poll(() => saving?.isLoading).toBe(false);
-  await saving?.list("/Private/");
+  await expect.poll(() => saving?.online.isLoading).toBe(false);
+  await saving?.online.open("/Private/");
   saving?.setText("Inland");
   await saving?.save();
   await app.dashboards.showDashboard('{"path":"/Private/Inland"}', { alreadyOpened: true });

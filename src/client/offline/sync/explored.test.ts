@@ -142,7 +142,7 @@ async function addColumn(dashboard: Dashboard): Promise<void> {
 async function saveAs({ app }: Started, dashboard: Dashboard): Promise<void> {
   app.catalogue.saveAs(dashboard);
   const { saving } = app.catalogue;
-  await saving?.list("/Private/");
+  await saving?.online.open("/Private/");
   saving?.setText("Mine");
   await saving?.save();
   expect(dashboard.title).toBe("Mine");
