@@ -64,7 +64,6 @@ type Names = {
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements LayoutHost {
   readonly #app: App;
-  readonly #names: RequestFields;
   readonly #closing = new AbortController();
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
@@ -81,6 +80,8 @@ export class Dashboard implements LayoutHost {
   /** The one door to the server for all that is asked about the open dashboard. */
   readonly handle: HandleGuard;
   readonly editor: LayoutEditor;
+  /** By which the server has found it. All requests name it so. */
+  readonly names: RequestFields;
   description: DashboardDescription;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
@@ -98,7 +99,7 @@ export class Dashboard implements LayoutHost {
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
-    this.#names = opening.names;
+    this.names = opening.names;
     this.#copy = opening.copy;
     this.#loads = new WidgetLoads(this);
     this.#updates = new Updates(app, this, this.#loads);
@@ -122,7 +123,7 @@ export class Dashboard implements LayoutHost {
       .map((widget) => createWidget(this.decode(widget), this.parameters));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? [], opening.inFront);
     this.#hasBegunFilled = this.layout.filling.length > 0;
-    this.editor = new LayoutEditor(app, this, this.#names, opening.draft);
+    this.editor = new LayoutEditor(app, this, opening.draft);
     observeFields(this);
     if (opening.notes) this.interaction.knowledge.takeUp(opening.notes);
   }
@@ -307,7 +308,7 @@ export class Dashboard implements LayoutHost {
 
   /** Completes a request with all that the server must know of this dashboard. */
   complete(fields: RequestFields): RequestFields {
-    return completeFields(this.#app, this, this.#names, fields);
+    return completeFields(this.#app, this, fields);
   }
 
   /** A change of its chart may have given the widget another type, and so another record. */

@@ -46,14 +46,10 @@ export function fieldsAbout(
   };
 }
 
-/**
- * Completes a request with all that the server must know of an open dashboard. `names` are the fields
- * by which the server found it.
- */
+/** Completes a request with all that the server must know of an open dashboard. */
 export function completeFields(
   app: App,
   dashboard: Dashboard,
-  names: RequestFields,
   fields: RequestFields,
 ): RequestFields {
   const { editor, layout, parameters, selections, widgetStates } = dashboard;
@@ -62,7 +58,7 @@ export function completeFields(
   const { isSingleLayout } = fields;
   return {
     ...fieldsAbout(app, {
-      names: nameFields(dashboard, names, fields),
+      names: nameFields(dashboard, fields),
       steps: parameters.toList(),
       choices: choicesBeside(fields, selections),
       looks: ACTIONS_WITH_STATES.includes(String(fields.action)) ? widgetStates : undefined,
@@ -76,8 +72,7 @@ export function completeFields(
 }
 
 function nameFields(
-  { openedId, sid }: Dashboard,
-  names: RequestFields,
+  { names, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {
   // What happens in the catalogue has a path and type of its own, beside those that led here.

@@ -29,7 +29,6 @@ interface Covered {
 export class LayoutEditor {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly #names: RequestFields;
   readonly #isPreviewPage: boolean;
   #isLeft = false;
   #isSaving = false;
@@ -40,17 +39,13 @@ export class LayoutEditor {
   /** The dashboard as it was before a preview took its place on this page. */
   covered: Covered | undefined = undefined;
 
-  /**
-   * `names` are the fields by which requests name the dashboard. `drafted` is a layout that was left
-   * unfinished.
-   */
-  constructor(app: App, dashboard: Dashboard, names: RequestFields, drafted?: string) {
+  /** `drafted` is a layout that was left unfinished. */
+  constructor(app: App, dashboard: Dashboard, drafted?: string) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#names = names;
     // Somebody else may have sent the address.
     const mayEdit = canSaveLayout(app, dashboard);
-    this.#isPreviewPage = names.preview === "true" && mayEdit;
+    this.#isPreviewPage = dashboard.names.preview === "true" && mayEdit;
     const left = mayEdit ? parseJson(drafted ?? "") : undefined;
     this.draft = this.#makeDraft(isObject(left) ? left : undefined);
     if (this.#isPreviewPage) this.state = "preview";
@@ -147,7 +142,7 @@ export class LayoutEditor {
 
   preview(): void {
     const { isChanged, layout, text } = this.draft;
-    const { description, describe, isCopy } = this.#dashboard;
+    const { description, describe, isCopy, names } = this.#dashboard;
     if (!this.#isLazy || !isChanged) {
       const states = this.widgetStates;
       this.state = "preview";
@@ -159,8 +154,7 @@ export class LayoutEditor {
       );
       return;
     }
-    const names = isCopy ? {} : this.#names;
-    const wanted = { ...names, id: description.id, preview: true, layout: text };
+    const wanted = { ...(!isCopy && names), id: description.id, preview: true, layout: text };
     const reference = encodeURIComponent(JSON.stringify(wanted));
     const { dashboards, routes } = this.#app;
     const name = this.#isPreviewPage ? routes.rename : routes.push;
