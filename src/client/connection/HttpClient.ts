@@ -124,17 +124,15 @@ export class HttpClient {
     }
   }
 
-  #ask(request: HttpRequest, signal: AbortSignal): Promise<Response> {
-    return this.#fetch(
-      new Request(request.address, {
-        method: request.method ?? "GET",
-        headers: request.headers ?? {},
-        body: request.body ?? null,
-        cache: "no-store",
-        credentials: this.#takesCookies(request.address) ? "include" : "same-origin",
-        signal,
-      }),
-    );
+  #ask(
+    { address, method = "GET", headers = {}, body }: HttpRequest,
+    signal: AbortSignal,
+    cache: RequestCache = "no-store",
+  ): Promise<Response> {
+    const takesCookies = new URL(address).origin === this.cookieOrigin;
+    const credentials = takesCookies ? "include" : "same-origin";
+    const sent = { method, headers, body: body ?? null };
+    return this.#fetch(new Request(address, { ...sent, cache, credentials, signal }));
   }
 
   /**
@@ -154,12 +152,7 @@ export class HttpClient {
       },
     });
     try {
-      const response = await this.#fetch(
-        new Request(address, {
-          credentials: this.#takesCookies(address) ? "include" : "same-origin",
-          signal: patience.signal,
-        }),
-      );
+      const response = await this.#ask({ address }, patience.signal, "default");
       if (!response.ok) return undefined;
       const file = await new Response(response.body?.pipeThrough(noticed), response).blob();
       // The page of a host or of a network that stands in for the file.
@@ -171,9 +164,5 @@ export class HttpClient {
     } finally {
       patience.rest();
     }
-  }
-
-  #takesCookies(address: string): boolean {
-    return new URL(address).origin === this.cookieOrigin;
   }
 }
