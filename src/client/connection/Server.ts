@@ -201,8 +201,7 @@ export class Server {
 
   #goTo(place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName">>): void {
     const { address, key } = this;
-    this.#store.user.merge(place);
-    void this.#store.save();
+    void this.#store.keep(place);
     if (this.key !== key)
       this.events.fireEvent("left", { isOtherServer: this.address !== address });
   }

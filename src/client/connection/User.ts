@@ -173,6 +173,12 @@ export class UserStore {
     user.choices = { ...user.choices, [this.#owner]: own };
   }
 
+  /** Changes the record, and writes it. */
+  keep(changes: ReturnType<User["toSaved"]>): Promise<boolean> {
+    this.user.merge(changes);
+    return this.save();
+  }
+
   /** Writes the record. False where the device does not keep it. */
   async save(): Promise<boolean> {
     this.#keepChoices();

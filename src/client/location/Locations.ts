@@ -118,8 +118,7 @@ export class Locations {
 
   /** From now on, every request about a dashboard names these places. */
   save(places: readonly StoredLocation[]): void {
-    this.#app.user.selectedLocations = places;
-    void this.#app.entrance.store.save();
+    void this.#app.entrance.store.keep({ selectedLocations: places });
   }
 
   /** Lets a request be about these places, and keeps them if it succeeds. */
@@ -144,8 +143,7 @@ export class Locations {
   }
 
   keepDistance(distance: LocationDistance): void {
-    this.#app.user.locationDistance = distance;
-    void this.#app.entrance.store.save();
+    void this.#app.entrance.store.keep({ locationDistance: distance });
   }
 
   /** False if the user wants to keep them. */
@@ -159,8 +157,7 @@ export class Locations {
   /** Without the service, no places hold either, and they don't come back with it. */
   async turn(isOn: boolean): Promise<void> {
     if (!isOn && this.applied.length > 0 && !(await this.clear())) return;
-    this.#app.user.enableLocationService = isOn;
-    void this.#app.entrance.store.save();
+    void this.#app.entrance.store.keep({ enableLocationService: isOn });
   }
 
   get #config() {

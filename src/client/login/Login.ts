@@ -222,15 +222,13 @@ export class Login {
   }
 
   async clearLocalCache(): Promise<void> {
-    const { credentials, messages, store, texts, user } = this.#entrance;
+    const { credentials, messages, store, texts } = this.#entrance;
     if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
     this.userName = "";
     this.password = "";
     this.storedName = "";
     await credentials.forget();
-    user.userName = "";
-    user.userCredentialsStored = false;
-    await store.save();
+    await store.keep({ userName: "", userCredentialsStored: false });
   }
 
   #cleanAddress(): void {
@@ -283,10 +281,9 @@ export class Login {
   }
 
   #keepChoices(): void {
-    const { store, user } = this.#entrance;
     this.password = "";
-    user.rememberMe = this.rememberMe && this.admission.canRemember;
-    void store.save();
+    const rememberMe = this.rememberMe && this.admission.canRemember;
+    void this.#entrance.store.keep({ rememberMe });
   }
 
   async #credentials(): Promise<Credentials | undefined> {

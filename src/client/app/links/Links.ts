@@ -147,15 +147,13 @@ export class Links {
   /** The place holds for all dashboards until the user clears it. */
   #applyLocation(location: StoredLocation | undefined): void {
     if (!location) return;
-    const { device, session, store, user } = this.#entrance;
+    const { device, session, store } = this.#entrance;
     if (!session.isLoggedIn) {
       const { hash, state } = device.page;
       device.page.replace({ ...state, location }, hash);
       return;
     }
-    user.enableLocationService = true;
-    user.selectedLocations = [location];
-    void store.save();
+    void store.keep({ enableLocationService: true, selectedLocations: [location] });
   }
 
   #tellUnknown(): void {

@@ -54,10 +54,7 @@ export class BiometricGate {
 
   /** The next start would come before anybody could be asked for a finger. */
   #endAutomaticSignIn(): void {
-    const { user } = this.#store;
-    if (!user.rememberMe) return;
-    user.rememberMe = false;
-    void this.#store.save();
+    if (this.#store.user.rememberMe) void this.#store.keep({ rememberMe: false });
   }
 }
 

@@ -192,10 +192,11 @@ export class Session {
 
   #forbidAutomaticSignIn(): void {
     const { credentials, server, store } = this.#parts;
-    store.user.rememberMe = false;
     server.remember({ isLeft: true });
     // Where that can't be kept, the next start would sign the user in again.
-    void store.save().then((isKept) => (isKept ? undefined : credentials.forget()));
+    void store
+      .keep({ rememberMe: false })
+      .then((isKept) => (isKept ? undefined : credentials.forget()));
     if (this.visit) this.#logouts.tell(this.visit.name);
   }
 

@@ -196,9 +196,7 @@ export class GlobalFilters {
   }
 
   async #use(isInUse: boolean): Promise<void> {
-    const { store } = this.#app.entrance;
-    store.user.useGlobalFilters = isInUse;
-    await store.save();
+    await this.#app.entrance.store.keep({ useGlobalFilters: isInUse });
   }
 
   /** The first page can name them before the server does. */

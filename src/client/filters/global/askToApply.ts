@@ -30,8 +30,7 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
   if (answer === undefined) return undefined;
   const isWanted = answer === "yes";
   if (!isWanted) await global.turnOff();
-  entrance.store.user.showGlobalFilterPrompt = !option.isChecked;
-  await entrance.store.save();
+  await entrance.store.keep({ showGlobalFilterPrompt: !option.isChecked });
   return isWanted;
 }
 

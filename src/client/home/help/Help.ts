@@ -43,13 +43,12 @@ export class Help {
     const areas = store.user.unexploredAreas ?? {};
     const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;
     if (!isUnexplored) return;
-    store.user.unexploredAreas = { ...areas, [area]: false };
     // Whoever embeds the client may want no help to open by itself.
     if (!Reflect.get(globalThis, "disableHelpAutoLaunch")) {
       this.topic = TOPICS[area];
       this.wasOpened = true;
     }
-    await store.save();
+    await store.keep({ unexploredAreas: { ...areas, [area]: false } });
   }
 
   closeTopic(): void {

@@ -50,9 +50,8 @@ export class Settings {
   }
 
   async setSingleMode(isSingleMode: boolean): Promise<void> {
-    const { store, user } = this.#app.entrance;
-    user.layoutMode = isSingleMode ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL;
-    await store.save();
+    const layoutMode = isSingleMode ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL;
+    await this.#app.entrance.store.keep({ layoutMode });
   }
 
   /** Changes the password; all else on the page counts as soon as it is chosen. */
@@ -88,16 +87,12 @@ export class Settings {
 
   /** Keeps the column of the members in view while a grid scrolls sideways: from now on. */
   async lockColumns(choice: User["lockColumn"]): Promise<void> {
-    const { store } = this.#app.entrance;
-    store.user.lockColumn = choice;
-    await store.save();
+    await this.#app.entrance.store.keep({ lockColumn: choice });
   }
 
   /** Before a dashboard opens with them. */
   async askForGlobalFilters(isAsking: boolean): Promise<void> {
-    const { store } = this.#app.entrance;
-    store.user.showGlobalFilterPrompt = isAsking;
-    await store.save();
+    await this.#app.entrance.store.keep({ showGlobalFilterPrompt: isAsking });
   }
 
   async logOut(): Promise<void> {

@@ -73,8 +73,7 @@ export class LocationFilters {
     const chosen = Object.entries(locationFilters);
     const left = chosen.filter(([key]) => offered.has(key));
     if (left.length === chosen.length) return false;
-    user.locationFilters = Object.fromEntries(left);
-    void entrance.store.save();
+    void entrance.store.keep({ locationFilters: Object.fromEntries(left) });
     return true;
   }
 
@@ -84,8 +83,9 @@ export class LocationFilters {
     const [changed] = choice.applyTo(choice.filter);
     if (!changed) return;
     const { entrance, user } = this.#app;
-    user.locationFilters = { ...user.locationFilters, [changed.keyText]: changed.chosen };
-    void entrance.store.save();
+    void entrance.store.keep({
+      locationFilters: { ...user.locationFilters, [changed.keyText]: changed.chosen },
+    });
     // A search may have brought all of them anew while the page was open.
     this.choices = this.choices.map((each) =>
       each.filter.isSameAs(changed) ? this.#offer(changed) : each,

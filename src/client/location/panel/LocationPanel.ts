@@ -238,8 +238,7 @@ export class LocationPanel implements PanelPage {
     locations.hasFittedMap = true;
     this.phase = "found";
     if (keyName === undefined || keyName === user.location?.geoKeyName) return;
-    user.location = { ...user.location, geoKeyName: keyName };
-    void entrance.store.save();
+    void entrance.store.keep({ location: { ...user.location, geoKeyName: keyName } });
   }
 
   #fail(message: string): void {
