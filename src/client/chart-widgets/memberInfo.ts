@@ -2,7 +2,7 @@ import { isPointRecord } from "../../shared/charts/options.ts";
 import { decodeBase64 } from "../../shared/core/base64.ts";
 import { exact } from "../../shared/core/numbers.ts";
 import type { Texts } from "../../shared/text/texts.ts";
-import type { MemberReference } from "../widgets/TappedMember.ts";
+import type { MemberField, MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { xOf } from "./dateSelection.ts";
 import type {
@@ -12,17 +12,6 @@ import type {
   WidgetPointRecord,
   WidgetSeries,
 } from "./WidgetChart.ts";
-
-/** One line of the panel that tells about a tapped point. */
-export interface DataField {
-  readonly fieldName: string;
-  readonly fieldValue: string;
-  readonly columnId?: string;
-  readonly rowId?: string;
-  readonly dateString?: string;
-  /** A tap on the line opens the figures behind it. */
-  readonly isSelectable?: boolean;
-}
 
 /** A step down to a member, as the server is told of it. */
 interface DrillAction {
@@ -43,7 +32,7 @@ export interface CellStep {
 
 /** Everything that a chart knows of a tapped member. */
 export interface ChartMember extends MemberReference {
-  readonly dataFields: readonly DataField[];
+  readonly dataFields: readonly MemberField[];
   readonly drillActions: readonly (DrillAction | CellStep)[];
 }
 
@@ -126,7 +115,11 @@ export function describeValue(point: WidgetPointRecord): string {
   return description ?? (typeof figure === "number" ? String(exact(figure)) : "");
 }
 
-function fieldOf(series: WidgetSeries, point: WidgetPointRecord, isSelectable: boolean): DataField {
+function fieldOf(
+  series: WidgetSeries,
+  point: WidgetPointRecord,
+  isSelectable: boolean,
+): MemberField {
   return {
     fieldName: series.name ?? "",
     fieldValue: describeValue(point),
@@ -136,7 +129,7 @@ function fieldOf(series: WidgetSeries, point: WidgetPointRecord, isSelectable: b
   };
 }
 
-function valueFieldsOf(tapped: TappedPoint): DataField[] {
+function valueFieldsOf(tapped: TappedPoint): MemberField[] {
   const series = tapped.chart.series?.[tapped.series];
   return series ? [fieldOf(series, pointAt(tapped), false)] : [];
 }
@@ -144,7 +137,7 @@ function valueFieldsOf(tapped: TappedPoint): DataField[] {
 function dateFieldsOf(
   { tooltipDataMap }: WidgetChart,
   { dateStringDataIndex = "" }: WidgetPointRecord,
-): DataField[] {
+): MemberField[] {
   const entries =
     tooltipDataMap && Object.hasOwn(tooltipDataMap, dateStringDataIndex)
       ? tooltipDataMap[dateStringDataIndex]
@@ -162,7 +155,7 @@ function dateFieldsOf(
 function keyFieldsOf(
   infos: NonNullable<WidgetPointRecord["memberTooltipInfo"]>,
   texts: Texts,
-  value: DataField[],
+  value: MemberField[],
 ) {
   const hostCode = infos.at(-1)?.hostCode;
   return [
@@ -187,7 +180,7 @@ export function identify(tapped: TappedPoint) {
   return { hostCode, ...drill };
 }
 
-function describeWith(tapped: TappedPoint, values: DataField[]): ChartMember {
+function describeWith(tapped: TappedPoint, values: MemberField[]): ChartMember {
   const { chart, index, texts } = tapped;
   const point = pointAt(tapped);
   const { memberTooltipInfo } = point;

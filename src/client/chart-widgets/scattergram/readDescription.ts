@@ -1,11 +1,11 @@
 import type { Texts } from "../../../shared/text/texts.ts";
-import type { DataField } from "../memberInfo.ts";
+import type { MemberField } from "../../widgets/TappedMember.ts";
 
 function hasValue(line: string): boolean {
   return line.includes(":");
 }
 
-function readField(line: string): DataField {
+function readField(line: string): MemberField {
   const end = line.indexOf(":");
   return { fieldName: line.slice(0, Math.max(end, 0)), fieldValue: line.slice(end + 1).trim() };
 }
@@ -14,7 +14,7 @@ function readField(line: string): DataField {
  * The fields of a point that describes itself line by line: its host code and its key member with
  * the name of their dimension, which all have no colon, then names and values. Any may be missing.
  */
-export function readDescription(description: string | undefined, texts: Texts): DataField[] {
+export function readDescription(description: string | undefined, texts: Texts): MemberField[] {
   const lines = description ? String(description).split(/<br\s*\/?>/i) : [];
   const [first] = lines;
   const hostCode = first !== undefined && !hasValue(first) ? lines.shift() : undefined;
