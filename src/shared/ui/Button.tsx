@@ -6,7 +6,7 @@ export type PressHandler = (event: MouseEvent<HTMLButtonElement>) => void;
 
 type Props = Omit<ComponentProps<"button">, "onClick"> & {
   /** With "text" it has no face: for quiet choices beside others. */
-  kind?: "primary" | "quiet" | "danger" | "text";
+  kind?: "primary" | "quiet" | "text";
   onPress?: PressHandler;
 };
 

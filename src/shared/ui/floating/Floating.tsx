@@ -33,7 +33,7 @@ type Props = {
   /** Beside this; without it, at the edge or in the middle of the screen. */
   target?: Target | null | undefined;
   alignment?: Alignment | undefined;
-  edge?: "left" | "right" | "top" | "bottom" | undefined;
+  edge?: "left" | "right" | "bottom" | undefined;
   className?: string;
   itemId?: string | undefined;
   children: ReactNode;

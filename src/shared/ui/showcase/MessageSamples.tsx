@@ -25,9 +25,7 @@ export function MessageSamples({ messages, mask }: { messages: Messages; mask: L
           Load
         </Button>
         <Button onPress={() => messages.confirm("", "Clear cached credentials")}>Ask</Button>
-        <Button kind="danger" onPress={alert}>
-          Alert
-        </Button>
+        <Button onPress={alert}>Alert</Button>
         <Button disabled>Disabled</Button>
       </div>
       <div className="showcase-row">
