@@ -156,6 +156,6 @@ function nextFrame(): Promise<void> {
   return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 }
 
-function toLatLng({ latitude, longitude }: Position): L.LatLngTuple {
+export function toLatLng({ latitude, longitude }: Position): L.LatLngTuple {
   return [latitude, longitude];
 }

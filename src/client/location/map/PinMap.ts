@@ -5,7 +5,7 @@ import { readTextScale } from "../../../shared/ui/textScale.ts";
 import type { Position } from "../../device/Device.ts";
 import { ServerMap } from "../../maps/ServerMap.ts";
 import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
-import { PinLayer, type ShownPins } from "./PinLayer.ts";
+import { PinLayer, type ShownPins, toLatLng } from "./PinLayer.ts";
 
 /** Nearer than this, the map shows the same place. */
 const STILL_PX = 8;
@@ -137,10 +137,6 @@ export class PinMap implements DrawnMap {
     });
     engine.panBy([0, covered]);
   }
-}
-
-function toLatLng({ latitude, longitude }: Position): L.LatLngTuple {
-  return [latitude, longitude];
 }
 
 function toPosition({ lat, lng }: L.LatLng): Position {
