@@ -102,6 +102,7 @@ function describeGround(surface: Rgb, wantedText: Rgb | undefined) {
     "--color-page": mix(surface, BLACK, isDark(surface) ? 0.25 : 0.035),
     "--color-surface": surface,
     "--color-sunken": sunken,
+    "--color-sunken-strong": mix(surface, text, 0.16),
     "--color-line": mix(surface, text, 0.16),
     "--color-outline": mix(surface, text, 0.55),
     "--color-good": makeReadable(own("good"), sunken),

@@ -3,12 +3,14 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
+import { contrastOf, readColor } from "../../shared/charts/colors.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
 import { ContextMenu } from "./ContextMenu.tsx";
 import { ButtonStyleRadios, type RadioOption } from "./choices/ButtonStyleRadios.tsx";
 import { type CheckItem, CheckList } from "./choices/CheckList.tsx";
+import { SegmentedButton } from "./choices/SegmentedButton.tsx";
 import { MultiSelect, Select } from "./choices/Select.tsx";
 import { IconButton } from "./IconButton.tsx";
 import { LoadingMask } from "./LoadingMask.tsx";
@@ -428,4 +430,35 @@ test("a mask is dark where the letters on it are light, as the device's user wan
   const { container } = await draw(<LoadingMask isShown />);
   const { backgroundColor, color } = getComputedStyle(container.firstElementChild as Element);
   expect([backgroundColor, color]).toEqual(["color(srgb 0 0 0 / 0.72)", "rgb(255, 255, 255)"]);
+});
+
+test("who asks for more contrast sees which segment is chosen, and reads a button under the mouse", async () => {
+  const features = [{ name: "prefers-contrast", value: "more" }];
+  await cdp().send("Emulation.setEmulatedMedia", { features });
+  onTestFinished(async () => {
+    await cdp().send("Emulation.setEmulatedMedia", { features: [] });
+  });
+  const segments = [
+    { id: "tiles", icon: null, text: "Tiles" },
+    { id: "list", icon: null, text: "List" },
+  ];
+  await draw(
+    <>
+      <SegmentedButton segments={segments} label="View" onChange={nothing} />
+      <Button ui="grey" text="Clear" />
+    </>,
+  );
+  const contrast = (...colors: readonly string[]) => {
+    const [one, other] = colors.map(readColor);
+    return one && other ? contrastOf(one, other) : 0;
+  };
+  const chosen = page.getByText("Tiles").element().parentElement as Element;
+  const [ground, around] = [chosen, chosen.parentElement as Element].map(
+    (element) => getComputedStyle(element).backgroundColor,
+  );
+  expect(contrast(ground ?? "", around ?? "")).toBeGreaterThan(2);
+  const button = page.getByRole("button", { name: "Clear" });
+  await button.hover();
+  const { backgroundColor, color } = getComputedStyle(button.element());
+  expect(contrast(color, backgroundColor)).toBeGreaterThan(7);
 });

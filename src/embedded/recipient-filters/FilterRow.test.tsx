@@ -1,10 +1,13 @@
-import { expect, test } from "vitest";
-import { page } from "vitest/browser";
+import { expect, onTestFinished, test } from "vitest";
+import { cdp, page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { contrastOf, readColor } from "../../shared/charts/colors.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { FilterRow } from "./FilterRow.tsx";
 import { RecipientFilters } from "./RecipientFilters.ts";
+import "../../shared/ui/design.css";
+import "./recipient-filters.css";
 
 const texts = await loadEmbeddedTexts("english");
 
@@ -20,4 +23,22 @@ test.each([
     </EmbeddedTextsProvider>,
   );
   await expect.element(page.getByRole("listitem")).toHaveTextContent(/^Region.*Strong/);
+});
+
+test("who asks for more contrast can read the members of a filter", async () => {
+  const features = [{ name: "prefers-contrast", value: "more" }];
+  await cdp().send("Emulation.setEmulatedMedia", { features });
+  onTestFinished(async () => {
+    await cdp().send("Emulation.setEmulatedMedia", { features: [] });
+  });
+  const item = { collectionSubType: "anonymous", members: [{ name: "Benelux" }] };
+  const filters = new RecipientFilters({ initialFilterItemsArray: [item] } as never);
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <FilterRow item={item as never} filters={filters} />
+    </EmbeddedTextsProvider>,
+  );
+  const { backgroundColor, color } = getComputedStyle(page.getByText("Benelux").element());
+  const [ground, text] = [readColor(backgroundColor), readColor(color)];
+  expect(ground && text && contrastOf(ground, text)).toBeGreaterThan(4.5);
 });
