@@ -18,11 +18,6 @@ declare const __ENTRY__: string;
 /** The style sheet of a branded build, whose name tells no version; empty for others. */
 declare const __BRANDING__: readonly string[];
 
-interface Kept {
-  readonly cacheName: string;
-  readonly response: Response;
-}
-
 const page = worker.registration.scope;
 /** A host may have several clients, each below a path of its own. */
 const CACHES = `orvane-client ${page} `;
@@ -48,8 +43,10 @@ worker.addEventListener("fetch", (event) => {
   const { request } = event;
   const { method, mode, url } = request;
   if (method !== "GET") return;
-  if (mode === "navigate" && isPage(url))
+  if (mode === "navigate" && isPage(url)) {
     event.respondWith(url.endsWith(VISIT) ? visitHost(request) : answer(request, page));
+    event.waitUntil(renewPolicy().catch(() => undefined));
+  }
   // Who turns back from the identity service comes to this page, which browsers may keep for days.
   else if (url === `${page}signed-in.html`)
     event.respondWith(fetch(url, { cache: "no-cache", redirect: "manual" }));
@@ -120,13 +117,18 @@ async function fetchVersion(): Promise<void> {
 
 /** No browser installs a worker anew because the files are gone. Without them, nothing opens without a line. */
 async function keepAgain(): Promise<void> {
-  const kept = await findKept(page);
   // Later pages ask again.
-  await (kept ? renewPolicy(kept) : fetchVersion()).catch(() => undefined);
+  if (!(await findKept(page))) await fetchVersion().catch(() => undefined);
 }
 
-/** The page is kept with the policy of its host, which may allow another dashboard server by now. */
-async function renewPolicy({ cacheName, response }: Kept): Promise<void> {
+/**
+ * The page is kept with the policy of its host, which may allow another dashboard server by now, or scripts
+ * at all: the page itself could not ask for that.
+ */
+async function renewPolicy(): Promise<void> {
+  const kept = await findKept(page);
+  if (!kept) return;
+  const { cacheName, response } = kept;
   const newest = await fetch(page, { cache: "reload" });
   const isSame = (await newest.clone().text()) === (await response.text());
   // A newer version may have taken its place meanwhile.
@@ -159,7 +161,7 @@ async function answer(request: Request, address: string): Promise<Response> {
  * From the newest complete version that has it, though an older worker may still be in charge. The
  * names of files tell their version, so a page never meets one of another.
  */
-async function findKept(address: string): Promise<Kept | undefined> {
+async function findKept(address: string) {
   for (const cacheName of (await listVersions()).reverse()) {
     const response = await caches.match(address, { cacheName, ignoreVary: true });
     if (response) return { cacheName, response };

@@ -330,24 +330,25 @@ test("a client whose files the browser has thrown away keeps them again from the
   await page.getByRole("textbox", { name: "Username" }).waitFor();
 });
 
-test("what a host has come to allow holds for those, too, who have been there before", async () => {
-  headers["content-security-policy"] = "connect-src 'self'";
+test("what a host has come to allow holds for those, too, for whom nothing ran before", async () => {
   const page = await openPage(await host.install("/"));
   await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const readKept = () =>
+    page.evaluate(async () =>
+      (await caches.match(location.href))?.headers.get("content-security-policy"),
+    );
+  const policies = ["script-src 'none'; connect-src 'self'", `connect-src 'self' ${built.address}`];
+  for (const policy of policies) {
+    headers["content-security-policy"] = policy;
+    await page.reload();
+    await expect.poll(readKept).toBe(policy);
+  }
   const findsServer = () =>
     page.evaluate(
       (server) => fetch(server, { mode: "no-cors" }).then(Boolean, () => false),
       built.address,
     );
-  const policy = `connect-src 'self' ${built.address}`;
-  headers["content-security-policy"] = policy;
-  await page.reload();
   expect(await findsServer()).toBe(false);
-  const readKept = () =>
-    page.evaluate(async () =>
-      (await caches.match(location.href))?.headers.get("content-security-policy"),
-    );
-  await expect.poll(readKept).toBe(policy);
   await page.reload();
   expect(await findsServer()).toBe(true);
 });
