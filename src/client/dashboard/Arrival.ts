@@ -103,9 +103,12 @@ export class Arrival {
     return undefined;
   }
 
-  /** What to try next. What is refused under another handle, too, begins as its address says. */
+  /** What to try next. */
   get withoutHandle(): DashboardState {
-    return this.#isMadeAnew ? {} : withoutHandle(this.before);
+    const state = withoutHandle(this.before);
+    if (!this.#isMadeAnew) return state;
+    // It was refused under another handle, too. What was explored begins as its address says.
+    return this.spawn ? {} : { ...state, trail: [] };
   }
 
   /** Why the server's answer is no dashboard that one could show. */

@@ -390,6 +390,23 @@ test("an explored dashboard that can't be returned to is at least made anew", as
   expect(app.messages.box).toBeUndefined();
 });
 
+test("steps outlive a restart of the server, though it stumbles once over what only it had kept", async () => {
+  const { app, open, prepare, server } = await startDashboards();
+  const sales = await open();
+  sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
+  prepare("update", dashboard());
+  await sales.update(widgetOf(sales, 4), { fields: { subAction: "applyGridSetup" }, isKept: true });
+  const anew = dashboard({ sid: "s2" });
+  prepare("open", anew);
+  for (const answer of [undefined, anew, undefined, dashboard({ sid: "s3" })]) {
+    if (answer) prepare("update", answer);
+    else server.fail("dashboard/update", {});
+  }
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
+  expect(app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
+});
+
 test.each([true, false])(
   "a widget is explored under the filters of its dashboard (with collections: %s)",
   async (privateCollections) => {
