@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { startFilled } from "./catalogue-fixture.ts";
+import { changeTree } from "./changes/changeTree.ts";
 
 const dashboard = (name: string, more: object = {}) => ({
   id: name,
@@ -143,6 +144,24 @@ test("going back finds the list where it was left", async () => {
   device.page.back();
   await expect.poll(() => app.catalogue.listing.scrollTop).toBe(700);
 });
+
+test.each(["dashboards/%2FPublished%2F", "search/sales"])(
+  "a dashboard that somebody else has deleted leaves the list with its first tap: %s",
+  async (route) => {
+    const { app, server } = await startFilled();
+    const { app: others } = await startFilled({ server });
+    app.routes.go(route);
+    const names = () => app.catalogue.listing.entries.map(({ name }) => name);
+    await expect.poll(names).toContain("Sales Overview");
+    const entry = app.catalogue.listing.entries.find(({ name }) => name === "Sales Overview");
+    const { path = "", id = "" } = entry ?? {};
+    await changeTree(others, { treeAction: "removedashboard", path, id });
+    if (entry) app.catalogue.open(entry, 0);
+    await expect.poll(() => app.messages.box?.message).toBe("This dashboard no longer exists.");
+    await expect.poll(names).not.toContain("Sales Overview");
+    expect(names()).not.toEqual([]);
+  },
+);
 
 test("a failed listing keeps the list and says why", async () => {
   const { app, server } = await startFilled();

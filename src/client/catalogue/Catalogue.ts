@@ -4,11 +4,11 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
 import { format } from "../../shared/text/texts.ts";
 import type { App } from "../app/App.ts";
-import type { Answer } from "../connection/Connection.ts";
+import type { RequestFields, RequestOptions } from "../connection/Connection.ts";
 import type { Failure } from "../connection/Failure.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { EntryOptions } from "./changes/EntryOptions.ts";
-import { type Entry, readEntries, readListing } from "./entries/entries.ts";
+import { type Entry, readListing } from "./entries/entries.ts";
 import { OwnDashboards } from "./own/OwnDashboards.ts";
 import { encodePath, isRoot, normalPath, type PathRow, parentOf, rowsAbove } from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
@@ -22,6 +22,8 @@ export type Look = "grid" | "list";
 interface Listing {
   /** Counts the listings; there is none before the first. */
   readonly number: number;
+  /** What the server was asked. */
+  readonly question: RequestFields;
   readonly entries: readonly Entry[];
   /** The text that was searched for; undefined for a folder. */
   readonly searched?: string;
@@ -46,7 +48,7 @@ export class Catalogue {
   readonly options: EntryOptions;
   /** It was opened last, and may be closed already. */
   saving: SaveAs | undefined = undefined;
-  listing: Listing = { number: 0, entries: [], name: "", scrollTop: 0 };
+  listing: Listing = { number: 0, question: {}, entries: [], name: "", scrollTop: 0 };
   /** The folder on show; empty when the user is in none. */
   path = "";
   look: Look = "grid";
@@ -121,6 +123,14 @@ export class Catalogue {
     this.saving?.online.changeEntries(change);
   }
 
+  /** Something may have gone from the list on show. Without an answer, that stays as it is. */
+  async refresh(): Promise<void> {
+    const { number, question } = this.listing;
+    const answer = await this.#ask(question, { mask: false, isQuiet: true });
+    if (!answer.ok || number !== this.listing.number) return;
+    this.listing = { ...this.listing, entries: answer.entries };
+  }
+
   /** Lets the user save the open dashboard under another name. */
   saveAs(dashboard: Dashboard): void {
     this.saving = new SaveAs(this.#app, dashboard);
@@ -146,22 +156,12 @@ export class Catalogue {
 
   /** Shows what a search for the encoded text of a route finds. */
   async viewSearchResults(reference: string): Promise<void> {
-    const { connection, pages } = this.#app;
     const text = decodeUri(reference) ?? reference;
-    const renew = this.changes.fromNow();
-    const answer = await connection.requestData<{ dashboards?: unknown }>(
-      {
-        resource: "dashboard",
-        action: "search",
-        criteria: encodeURIComponent(text),
-        shortResponse: true,
-      },
-      { inAddress: "GET", ...pages.expect() },
-    );
+    const question = { action: "search", criteria: encodeURIComponent(text) };
+    const answer = await this.#ask(question, this.#app.pages.expect());
     if (!answer.ok) return this.#fail(answer);
     this.path = "";
-    const entries = renew(readEntries(answer.data?.dashboards, this.#app));
-    this.#show({ entries, searched: text, name: "" });
+    this.#show({ question, entries: answer.entries, searched: text, name: "" });
   }
 
   /** Leaves the results of a search for where it began; without a search, goes one folder up. */
@@ -174,24 +174,23 @@ export class Catalogue {
   }
 
   async #list(path: string): Promise<void> {
-    const { connection, pages } = this.#app;
     this.path = normalPath(path);
-    const renew = this.changes.fromNow();
-    const answer: Answer<FolderAnswer> = await connection.requestData(
-      {
-        resource: "dashboard",
-        action: "list",
-        path: encodePath(path),
-        shortResponse: true,
-        pathContainsType: true,
-      },
-      { inAddress: "GET", ...pages.expect() },
-    );
+    const question = { action: "list", path: encodePath(path), pathContainsType: true };
+    const answer = await this.#ask(question, this.#app.pages.expect());
     if (!answer.ok) return this.#fail(answer);
     const { path: listed, folderName } = answer.data ?? {};
     this.path = readWord(listed) ?? "";
-    const entries = renew(readListing(answer.data ?? {}, this.#app));
-    this.#show({ entries, name: readWord(folderName) ?? "" });
+    this.#show({ question, entries: answer.entries, name: readWord(folderName) ?? "" });
+  }
+
+  async #ask(question: RequestFields, options: RequestOptions) {
+    const renew = this.changes.fromNow();
+    const answer = await this.#app.connection.requestData<FolderAnswer>(
+      { resource: "dashboard", shortResponse: true, ...question },
+      { inAddress: "GET", ...options },
+    );
+    if (!answer.ok) return answer;
+    return { ...answer, entries: renew(readListing(answer.data ?? {}, this.#app)) };
   }
 
   #show(found: Omit<Listing, "number" | "scrollTop">): void {
