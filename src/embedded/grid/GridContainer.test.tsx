@@ -2,6 +2,7 @@ import { expect, type Mock, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
+import { hand } from "../../../tests/hand.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import { ignoreStrayTaps } from "../../shared/ui/input/taps.ts";
 import "../../shared/ui/design.css";
@@ -1115,6 +1116,25 @@ test("a header goes to the place under the pointer, also once the columns were s
   drag("pointermove", right);
   drag("pointerup", right);
   expect(onColumnMoved.mock.lastCall?.[0].neighbour.colId).toBe("m2");
+});
+
+test.each([
+  { restMs: 0, neighbours: [] },
+  { restMs: 600, neighbours: ["sales"] },
+])("a finger that has rested on a header for $restMs ms takes it along", async (given) => {
+  const onColumnMoved = vi.fn();
+  const { getDataHandlerData } = await show({ onColumnMoved });
+  const header = document.querySelector("[data-header-id=m0]") as Element;
+  const { left = 0 } = boxOf("[data-header-id=sales]") ?? {};
+  const x = left - header.getBoundingClientRect().left;
+  const finger = hand.fingerOn(header);
+  await finger.press([30, 10]);
+  await new Promise((resolve) => setTimeout(resolve, given.restMs));
+  for (const share of [0.2, 0.4, 0.6, 0.8, 1]) await finger.move([30 + (x - 30) * share, 10]);
+  await finger.lift();
+  const neighbours = onColumnMoved.mock.calls.map(([{ neighbour }]) => neighbour.colId);
+  expect(neighbours).toEqual(given.neighbours);
+  expect(getDataHandlerData).not.toHaveBeenCalled();
 });
 
 test("edges and headers follow the pointer also where browsers tell places without what the page has enlarged", async () => {

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { memo, useEffect, useState } from "react";
+import { memo, useEffect, useRef, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -18,7 +18,12 @@ type Props = { grid: GridWidget; heights: readonly number[] };
 /** The headers of all columns, in as many rows as there are groups within groups. */
 export const GridHeader = observer(function GridHeader({ grid, heights }: Props) {
   const [pointer] = useState(() => new HeaderPointer(grid));
-  useEffect(() => pointer.drop, [pointer]);
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // Browsers ask only those who listened before the finger came.
+    row.current?.addEventListener("touchmove", pointer.keepStill, { passive: false });
+    return pointer.drop;
+  }, [pointer]);
   const { bands } = grid.columns;
   const { left, middle } = bands;
   const columnsBefore = {
@@ -31,12 +36,14 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
     // biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick.
     // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus as a whole.
     <div
+      ref={row}
       className="widgetgrid-header"
       role="row"
       style={{ height: sum(heights) + 1 }}
       onPointerMove={pointer.move}
       onPointerUp={pointer.end}
       onPointerCancel={pointer.cancel}
+      onContextMenu={(event) => pointer.keepStill(event.nativeEvent)}
       // A mouse may be let go where nobody hears of it, such as in another window.
       onLostPointerCapture={pointer.end}
     >

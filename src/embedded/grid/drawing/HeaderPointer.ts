@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
 import { TREMBLE_PX } from "../../../shared/core/tremble.ts";
+import { LONG_PRESS_MS } from "../../../shared/ui/input/LongPress.ts";
 import { giveUpByEscape } from "../../../shared/ui/input/trackPointer.ts";
 import { scaleOf, untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
 import { watchDashboard } from "../../host/page.ts";
@@ -16,6 +17,7 @@ type Pointer = Pick<PointerEvent, "pointerId">;
 
 interface Grip extends Pointer {
   readonly def: ColumnDef;
+  readonly since: number;
   /** Where it was taken, along the columns. */
   readonly start: number;
   /** The width at the start while an edge is dragged; else the whole header moves. */
@@ -63,6 +65,7 @@ export class HeaderPointer {
     this.#grip = {
       pointerId: event.pointerId,
       def,
+      since: event.timeStamp,
       start: locate(event.clientX / zoom),
       width: isEdge ? header.offsetWidth : undefined,
       places: isEdge || def.isLocked ? [] : columns.listPlaces(def),
@@ -97,6 +100,13 @@ export class HeaderPointer {
     event.currentTarget.append(this.#line);
     const { left } = event.currentTarget.getBoundingClientRect();
     this.#line.style.left = `${edge - locate(left)}px`;
+  };
+
+  /** A finger that moves at once scrolls. One that has rested takes the header along, and asks for no menu. */
+  readonly keepStill = (event: Event): void => {
+    const { since = 0, places = [] } = this.#grip ?? {};
+    const hasRested = event.timeStamp - since >= LONG_PRESS_MS;
+    if (places.length > 0 && hasRested && event.cancelable) event.preventDefault();
   };
 
   #isHeldBy({ pointerId }: Pointer): boolean {

@@ -1,7 +1,7 @@
 import { TREMBLE_PX } from "../../core/tremble.ts";
 import { ignoreRelease } from "./taps.ts";
 
-const LONG_PRESS_MS = 350;
+export const LONG_PRESS_MS = 350;
 /** The last part of the wait. By then, a page that was busy has heard that the finger has left. */
 const HEARING_MS = 100;
 /** What rolls goes on within this time. */
