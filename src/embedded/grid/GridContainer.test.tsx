@@ -976,6 +976,38 @@ test("a menu doesn't outlive the grid on the page", async () => {
   expect(grid.menu.opened).toBeUndefined();
 });
 
+test("a header has no button for a menu that is empty for whoever only looks at the dashboard", async () => {
+  const { columns } = makeSwapGrid();
+  const captions = { dates: { viewer: false }, months: { viewer: true } };
+  const headerMap = Object.fromEntries(
+    Object.entries(captions).map(([id, { viewer }]) => [
+      id,
+      {
+        text: id,
+        menuItems: [
+          { name: "separator", viewer: true },
+          { name: "showComp", viewer },
+        ],
+      },
+    ]),
+  );
+  const headerTrees = [
+    { id: "dates", children: [{ id: "sales" }] },
+    { id: "months", children: [{ id: "own" }] },
+  ];
+  await show({}, { columns: { headerTrees, headerMap: { ...columns.headerMap, ...headerMap } } });
+  const findButtons = () =>
+    Object.keys(captions).filter((name) => page.getByRole("button", { name }).query());
+  onTestFinished(() => void vi.unstubAllGlobals());
+  for (const currentMode of ["view", "edit"]) {
+    const record = new ViewerRecord({ currentMode });
+    vi.stubGlobal("References", { getDashboardRecord: () => record });
+    await userEvent.hover(page.getByText("dates"));
+    expect(findButtons()).toEqual(currentMode === "view" ? ["months"] : ["dates", "months"]);
+    await userEvent.unhover(page.getByText("dates"));
+  }
+});
+
 test("an edge makes its column wider when it is dragged, and never sorts", async () => {
   const onColumnResized = vi.fn();
   const { grid, getDataHandlerData } = await show({ onColumnResized });

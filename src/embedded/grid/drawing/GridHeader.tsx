@@ -7,6 +7,7 @@ import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { buttonClassFor } from "../menus/menuItems.ts";
 import { HeaderPointer } from "./HeaderPointer.ts";
 import "./grid-header.css";
 
@@ -114,7 +115,7 @@ type HeaderProps = {
 function Header({ header, column, top, height, sorting, grid, pointer }: HeaderProps) {
   const { def, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
-  const { tooltip, color, hasFilter } = def.header;
+  const { tooltip, color, hasFilter, menuItems = [] } = def.header;
   const texts = useEmbeddedTexts();
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it has one of two roles.
@@ -156,7 +157,7 @@ function Header({ header, column, top, height, sorting, grid, pointer }: HeaderP
           // The keys of the grid lead to the headers below a caption alone.
           tabIndex={children ? 0 : -1}
           onKeyDown={(event) => children && event.key !== "Tab" && event.stopPropagation()}
-          className="group-menu-icon"
+          className={children ? buttonClassFor(menuItems) : "group-menu-icon"}
           aria-label={headerName}
           aria-haspopup="menu"
           onClick={(event) => {

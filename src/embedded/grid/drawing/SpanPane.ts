@@ -1,5 +1,6 @@
 import type { View } from "../../../shared/grid-cells/CellPane.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
+import { buttonClassFor } from "../menus/menuItems.ts";
 import type { Span } from "./listSpans.ts";
 
 /** Draws those headers of rows that can be seen. Grids with such headers hold no endless rows. */
@@ -49,7 +50,7 @@ export class SpanPane {
   }
 
   #draw(
-    { column, line, first, count, text, label, isGroup, hasMenu }: Span,
+    { column, line, first, count, text, label, isGroup, menuItems }: Span,
     rowHeight: number,
   ): HTMLElement {
     const element = document.createElement("div");
@@ -63,9 +64,9 @@ export class SpanPane {
     shown.className = "cell-pre-left-padding";
     shown.textContent = text;
     element.append(shown);
-    if (hasMenu) {
+    if (menuItems.length > 0) {
       const menu = document.createElement("span");
-      menu.className = "group-menu-icon";
+      menu.className = buttonClassFor(menuItems);
       element.append(menu);
     }
     this.#element.append(element);
