@@ -12,6 +12,7 @@ import { ButtonStyleRadios, type RadioOption } from "./choices/ButtonStyleRadios
 import { type CheckItem, CheckList } from "./choices/CheckList.tsx";
 import { SegmentedButton } from "./choices/SegmentedButton.tsx";
 import { MultiSelect, Select } from "./choices/Select.tsx";
+import { TextBox } from "./fields/TextBox.tsx";
 import { IconButton } from "./IconButton.tsx";
 import { LoadingMask } from "./LoadingMask.tsx";
 import { PillBox } from "./lists/PillBox.tsx";
@@ -432,7 +433,7 @@ test("a mask is dark where the letters on it are light, as the device's user wan
   expect([backgroundColor, color]).toEqual(["color(srgb 0 0 0 / 0.72)", "rgb(255, 255, 255)"]);
 });
 
-test("who asks for more contrast sees which segment is chosen, and reads a button under the mouse", async () => {
+test("who asks for more contrast sees where a field is and which segment is chosen, and reads a button under the mouse", async () => {
   const features = [{ name: "prefers-contrast", value: "more" }];
   await cdp().send("Emulation.setEmulatedMedia", { features });
   onTestFinished(async () => {
@@ -444,6 +445,7 @@ test("who asks for more contrast sees which segment is chosen, and reads a butto
   ];
   await draw(
     <>
+      <TextBox value="" onChange={nothing} />
       <SegmentedButton segments={segments} label="View" onChange={nothing} />
       <Button ui="grey" text="Clear" />
     </>,
@@ -452,6 +454,9 @@ test("who asks for more contrast sees which segment is chosen, and reads a butto
     const [one, other] = colors.map(readColor);
     return one && other ? contrastOf(one, other) : 0;
   };
+  const field = page.getByRole("textbox").element().parentElement as Element;
+  const { backgroundColor: inside, borderTopColor: edge } = getComputedStyle(field);
+  expect(contrast(edge, inside)).toBeGreaterThan(3);
   const chosen = page.getByText("Tiles").element().parentElement as Element;
   const [ground, around] = [chosen, chosen.parentElement as Element].map(
     (element) => getComputedStyle(element).backgroundColor,
