@@ -340,6 +340,12 @@ test("where no member is left, none seems to be called 0 or 1", () => {
   expect(draw({ xAxis: [{}], series: [{ data: [3] }] }).layout.main.labels).not.toEqual([]);
 });
 
+test("dates stay in the plot in whatever order they come", () => {
+  const data = [3, 9, 0, 5].map((day) => [day * DAY, day] as const);
+  const { main } = draw({ xAxis: [{ type: "datetime" }], series: [{ data }] }).layout;
+  expect(main.range).toEqual({ min: 0, max: 9 * DAY });
+});
+
 test("dates have labels that neither overlap nor leave the chart", () => {
   const data = Array.from({ length: 30 }, (_, day) => [day * DAY, day + 1] as const);
   const dateTimeLabelFormats = { day: "%e %b %y" };

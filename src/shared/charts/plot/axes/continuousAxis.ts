@@ -35,8 +35,7 @@ function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointR
   const { options, series } = input;
   const { min, max, softMin, softMax } = options;
   const soft = [softMin, softMax].filter((value) => typeof value === "number");
-  const ends = series.map(({ xs }) => rangeOf([xs[0] ?? Number.NaN, xs.at(-1) ?? Number.NaN]));
-  const data = union(...ends, rangeOf(soft)) ?? { min: 0, max: 1 };
+  const data = union(...series.map(({ xs }) => rangeOf(xs)), rangeOf(soft)) ?? { min: 0, max: 1 };
   const columns = series.filter(({ type }) => type.hasColumns);
   const pointRange = columns.length > 0 ? closest(columns) : 0;
   const range = {
