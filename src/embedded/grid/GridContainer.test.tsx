@@ -995,17 +995,16 @@ test("a header has no button for a menu that is empty for whoever only looks at 
     { id: "dates", children: [{ id: "sales" }] },
     { id: "months", children: [{ id: "own" }] },
   ];
+  const record = new ViewerRecord({ currentMode: "view" });
+  vi.stubGlobal("References", { getDashboardRecord: () => record });
+  onTestFinished(() => void vi.unstubAllGlobals());
   await show({}, { columns: { headerTrees, headerMap: { ...columns.headerMap, ...headerMap } } });
   const findButtons = () =>
     Object.keys(captions).filter((name) => page.getByRole("button", { name }).query());
-  onTestFinished(() => void vi.unstubAllGlobals());
-  for (const currentMode of ["view", "edit"]) {
-    const record = new ViewerRecord({ currentMode });
-    vi.stubGlobal("References", { getDashboardRecord: () => record });
-    await userEvent.hover(page.getByText("dates"));
-    expect(findButtons()).toEqual(currentMode === "view" ? ["months"] : ["dates", "months"]);
-    await userEvent.unhover(page.getByText("dates"));
-  }
+  expect(findButtons()).toEqual(["months"]);
+  record.apply({ currentMode: "edit" });
+  await userEvent.hover(page.getByText("dates"));
+  expect(findButtons()).toEqual(["dates", "months"]);
 });
 
 test("an edge makes its column wider when it is dragged, and never sorts", async () => {

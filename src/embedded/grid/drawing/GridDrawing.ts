@@ -1,4 +1,5 @@
 import { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
+import { isViewing } from "../../host/page.ts";
 import { FieldPlace } from "../entering/FieldPlace.ts";
 import { HeldKeyboard } from "../entering/HeldKeyboard.ts";
 import { PressesElsewhere } from "../entering/PressesElsewhere.ts";
@@ -33,6 +34,7 @@ export class GridDrawing {
   attach(scroller: HTMLElement): () => void {
     const { panes, cursor } = this;
     const { entering } = this.#grid;
+    scroller.toggleAttribute("data-viewing", isViewing());
     // Another drawing of the grid goes on with the list of figures.
     if (entering.isUnderWay && entering.marked) cursor.marked = entering.marked;
     const ends = [
