@@ -116,6 +116,13 @@ test("headers, names and totals stay in view, and headers are as high as their t
   expect(measure()).toEqual(before);
 });
 
+test("the name of a sorted column stands in line with the others", async () => {
+  await show({}, { sortInfo: { field: "m0", direction: "DESC" } });
+  await expect.element(page.getByText("m0▼")).toBeVisible();
+  const topOf = (column: string) => boxOf(`[data-header-id=${column}] > span`)?.top;
+  expect(topOf("m0")).toBe(topOf("m1"));
+});
+
 const LINE_PX = 14;
 
 test.each([
