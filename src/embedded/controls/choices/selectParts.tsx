@@ -1,25 +1,50 @@
 import type { CompositionEvent, MouseEvent } from "react";
 import {
+  type ClearIndicatorProps,
   type ContainerProps,
   components,
+  type DropdownIndicatorProps,
   type GroupBase,
   type MultiValueRemoveProps,
   type OptionProps,
   type ValueContainerProps,
 } from "react-select";
+import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { OptionLayer } from "./OptionLayer.tsx";
 import { OptionList } from "./OptionList.tsx";
 import type { Option } from "./Select.tsx";
 
-/** In place of the package's own, so that lists do what people expect of them. */
+/** In place of the package's own, so that lists do what people expect of them, and look like all else. */
 export const PARTS = {
+  ClearIndicator: Clear,
+  DropdownIndicator: Arrow,
   MenuList: OptionList,
   MenuPortal: OptionLayer,
   Option: PointedOption,
   SelectContainer: Container,
   ValueContainer: Values,
 };
+
+function Arrow<Given, IsMulti extends boolean>(
+  props: DropdownIndicatorProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  return (
+    <components.DropdownIndicator {...props}>
+      <Icon src="backg.svg" className="select-arrow" />
+    </components.DropdownIndicator>
+  );
+}
+
+function Clear<Given, IsMulti extends boolean>(
+  props: ClearIndicatorProps<Given, IsMulti, GroupBase<Given>>,
+) {
+  return (
+    <components.ClearIndicator {...props}>
+      <Icon src="x.svg" />
+    </components.ClearIndicator>
+  );
+}
 
 /** In a narrow field, names that begin alike can only be told apart by what shows under the pointer. */
 function Values<Given, IsMulti extends boolean>(
@@ -73,5 +98,9 @@ export function RemoveButton<Given extends Option<unknown>>(
 ) {
   const { IDS_BTN_REMOVE_R: remove } = useEmbeddedTexts();
   const innerProps = { ...props.innerProps, "aria-label": `${remove}: ${props.data.label}` };
-  return <components.MultiValueRemove {...props} innerProps={innerProps} />;
+  return (
+    <components.MultiValueRemove {...props} innerProps={innerProps}>
+      <Icon src="x.svg" />
+    </components.MultiValueRemove>
+  );
 }
