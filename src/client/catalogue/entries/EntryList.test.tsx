@@ -64,6 +64,22 @@ test.each(["grid", "list"] as const)("of 5,000 entries as a %s few exist", async
   expect(count()).toBeLessThan(60);
 });
 
+test.each([390, 800])(
+  "at %i px, pictures begin in one line as tiles and in a list",
+  async (width) => {
+    const { innerHeight, innerWidth } = window;
+    onTestFinished(() => page.viewport(innerWidth, innerHeight));
+    await page.viewport(width, 740);
+    const lefts = [];
+    for (const look of ["grid", "list"] as const) {
+      const { scroller } = await show({ entries: entries.slice(3), look });
+      await expect.poll(() => scroller.querySelector(".entry-picture")).toBeTruthy();
+      lefts.push(scroller.querySelector(".entry-picture")?.getBoundingClientRect().left);
+    }
+    expect(lefts[1]).toBe(lefts[0]);
+  },
+);
+
 test("dashboards with one name say where they lie", async () => {
   const [sample] = entries.slice(3);
   if (!sample) throw new Error("There is no dashboard.");
