@@ -24,3 +24,15 @@ test("whose figures a dashboard shows is cut short on screens, and whole on pape
   onTestFinished(() => void cdp().send("Emulation.setEmulatedMedia", { media: "" }));
   expect(isWhole()).toBe(true);
 });
+
+test("a dashboard that scrolls on a phone can be told by its name beside all buttons", async () => {
+  const { app } = await startClient();
+  await render(
+    <header className="standard-header" style={{ inlineSize: 146 + 2 * 8 }}>
+      <PathTitle catalogue={app.catalogue} title="Store Manager's Day" />
+    </header>,
+  );
+  await document.fonts.ready;
+  const title = page.getByText("Store Manager's Day").element();
+  expect(title.scrollHeight).toBeLessThanOrEqual(title.clientHeight);
+});
