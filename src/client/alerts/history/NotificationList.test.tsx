@@ -30,3 +30,18 @@ test("a tap is for no notification that has come while the finger was down", asy
   await hand.tap(page.getByText("Alert 1"));
   await expect.poll(() => history.selectedIds).toEqual(["2", "1"]);
 });
+
+test("what is on its way shows in the middle of the page", async () => {
+  const { app } = await startClient();
+  app.alerts.history.isLoading = true;
+  const { container } = await render(
+    <TextsProvider texts={app.texts}>
+      <div style={{ display: "flex", blockSize: 700 }}>
+        <NotificationList alerts={app.alerts} />
+      </div>
+    </TextsProvider>,
+  );
+  const [first, , last] = container.querySelectorAll(".loading-dot");
+  const { left = 0 } = first?.getBoundingClientRect() ?? {};
+  expect(last?.getBoundingClientRect().right).toBe(innerWidth - left);
+});
