@@ -1,17 +1,15 @@
-import type { Member } from "../company/dimensions.ts";
 import { findMembers, readDimension } from "./drills/selections.ts";
 import { parse } from "./json.ts";
+import { makeMemberTest, readSearch } from "./memberTest.ts";
 import { listMembers, type WidgetView } from "./view.ts";
 
 const MOST_RESULTS = 1000;
-
-type SearchFields = Readonly<Record<string, string>>;
 
 /**
  * Finds members for a user to choose from: of one of the widget's filters, or of what the widget is
  * grouped by. Those that other filters leave without figures are not offered.
  */
-export function searchMembers(view: WidgetView, fields: SearchFields) {
+export function searchMembers(view: WidgetView, fields: Readonly<Record<string, string>>) {
   const filtered = readDimension(view.company, parse(fields.filterItem));
   const dimension = filtered ?? view.by;
   if (!dimension) return { memberSearchResults: [], selectedMemberResults: [] };
@@ -21,19 +19,10 @@ export function searchMembers(view: WidgetView, fields: SearchFields) {
   );
   const found = listMembers(view, dimension, [view.range], others)
     .map(({ member }) => member)
-    .filter(makeTest(fields));
+    .filter(makeMemberTest(readSearch(fields.memberSearchText, fields)));
   const selected = view.filters.filter((filter) => filter.dimension === filtered);
   return {
     memberSearchResults: found.slice(0, Number(fields.maxResults ?? MOST_RESULTS)),
     selectedMemberResults: selected.flatMap(findMembers),
-  };
-}
-
-function makeTest(fields: SearchFields): (member: Member) => boolean {
-  const fold = (text: string) => (fields.isCaseSensitive === "true" ? text : text.toLowerCase());
-  const wanted = fold(fields.memberSearchText ?? "");
-  return ({ hostCode, name }) => {
-    const text = fold(fields.isHostCodeSearch === "true" ? hostCode : name);
-    return fields.isBeginsWith === "true" ? text.startsWith(wanted) : text.includes(wanted);
   };
 }
