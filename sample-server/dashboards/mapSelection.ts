@@ -1,11 +1,9 @@
 import type { Company } from "../company/company.ts";
-import { isDataWidget } from "../widgets/answer.ts";
 import { toKeyText } from "../widgets/drills/selections.ts";
 import { readAreaFilter } from "../widgets/geo/selectArea.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
-import { lookAt } from "../widgets/view.ts";
 import type { DashboardRequest, OpenedDashboard } from "./open.ts";
-import { setScene, surround } from "./scene.ts";
+import { lookInto, setScene } from "./scene.ts";
 
 /**
  * Turns an area that was marked on a map into what clients say in all later requests: a filter of the
@@ -20,18 +18,13 @@ export function resolveMapSelection(
   const { subAction, widgetId } = fields;
   if (subAction !== "filterselection" && subAction !== "drillselection") return fields;
   const content = dashboard.makeContent();
-  const scene = setScene(company, content, request);
-  const widget = scene.content.widgets
-    .filter(isDataWidget)
-    .find(({ id }) => id === Number(widgetId));
-  if (!widget) return fields;
-  const parameter = scene.parameters.get(widget.id) ?? {};
-  const chosen = readAreaFilter(lookAt(widget, parameter, surround(scene, widget)), fields);
+  const view = lookInto(setScene(company, content, request), widgetId);
+  const chosen = view && readAreaFilter(view, fields);
   if (!chosen) return fields;
   const { dimension, hostCodes } = chosen;
   if (subAction === "drillselection") {
     const step = { keyId: dimension.keyId, dimensionId: dimension.dimId ?? -1, hostCodes };
-    return { ...fields, widgets: addStep(fields.widgets, widget.id, step) };
+    return { ...fields, widgets: addStep(fields.widgets, view.widget.id, step) };
   }
   const id =
     (content.filters ?? []).findIndex((each) => company.dimensions[each] === dimension) + 1;

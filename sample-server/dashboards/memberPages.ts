@@ -4,7 +4,6 @@ import type { Company } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, isEmpty } from "../company/query.ts";
-import { isDataWidget } from "../widgets/answer.ts";
 import {
   ALL_MEMBERS,
   findMembers,
@@ -14,11 +13,10 @@ import {
 } from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields } from "../widgets/json.ts";
 import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
-import { lookAt } from "../widgets/view.ts";
 import type { DashboardContent } from "./definition.ts";
 import { describeOldFilters } from "./filterPanel.ts";
 import type { DashboardRequest, OpenedDashboard } from "./open.ts";
-import { type Scene, setScene, surround } from "./scene.ts";
+import { lookInto, type Scene, setScene } from "./scene.ts";
 
 const PAGE_SIZE = 1000;
 
@@ -102,15 +100,14 @@ interface Place {
 }
 
 function findPlace(scene: Scene, { filterItem, filterWidgetId, widgetId }: Fields): Place {
-  const { content, parameters, selections, surroundings } = scene;
+  const { selections, surroundings } = scene;
   const { group, ...item } = toFields(filterItem);
   const id = filterWidgetId ?? item.widgetId ?? widgetId;
-  const widget = content.widgets.filter(isDataWidget).find((each) => each.id === Number(id));
-  if (!widget || group === "workspace") {
+  const view = group === "workspace" ? undefined : lookInto(scene, id);
+  if (!view) {
     const range = chooseRange(selections.dates ?? "yearToDate", surroundings.company.days);
     return { filters: selections.filters, all: selections.filters, range };
   }
-  const view = lookAt(widget, parameters.get(widget.id) ?? {}, surround(scene, widget));
   const { drill, linked = [], filters: all } = view;
   const { first, last } = view.range;
   const range = { first, last };

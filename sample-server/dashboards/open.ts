@@ -16,7 +16,6 @@ import { answerDialog } from "../widgets/dialogs/dialogs.ts";
 import { spawnGrid } from "../widgets/grids/spawnedGrid.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { searchMembers } from "../widgets/memberSearch.ts";
-import { lookAt } from "../widgets/view.ts";
 import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
 import { describeDashboardFilters, describePrices } from "./filterPanel.ts";
@@ -25,6 +24,7 @@ import { addLinks } from "./links.ts";
 import {
   isChangedByOthers,
   isOutdated,
+  lookInto,
   refuseFilters,
   type Scene,
   setScene,
@@ -186,9 +186,8 @@ function askWidget(
   widgets: readonly WidgetDefinition[],
   fields: DashboardRequest["fields"],
 ): Fields | undefined {
-  const [first] = widgets.filter(isDataWidget);
-  if (!first) return undefined;
-  const view = lookAt(first, scene.parameters.get(first.id) ?? {}, surround(scene, first));
+  const view = lookInto(scene, widgets.find(isDataWidget)?.id);
+  if (!view) return undefined;
   if (fields.memberSearchText !== undefined) return searchMembers(view, fields);
   if (fields.spawnParams === undefined) return answerDialog(view, fields);
   return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };

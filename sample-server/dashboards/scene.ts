@@ -14,7 +14,7 @@ import {
   toKeyText,
 } from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
-import { listLevels, lookAt, type Surroundings } from "../widgets/view.ts";
+import { listLevels, lookAt, type Surroundings, type WidgetView } from "../widgets/view.ts";
 import { readChosenLocations } from "./chosenLocations.ts";
 import type { DashboardContent } from "./definition.ts";
 import { readDashboardFilters } from "./filters.ts";
@@ -145,6 +145,13 @@ export function surround(scene: Scene, widget: DataWidget): Surroundings {
   const restated = own ? atPricesOf(surroundings.company, own) : scene.restated;
   const company = prices ? restated : surroundings.company;
   return { ...surroundings, company, prices, linked: readFocus(scene, widget) };
+}
+
+/** What a widget is to show, after all that was done to it. Nothing for one without figures. */
+export function lookInto(scene: Scene, widgetId: unknown): WidgetView | undefined {
+  const { content, parameters } = scene;
+  const widget = content.widgets.filter(isDataWidget).find(({ id }) => id === Number(widgetId));
+  return widget && lookAt(widget, parameters.get(widget.id) ?? {}, surround(scene, widget));
 }
 
 /** The members in focus in the widgets that this one follows. */

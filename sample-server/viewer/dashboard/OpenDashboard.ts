@@ -9,14 +9,14 @@ import {
   readFailure,
   updateDashboard,
 } from "../../dashboards/open.ts";
-import { setScene, surround } from "../../dashboards/scene.ts";
+import { lookInto, setScene } from "../../dashboards/scene.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
 import { isDataWidget, type WidgetAnswer } from "../../widgets/answer.ts";
 import type { WidgetDefinition } from "../../widgets/definition.ts";
 import { toKeyText } from "../../widgets/drills/selections.ts";
 import { type Fields, parse, toFields } from "../../widgets/json.ts";
 import { readPageSize } from "../../widgets/listing.ts";
-import { listMembers, lookAt, type WidgetView } from "../../widgets/view.ts";
+import { listMembers, type WidgetView } from "../../widgets/view.ts";
 import { arrangeGrids } from "../columns/arrangeColumns.ts";
 import { describeColumns } from "../columns/describeColumns.ts";
 import { AppliedRules } from "../dynamic-filters/AppliedRules.ts";
@@ -84,8 +84,7 @@ export class OpenDashboard {
   /** What a widget is to show, after all that was done to it. Nothing for one without figures. */
   lookAt(widgetId: number): WidgetView | undefined {
     const scene = setScene(this.#state.company, this.#shown.makeContent(), this.#write(this.#now));
-    const widget = scene.content.widgets.filter(isDataWidget).find(({ id }) => id === widgetId);
-    return widget && lookAt(widget, scene.parameters.get(widgetId) ?? {}, surround(scene, widget));
+    return lookInto(scene, widgetId);
   }
 
   /** Of a grid, as it is now. */
