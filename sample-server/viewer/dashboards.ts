@@ -1,7 +1,6 @@
 import { nameOf, parentOf } from "../Catalogue.ts";
 import { DATE_CHOICES, isDateChoice } from "../company/calendar.ts";
 import { refuse } from "../routing.ts";
-import { isDataWidget } from "../widgets/answer.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { toFields, toList } from "../widgets/json.ts";
 import { hasText } from "./dashboard/contents.ts";
@@ -84,27 +83,21 @@ function removeWidget(dashboard: OpenDashboard, { path }: ViewerCall): unknown {
 /** Widgets that are linked to this one follow. Who selects a member again ends that. */
 function selectMember(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const widgetId = Number(path.widgetId);
-  const { downLevels, selected } = dashboard.changesOf(widgetId);
+  const { selected } = dashboard.changesOf(widgetId);
   const focusPath = toList(body.focusPath);
   const isSame = JSON.stringify(selected?.path) === JSON.stringify(focusPath);
-  return dashboard.change(widgetId, {
-    downLevels: [...downLevels, { focusPath }],
-    selected: isSame
-      ? undefined
-      : {
-          index: Number(body.focusIndex),
-          hostCode: String(body.focusHostCode),
-          name: String(body.focusName),
-          path: focusPath,
-        },
-  });
+  const member = {
+    index: Number(body.focusIndex),
+    hostCode: String(body.focusHostCode),
+    name: String(body.focusName),
+    path: focusPath,
+  };
+  return dashboard.addStep(widgetId, { focusPath }, { selected: isSame ? undefined : member });
 }
 
 /** All filters of the widget come together. */
 function filterWidget(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
-  const widgetId = Number(path.widgetId);
-  const { downLevels } = dashboard.changesOf(widgetId);
-  return dashboard.change(widgetId, { downLevels: [...downLevels, { widgetFilters: body }] });
+  return dashboard.addStep(Number(path.widgetId), { widgetFilters: body });
 }
 
 /** The step is what the phone client keeps of a pressed button. Of several, the latest one counts. */
@@ -115,7 +108,7 @@ function press(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
 
 function changeType(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   return dashboard.redefine(Number(path.widgetId), (widget) =>
-    isDataWidget(widget) ? switchAnalysisType(widget, { newWidgetType: body.widgetType }) : widget,
+    switchAnalysisType(widget, { newWidgetType: body.widgetType }),
   );
 }
 
@@ -125,9 +118,7 @@ function changeDates(dashboard: OpenDashboard, { path, body }: ViewerCall): unkn
     .filter(isDateChoice)
     .find((choice) => DATE_CHOICES[choice] === body.date);
   if (!dates) return { errorMessage: "There are no such dates." };
-  return dashboard.redefine(Number(path.widgetId), (widget) =>
-    isDataWidget(widget) ? { ...widget, dates } : widget,
-  );
+  return dashboard.redefine(Number(path.widgetId), (widget) => ({ ...widget, dates }));
 }
 
 function writeContent(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {

@@ -1,5 +1,4 @@
 import { refuse } from "../routing.ts";
-import { isDataWidget } from "../widgets/answer.ts";
 import { toKeyText } from "../widgets/drills/selections.ts";
 import { askCounted, countedIn, countPassed } from "../widgets/exceptions.ts";
 import { listExceptionColumns } from "../widgets/grids/exceptionColumns.ts";
@@ -33,11 +32,10 @@ export function chooseExceptionColumns({ dashboard, widgetId, fields }: HandlerC
   if (!Object.values(columns).includes(true)) {
     return { errorMessage: "A widget needs at least one column." };
   }
-  return dashboard.redefine(widgetId, (widget) =>
-    isDataWidget(widget)
-      ? { ...widget, grid: { ...widget.grid, columns: { ...widget.grid?.columns, ...columns } } }
-      : widget,
-  );
+  return dashboard.redefine(widgetId, ({ grid, ...widget }) => ({
+    ...widget,
+    grid: { ...grid, columns: { ...grid?.columns, ...columns } },
+  }));
 }
 
 /** The step to those alone that have passed or failed, now or in the period before. */

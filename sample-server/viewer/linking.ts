@@ -1,5 +1,4 @@
-import { isDataWidget } from "../widgets/answer.ts";
-import type { DataWidget, WidgetDefinition } from "../widgets/definition.ts";
+import type { DataWidget } from "../widgets/definition.ts";
 import { toList } from "../widgets/json.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
@@ -21,8 +20,7 @@ function link(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
     }
     return widget.id === id ? ids : others;
   };
-  const redefine = (widget: WidgetDefinition) => {
-    if (!isDataWidget(widget)) return widget;
+  const redefine = (widget: DataWidget) => {
     const linkedTo = sourcesOf(widget);
     return String(linkedTo) === String(widget.linkedTo ?? []) ? widget : { ...widget, linkedTo };
   };

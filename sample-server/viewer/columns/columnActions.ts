@@ -1,4 +1,3 @@
-import { isDataWidget } from "../../widgets/answer.ts";
 import { parse, toFields, toList } from "../../widgets/json.ts";
 import type { HandlerCall } from "../dataHandler.ts";
 import { canAdd, idOfAdded } from "./addedColumns.ts";
@@ -13,7 +12,6 @@ export function changeColumns(call: HandlerCall): unknown {
   if (addedColumnType !== undefined) return addColumn(call, addedColumnType);
   if (expandedColumnDataIndex === undefined) return undefined;
   return dashboard.redefine(widgetId, (widget) => {
-    if (!isDataWidget(widget)) return widget;
     const expanded = toggle(widget.grid?.expanded, expandedColumnDataIndex);
     return { ...widget, grid: { ...widget.grid, expanded } };
   });
@@ -99,9 +97,8 @@ function settingsOf({ dashboard, widgetId }: HandlerCall): ColumnSettings {
   return dashboard.changesOf(widgetId).columns ?? {};
 }
 
-function change(call: HandlerCall, changed: ColumnSettings): unknown {
-  const columns = { ...settingsOf(call), ...changed };
-  return call.dashboard.change(call.widgetId, { columns });
+function change({ dashboard, widgetId }: HandlerCall, columns: ColumnSettings): unknown {
+  return dashboard.change(widgetId, { columns });
 }
 
 function toggle(names: readonly string[] = [], name = ""): readonly string[] {

@@ -70,9 +70,9 @@ export function customizeHeader({ dashboard, widgetId, fields }: HandlerCall): u
   if (labels.some((label) => String(label).length > MOST_LETTERS)) {
     return { errorMessage: `A header has at most ${MOST_LETTERS} letters.` };
   }
-  const { columns } = dashboard.changesOf(widgetId);
-  const headers = { ...columns?.headers, [Number(fields.dateSetupIndex)]: configuration };
-  return dashboard.change(widgetId, { columns: { ...columns, headers } });
+  const known = dashboard.changesOf(widgetId).columns?.headers;
+  const headers = { ...known, [Number(fields.dateSetupIndex)]: configuration };
+  return dashboard.change(widgetId, { columns: { headers } });
 }
 
 /** By what the whole dashboard can be filtered: its headers can say so before anybody does it. */

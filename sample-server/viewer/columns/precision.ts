@@ -40,10 +40,9 @@ function save({ dashboard, widgetId, dataIndex, body }: ColumnCall): unknown {
   if (!Number.isInteger(places) || places < DEFAULT || places > MOST_PLACES) {
     return { message: `A figure has at most ${MOST_PLACES} decimal places.` };
   }
-  const { columns } = dashboard.changesOf(widgetId);
-  const { [dataIndex]: _, ...others } = columns?.precisions ?? {};
+  const { [dataIndex]: _, ...others } = dashboard.changesOf(widgetId).columns?.precisions ?? {};
   const precisions = places === DEFAULT ? others : { ...others, [dataIndex]: places };
-  const answer = dashboard.change(widgetId, { columns: { ...columns, precisions } });
+  const answer = dashboard.change(widgetId, { columns: { precisions } });
   const { errorMessage } = toFields(answer);
   return errorMessage ? { message: errorMessage } : { widget: answer };
 }

@@ -18,12 +18,7 @@ export const sorts: ViewerRoutes = {
     const change = readSorts(body);
     const isKnown = ({ item2 }: Fields) => item2 === "member" || findColumn(dashboard, id, item2);
     if (!change.sort.every(isKnown)) return { errorMessage: GONE };
-    const { columns } = dashboard.changesOf(id);
-    return dashboard.change(id, {
-      ...change,
-      columns: { ...columns, ...change.columns },
-      page: 1,
-    });
+    return dashboard.change(id, { ...change, page: 1 });
   }),
 };
 

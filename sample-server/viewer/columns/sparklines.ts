@@ -28,11 +28,10 @@ export const sparklines: ViewerRoutes = {
       if (!findColumn(dashboard, id, dataIndex)) return { errorMessage: GONE };
       const errorMessage = findMistake(body);
       if (errorMessage) return { errorMessage };
-      const { columns } = dashboard.changesOf(id);
       // The column of a trend is about the one from which it was made.
       const source = dataIndex.replace(START, "");
-      const all = { ...columns?.sparklines, [source]: body };
-      return dashboard.change(id, { columns: { ...columns, sparklines: all } });
+      const sparklines = { ...dashboard.changesOf(id).columns?.sparklines, [source]: body };
+      return dashboard.change(id, { columns: { sparklines } });
     },
   ),
 };

@@ -45,9 +45,10 @@ export const timeFrames: ViewerRoutes = {
     if (chosen.this < 0 || chosen.last < 0) {
       return { errorMessage: "The widget does not show these dates any more." };
     }
-    const { columns } = dashboard.changesOf(widgetId);
-    const all = { ...columns?.timeFrames, [dataIndex]: chosen };
-    return dashboard.change(widgetId, { columns: { ...columns, timeFrames: all } });
+    const known = dashboard.changesOf(widgetId).columns?.timeFrames;
+    return dashboard.change(widgetId, {
+      columns: { timeFrames: { ...known, [dataIndex]: chosen } },
+    });
   }),
 };
 

@@ -12,7 +12,7 @@ import {
 import { lookInto, setScene } from "../../dashboards/scene.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
 import { isDataWidget, type WidgetAnswer } from "../../widgets/answer.ts";
-import type { WidgetDefinition } from "../../widgets/definition.ts";
+import type { DataWidget, WidgetDefinition } from "../../widgets/definition.ts";
 import { toKeyText } from "../../widgets/drills/selections.ts";
 import { type Fields, parse, toFields } from "../../widgets/json.ts";
 import { readPageSize } from "../../widgets/listing.ts";
@@ -27,6 +27,9 @@ import { findRoom, GRID, type Places } from "./places.ts";
 import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
 import { WidgetPlaces } from "./WidgetPlaces.ts";
 import { writeRequest } from "./writeRequest.ts";
+
+/** Gives a widget of figures other settings than those of its author. */
+type Redefine = (widget: DataWidget) => DataWidget;
 
 /** In columns and rows. */
 const NEW_WIDGET = { width: 4, height: 4 };
@@ -117,18 +120,27 @@ export class OpenDashboard {
    * something else from then on as its `otherWidgets`. What is refused changes nothing.
    */
   change(widgetId: number, change: Partial<WidgetChanges>): DashboardAnswer {
-    const changed = { ...this.changesOf(widgetId), ...change };
-    const changes = new Map(this.#now.changes).set(widgetId, changed);
-    return this.#answerWidget(widgetId, { ...this.#now, changes });
+    return this.#answerWidget(widgetId, this.#with(widgetId, change));
+  }
+
+  /** The same by one more step, as the phone client writes it. */
+  addStep(widgetId: number, step: Fields, change?: Partial<WidgetChanges>): DashboardAnswer {
+    const { downLevels } = this.changesOf(widgetId);
+    return this.change(widgetId, { ...change, downLevels: [...downLevels, step] });
+  }
+
+  /** Of what is set for the columns, all that is left out stays. */
+  #with(widgetId: number, { columns, ...change }: Partial<WidgetChanges>): Now {
+    const before = this.changesOf(widgetId);
+    const changed = { ...before, ...change, columns: { ...before.columns, ...columns } };
+    return { ...this.#now, changes: new Map(this.#now.changes).set(widgetId, changed) };
   }
 
   /** The rows below one of a widget's grid, which stands open from then on. */
   expandRow(widgetId: number, path: string): Fields {
-    const { expanded = [], ...others } = this.changesOf(widgetId);
-    const changes = new Map(this.#now.changes);
-    changes.set(widgetId, { ...others, expanded: [path] });
+    const { expanded = [] } = this.changesOf(widgetId);
     const about = { widgetId: String(widgetId), isExpansion: "true" };
-    const request = this.#write({ ...this.#now, changes }, about);
+    const request = this.#write(this.#with(widgetId, { expanded: [path] }), about);
     const answer = updateDashboard(this.#state.company, this.#shown, request);
     if (answer.errorMessage) return answer;
     this.trackRows(widgetId, [...expanded, path]);
@@ -137,31 +149,30 @@ export class OpenDashboard {
 
   /** Keeps which rows stand open. */
   trackRows(widgetId: number, expanded: readonly string[]): void {
-    const changed = { ...this.changesOf(widgetId), expanded: [...new Set(expanded)] };
-    this.#now = { ...this.#now, changes: new Map(this.#now.changes).set(widgetId, changed) };
+    this.#now = this.#with(widgetId, { expanded: [...new Set(expanded)] });
   }
 
   /** Makes another widget of one, for as long as the dashboard is open. */
-  redefine(
-    widgetId: number,
-    redefine: (widget: WidgetDefinition) => WidgetDefinition,
-  ): DashboardAnswer {
-    const widgets = this.content.widgets.map((widget) =>
+  redefine(widgetId: number, redefine: Redefine): DashboardAnswer {
+    const content = this.#redefine((widget) =>
       widget.id === widgetId ? redefine(widget) : widget,
     );
-    return this.#answerWidget(widgetId, { ...this.#now, content: { ...this.content, widgets } });
+    return this.#answerWidget(widgetId, { ...this.#now, content });
   }
 
   /** The same for any number of them. Answers with those that have become others. */
-  redefineAll(redefine: (widget: WidgetDefinition) => WidgetDefinition): DashboardAnswer {
-    const widgets = this.content.widgets.map(redefine);
-    const changed = widgets.filter((widget) => !this.content.widgets.includes(widget));
-    if (changed.length === 0) return { widgets: [] };
-    const now = { ...this.#now, content: { ...this.content, widgets } };
-    return this.#take(
-      now,
-      changed.map(({ id }) => id),
+  redefineAll(redefine: Redefine): DashboardAnswer {
+    const content = this.#redefine(redefine);
+    const changed = content.widgets.filter((widget) => !this.content.widgets.includes(widget));
+    const ids = changed.map(({ id }) => id);
+    return ids.length > 0 ? this.#take({ ...this.#now, content }, ids) : { widgets: [] };
+  }
+
+  #redefine(redefine: Redefine): DashboardContent {
+    const widgets = this.content.widgets.map((widget) =>
+      isDataWidget(widget) ? redefine(widget) : widget,
     );
+    return { ...this.content, widgets };
   }
 
   /** Keeps what was written into a widget of texts, for all who open the dashboard from now on. */
@@ -180,9 +191,8 @@ export class OpenDashboard {
 
   /** Does what a button of the dashboard is for, or ends that. Answers as `filter` does. */
   press(widgetId: number, step: Fields): DashboardAnswer {
-    const { downLevels, ...others } = this.changesOf(widgetId);
-    const changed = { ...others, downLevels: [...downLevels, step] };
-    return this.#takeFilters({ changes: new Map(this.#now.changes).set(widgetId, changed) });
+    const { downLevels } = this.changesOf(widgetId);
+    return this.#takeFilters(this.#with(widgetId, { downLevels: [...downLevels, step] }));
   }
 
   get recipientFilters(): readonly unknown[] {

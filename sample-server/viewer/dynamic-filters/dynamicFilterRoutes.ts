@@ -92,7 +92,7 @@ function filterWidget(dashboard: OpenDashboard, view: WidgetView, add: Change) {
   const { downLevels } = dashboard.changesOf(id);
   const edited = downLevels.findLast((step) => step.widgetFilters)?.widgetFilters;
   const widgetFilters = add(toFields(edited ?? writeFilters(view)));
-  return dashboard.change(id, { downLevels: [...downLevels, { widgetFilters }] });
+  return dashboard.addStep(id, { widgetFilters });
 }
 
 /** All that a widget is or can be filtered by: what is missing among its filters counts as removed. */

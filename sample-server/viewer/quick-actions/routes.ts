@@ -77,12 +77,10 @@ function addMeasures(view: WidgetView, dashboard: OpenDashboard, { measures }: F
   const ids = added.map(({ measureId }) => measureId);
   const known = describeMeasures(view).filter((entry) => !ids.includes(toFields(entry).measureId));
   const shown = added.map((entry) => ({ ...entry, type: "measure", isHidden: false }));
-  const { downLevels, columns } = dashboard.changesOf(view.widget.id);
+  const { removed = [] } = dashboard.changesOf(view.widget.id).columns ?? {};
   const isBack = isColumnOf(ids);
-  return dashboard.change(view.widget.id, {
-    downLevels: [...downLevels, { measures: [...known, ...shown] }],
-    columns: { ...columns, removed: (columns?.removed ?? []).filter((one) => !isBack(one)) },
-  });
+  const columns = { removed: removed.filter((one) => !isBack(one)) };
+  return dashboard.addStep(view.widget.id, { measures: [...known, ...shown] }, { columns });
 }
 
 function setGroups(view: WidgetView, dashboard: OpenDashboard, { groupBys }: Fields): unknown {
@@ -91,18 +89,13 @@ function setGroups(view: WidgetView, dashboard: OpenDashboard, { groupBys }: Fie
     drillOrder: index + 1,
   }));
   const step = { groupBys: inOrder, cubeId: view.drill.cubeId };
-  return asDashboard(addStep(dashboard, view, step));
+  return asDashboard(dashboard.addStep(view.widget.id, step));
 }
 
 function changeCube(view: WidgetView, dashboard: OpenDashboard, { cube }: Fields): unknown {
   const cubeId = toFields(cube).id;
   if (!CUBES.some(({ id }) => id === cubeId)) return refuse(400, "There is no such cube.");
-  return addStep(dashboard, view, { groupBys: describeGroups(view), cubeId });
-}
-
-function addStep(dashboard: OpenDashboard, { widget }: WidgetView, step: Fields): DashboardAnswer {
-  const { downLevels } = dashboard.changesOf(widget.id);
-  return dashboard.change(widget.id, { downLevels: [...downLevels, step] });
+  return dashboard.addStep(view.widget.id, { groupBys: describeGroups(view), cubeId });
 }
 
 /** The answer about one widget, as one about the dashboard it stands on. */
