@@ -27,10 +27,19 @@ export function toIsoDate(day: Day): string {
   return new Date(toTime(day)).toISOString().slice(0, 10);
 }
 
+/** As clients get dates, whatever their time zone. */
+export function toIsoTime(day: Day): string {
+  return `${toIsoDate(day)}T00:00:00`;
+}
+
 /** Months since January of year 0, so that neighbours differ by one. */
 export function monthOf(day: Day): number {
   const date = new Date(toTime(day));
   return date.getUTCFullYear() * 12 + date.getUTCMonth();
+}
+
+export function yearOf(day: Day): number {
+  return Math.floor(monthOf(day) / 12);
 }
 
 export function firstDayOfMonth(month: number): Day {
@@ -66,18 +75,23 @@ export function splitRange<Range extends DateRange>(
 ): Range[] {
   const parts: Range[] = [];
   for (let first = range.first; first <= range.last; ) {
-    const last = Math.min(endOf(unit, first, weekEnding), range.last);
+    const last = Math.min(unitAround(first, unit, weekEnding).last, range.last);
     parts.push({ ...range, first, last });
     first = last + 1;
   }
   return parts;
 }
 
-function endOf(unit: TimeUnit, day: Day, weekEnding: number): Day {
-  if (unit === "day") return day;
-  if (unit === "week") return day + ((weekEnding - weekdayOf(day) + 7) % 7);
+/** The whole calendar unit to which a day belongs. */
+export function unitAround(day: Day, unit: TimeUnit, weekEnding: number): DateRange {
+  if (unit === "day") return { first: day, last: day };
+  if (unit === "week") {
+    const last = day + ((weekEnding - weekdayOf(day) + 7) % 7);
+    return { first: last - 6, last };
+  }
   const months = MONTHS_PER_UNIT[unit];
-  return firstDayOfMonth((Math.floor(monthOf(day) / months) + 1) * months) - 1;
+  const month = Math.floor(monthOf(day) / months) * months;
+  return { first: firstDayOfMonth(month), last: firstDayOfMonth(month + months) - 1 };
 }
 
 function formatDay(day: Day): string {
@@ -112,8 +126,10 @@ export const DATE_CHOICES = {
 
 export type DateChoice = keyof typeof DATE_CHOICES;
 
-export function isDateChoice(key: string): key is DateChoice {
-  return Object.hasOwn(DATE_CHOICES, key);
+/** By what people call it. */
+export function findDateChoice(label: unknown): DateChoice | undefined {
+  const choices = Object.keys(DATE_CHOICES) as DateChoice[];
+  return choices.find((choice) => DATE_CHOICES[choice] === label);
 }
 
 export function chooseRange(choice: DateChoice, known: DateRange): DateRange {

@@ -1,4 +1,4 @@
-import { monthOf } from "./calendar.ts";
+import { yearOf } from "./calendar.ts";
 import type { Company } from "./company.ts";
 
 /** What prices rise by in a year. */
@@ -29,8 +29,4 @@ export function atPricesOf(company: Company, year: number): Company {
   });
   const counts = { ...history.counts, ...Object.fromEntries(restated) };
   return { ...company, history: { ...history, counts } };
-}
-
-function yearOf(day: number): number {
-  return Math.floor(monthOf(day) / 12);
 }

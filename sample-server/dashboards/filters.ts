@@ -1,5 +1,5 @@
 import { readIndex } from "../collections/indexes.ts";
-import { DATE_CHOICES, type DateChoice, isDateChoice } from "../company/calendar.ts";
+import { type DateChoice, findDateChoice } from "../company/calendar.ts";
 import type { Company } from "../company/company.ts";
 import type { Dimension, DimensionId } from "../company/dimensions.ts";
 import { findPrices } from "../company/prices.ts";
@@ -60,7 +60,7 @@ export function readDashboardFilters(
     : (content.filters ?? []);
   return {
     filters: [...chosen, ...buttons.pressed.flatMap(({ members }) => toFilters(company, members))],
-    dates: chooseDates(readDates(given.date), buttons),
+    dates: chooseDates(findDateChoice(readChoice(given.date)), buttons),
     prices: findPrices(company, readChoice(given.equiv)),
     offered: [...offered, ...findAdded(company, content, chosen)],
     pressed: buttons.pressed,
@@ -73,7 +73,10 @@ export function readSaved(
   { filterSelections, workspaceFilters }: ReceivedRequest["fields"],
 ): Pick<DashboardContent, "savedDates" | "savedPrices"> {
   const { date, equiv } = toFields(parse(workspaceFilters ?? filterSelections));
-  return { savedDates: readDates(date), savedPrices: findPrices(company, readChoice(equiv)) };
+  return {
+    savedDates: findDateChoice(readChoice(date)),
+    savedPrices: findPrices(company, readChoice(equiv)),
+  };
 }
 
 /** What was removed in the path of a widget. That counts as long as the client repeats the step. */
@@ -137,11 +140,4 @@ function renameKeys(company: Company, { filters = [] }: DashboardContent, member
 
 function readChoice(value: unknown): unknown {
   return typeof value === "string" ? value : toFields(value).value;
-}
-
-function readDates(value: unknown): DateChoice | undefined {
-  const label = readChoice(value);
-  return Object.keys(DATE_CHOICES)
-    .filter(isDateChoice)
-    .find((choice) => DATE_CHOICES[choice] === label);
 }

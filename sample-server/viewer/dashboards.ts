@@ -1,5 +1,5 @@
 import { nameOf, parentOf } from "../Catalogue.ts";
-import { DATE_CHOICES, isDateChoice } from "../company/calendar.ts";
+import { findDateChoice } from "../company/calendar.ts";
 import { refuse } from "../routing.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { toFields, toList } from "../widgets/json.ts";
@@ -114,9 +114,7 @@ function changeType(dashboard: OpenDashboard, { path, body }: ViewerCall): unkno
 
 /** By the label of a choice, as for the dates of the whole dashboard. */
 function changeDates(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
-  const dates = Object.keys(DATE_CHOICES)
-    .filter(isDateChoice)
-    .find((choice) => DATE_CHOICES[choice] === body.date);
+  const dates = findDateChoice(body.date);
   if (!dates) return { errorMessage: "There are no such dates." };
   return dashboard.redefine(Number(path.widgetId), (widget) => ({ ...widget, dates }));
 }

@@ -1,4 +1,4 @@
-import { formatRange, toIsoDate } from "../company/calendar.ts";
+import { formatRange, toIsoTime } from "../company/calendar.ts";
 import type { Dimension } from "../company/dimensions.ts";
 import type { Filter, Period } from "../company/query.ts";
 import { escapeHtml } from "../pages.ts";
@@ -29,8 +29,8 @@ export function describeTooltip(view: WidgetView) {
       startString: formatRange({ first, last: first }),
       endString: formatRange({ first: last, last }),
       unitString: first === last ? "1 day" : `${last - first + 1} days`,
-      startDate: `${toIsoDate(first)}T00:00:00`,
-      endDate: `${toIsoDate(last)}T00:00:00`,
+      startDate: toIsoTime(first),
+      endDate: toIsoTime(last),
     })),
   };
 }

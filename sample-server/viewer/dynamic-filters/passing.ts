@@ -1,10 +1,4 @@
-import {
-  chooseRange,
-  DATE_CHOICES,
-  type DateRange,
-  isDateChoice,
-  toDay,
-} from "../../company/calendar.ts";
+import { chooseRange, type DateRange, findDateChoice, toDay } from "../../company/calendar.ts";
 import { findDimension } from "../../company/company.ts";
 import type { Filter } from "../../company/query.ts";
 import type { ServerState } from "../../ServerState.ts";
@@ -79,10 +73,7 @@ function readRange({ dashboard, state, view }: Question, filter: Fields): DateRa
   const { firstDay, lastDay } = toFields(filter.dynamicFilterDateSetup);
   if (firstDay && lastDay) return { first: toDay(String(firstDay)), last: toDay(String(lastDay)) };
   if (view) return view.range;
-  const choice = Object.keys(DATE_CHOICES)
-    .filter(isDateChoice)
-    .find((one) => DATE_CHOICES[one] === dashboard.filters.date);
-  return chooseRange(choice ?? "yearToDate", state.company.days);
+  return chooseRange(findDateChoice(dashboard.filters.date) ?? "yearToDate", state.company.days);
 }
 
 /** The filters in force of the kinds that a dynamic filter names. */

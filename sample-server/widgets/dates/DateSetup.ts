@@ -1,4 +1,4 @@
-import { type DateRange, formatRange, monthOf, toDay, toIsoDate } from "../../company/calendar.ts";
+import { type DateRange, formatRange, toDay, toIsoTime, yearOf } from "../../company/calendar.ts";
 import { type Fields, toFields } from "../json.ts";
 import {
   isPeriodTable,
@@ -70,8 +70,8 @@ export function writeSetup(setup: DateSetup, known: DateRange) {
 
 function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRange) {
   const dates = {
-    startDate: `${toIsoDate(first)}T00:00:00`,
-    endDate: `${toIsoDate(last)}T00:00:00`,
+    startDate: toIsoTime(first),
+    endDate: toIsoTime(last),
   };
   const periods = listOwnPeriods(setup, known);
   if (periods.length === 0) return dates;
@@ -95,10 +95,6 @@ export function listOwnPeriods(setup: DateSetup, known: DateRange): DateRange[] 
     first: Math.min(...ranges.map(({ first }) => first)),
     last: Math.max(...ranges.map(({ last }) => last)),
   });
-}
-
-export function yearOf(day: number): number {
-  return Math.floor(monthOf(day) / 12);
 }
 
 /** Several that were added in a row have each begun with the same id. */

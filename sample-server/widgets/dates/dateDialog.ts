@@ -1,4 +1,4 @@
-import { type DateRange, formatRange, toIsoDate } from "../../company/calendar.ts";
+import { type DateRange, formatRange, toIsoTime, yearOf } from "../../company/calendar.ts";
 import { type Fields, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
 import {
@@ -8,7 +8,6 @@ import {
   readSetup,
   readSetups,
   writeSetup,
-  yearOf,
 } from "./DateSetup.ts";
 import { namePeriod, RESOLUTION, RESOLUTIONS } from "./periods.ts";
 import {
@@ -92,7 +91,7 @@ function describe(setup: DateSetup, all: readonly DateSetup[], known: DateRange)
         thisDateRangePreConfiguredSetups: nameThisPresets(setup),
         lastDateRangePreConfiguredSetups: LAST_PRESETS,
         dates: listOwnPeriods(setup, known).map((period) => ({
-          date: `${toIsoDate(period.first)}T00:00:00`,
+          date: toIsoTime(period.first),
           dateString: namePeriod(period),
           periodYear: yearOf(period.first),
         })),

@@ -1,8 +1,7 @@
-import { formatRange } from "../../company/calendar.ts";
+import { formatRange, yearOf } from "../../company/calendar.ts";
 import type { Period } from "../../company/query.ts";
 import { nameMembers } from "../drills/selections.ts";
 import type { WidgetView } from "../view.ts";
-import { yearOf } from "./DateSetup.ts";
 
 /** A year lies between the two, but for the days by which weeks and leap years move it. */
 const SHORTEST_YEAR = 52 * 7;

@@ -1,10 +1,10 @@
 import {
   type DateRange,
   type Day,
-  firstDayOfMonth,
   formatPeriod,
-  monthOf,
-  weekdayOf,
+  splitRange,
+  type TimeUnit,
+  unitAround,
 } from "../../company/calendar.ts";
 
 /** The keys of resolutions are the same at all servers, but for those of a company's own periods. */
@@ -19,6 +19,15 @@ export const RESOLUTIONS = [
   { key: RESOLUTION.hidden, value: "Date and time" },
   { key: RESOLUTION.quarter, value: "Quarter" },
 ] as const;
+
+/** The unit of the calendar that each stands for. */
+export const UNITS: Readonly<Record<Resolution, TimeUnit>> = {
+  [RESOLUTION.day]: "day",
+  [RESOLUTION.week]: "week",
+  [RESOLUTION.month]: "month",
+  [RESOLUTION.hidden]: "day",
+  [RESOLUTION.quarter]: "quarter",
+};
 
 /** In the order of `weekdayOf`. */
 export const WEEKDAYS: readonly string[] = [
@@ -44,16 +53,7 @@ export function isPeriodTable(resolution: Resolution): boolean {
 
 /** The period to which a day belongs. */
 export function periodOf(day: Day, { resolution, weekEnding }: Weekly): DateRange {
-  if (resolution === RESOLUTION.week) {
-    const last = day + ((weekEnding - weekdayOf(day) + 7) % 7);
-    return { first: last - 6, last };
-  }
-  if (resolution !== RESOLUTION.month && resolution !== RESOLUTION.quarter) {
-    return { first: day, last: day };
-  }
-  const length = resolution === RESOLUTION.month ? 1 : 3;
-  const month = Math.floor(monthOf(day) / length) * length;
-  return { first: firstDayOfMonth(month), last: firstDayOfMonth(month + length) - 1 };
+  return unitAround(day, UNITS[resolution], weekEnding);
 }
 
 /** The period that lies so many before the one of a day. */
@@ -68,13 +68,8 @@ export function wholePeriods({ first, last }: DateRange, division: Weekly): Date
 
 /** The table of a company's own periods, as far as there are figures. */
 export function listPeriods(division: Weekly, known: DateRange): DateRange[] {
-  const periods: DateRange[] = [];
-  for (let day = known.first; day <= known.last; ) {
-    const period = periodOf(day, division);
-    periods.push(period);
-    day = period.last + 1;
-  }
-  return periods;
+  const { resolution, weekEnding } = division;
+  return splitRange(wholePeriods(known, division), UNITS[resolution], weekEnding);
 }
 
 export function namePeriod(period: DateRange): string {

@@ -3,26 +3,19 @@ import type { Period } from "../../company/query.ts";
 import { DATA_TYPES } from "../dataTypes.ts";
 import type { DataWidget } from "../definition.ts";
 import type { WidgetView } from "../view.ts";
-import { RESOLUTION, type Resolution } from "./periods.ts";
-
-const RESOLUTIONS = new Map<TimeUnit | undefined, Resolution>([
-  ["week", RESOLUTION.week],
-  ["month", RESOLUTION.month],
-  ["quarter", RESOLUTION.quarter],
-]);
+import { RESOLUTION, type Resolution, UNITS } from "./periods.ts";
 
 /** Into what a widget divides its time: as its user has chosen with the dates, else as it began. */
 export function findUnit(widget: DataWidget): TimeUnit | undefined {
   const own = ownUnit(widget);
-  const chosen = widget.dateSetups?.[0]?.resolution;
-  if (!own || chosen === undefined) return own;
-  if (chosen === RESOLUTION.day) return "day";
-  return [...RESOLUTIONS].find(([, resolution]) => resolution === chosen)?.[0] ?? own;
+  const { resolution = RESOLUTION.hidden } = widget.dateSetups?.[0] ?? {};
+  return own && resolution !== RESOLUTION.hidden ? UNITS[resolution] : own;
 }
 
 /** With which a widget begins. Those that don't divide their time count in days. */
 export function ownResolution(widget: DataWidget): Resolution {
-  return RESOLUTIONS.get(ownUnit(widget)) ?? RESOLUTION.day;
+  const unit = ownUnit(widget);
+  return Object.values(RESOLUTION).find((each) => UNITS[each] === unit) ?? RESOLUTION.day;
 }
 
 function ownUnit({ type, unit }: DataWidget): TimeUnit | undefined {
