@@ -11,7 +11,7 @@ export interface PlacedHeader {
   readonly def: ColumnDef;
   /** Its name with those of the groups that it stands in. */
   readonly label: string;
-  /** The columns that stand before it in its band. */
+  /** How many columns of the grid stand before it. */
   readonly position: number;
   /** From the top; a header without others below it reaches down to the cells. */
   readonly level: number;
@@ -24,6 +24,7 @@ export interface PlacedHeader {
 export interface ColumnBand {
   readonly headers: readonly PlacedHeader[];
   readonly columns: readonly GridColumn[];
+  readonly columnsBefore: number;
   readonly width: number;
 }
 
@@ -71,12 +72,16 @@ export class GridColumns {
 
   get bands(): Readonly<Record<Side, ColumnBand>> {
     const shown = this.#choose(this.defs);
-    const place = (side: Side, most = Number.POSITIVE_INFINITY) =>
+    const place = (side: Side, columnsBefore: number, most = Number.POSITIVE_INFINITY) =>
       placeBand(
         standingAt(side, shown, (def) => this.#sideOf(def)),
+        columnsBefore,
         (def) => Math.min(this.widthOf(def), most),
       );
-    return { left: place("left", this.mostAtLeft), middle: place("middle"), right: place("right") };
+    const left = place("left", 0, this.mostAtLeft);
+    const middle = place("middle", left.columns.length);
+    const right = place("right", left.columns.length + middle.columns.length);
+    return { left, middle, right };
   }
 
   /** Sums stay at the right edge only where that leaves other figures in view. */
@@ -176,7 +181,7 @@ export class GridColumns {
 
   /** Where a header may go: before one of its own group, or behind them all. */
   listPlaces(def: ColumnDef): readonly PlacedHeader[] {
-    const siblings = findSiblings(this.defs, def.colId) ?? [];
+    const siblings = this.groupOf(def.colId)?.children ?? this.defs;
     const { headers } = this.bands[this.#sideOf(def)];
     const isBeside = (other: ColumnDef) => !other.isLocked && other.pinned === def.pinned;
     return headers.filter(({ def }) => isBeside(def) && findColumn(siblings, def.colId));
@@ -231,13 +236,17 @@ function standingAt(
   });
 }
 
-function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => number): ColumnBand {
+function placeBand(
+  defs: readonly ColumnDef[],
+  columnsBefore: number,
+  widthOf: (def: ColumnDef) => number,
+): ColumnBand {
   const headers: PlacedHeader[] = [];
   const columns: GridColumn[] = [];
   let left = 0;
   const place = (def: ColumnDef, groups: readonly string[], startsGroup: boolean) => {
     const start = left;
-    const position = columns.length;
+    const position = columnsBefore + columns.length;
     const names = [def.headerName, ...groups];
     for (const child of def.children ?? []) place(child, names, child === def.children?.[0]);
     if (!def.children) {
@@ -256,7 +265,7 @@ function placeBand(defs: readonly ColumnDef[], widthOf: (def: ColumnDef) => numb
     headers.push({ def, label, position, level, left: start, width, startsGroup });
   };
   for (const def of defs) place(def, [], Boolean(def.children));
-  return { headers, columns, width: left };
+  return { headers, columns, columnsBefore, width: left };
 }
 
 function findColumn(defs: readonly ColumnDef[], id: string): ColumnDef | undefined {
@@ -267,15 +276,6 @@ function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefine
   for (const def of defs) {
     const { children = [] } = def;
     const found = findColumn(children, id) ? def : findGroup(children, id);
-    if (found) return found;
-  }
-  return undefined;
-}
-
-function findSiblings(defs: readonly ColumnDef[], id: string): readonly ColumnDef[] | undefined {
-  if (findColumn(defs, id)) return defs;
-  for (const { children = [] } of defs) {
-    const found = findSiblings(children, id);
     if (found) return found;
   }
   return undefined;

@@ -26,12 +26,6 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
     return pointer.drop;
   }, [pointer]);
   const { bands } = grid.columns;
-  const { left, middle } = bands;
-  const columnsBefore = {
-    left: 0,
-    middle: left.columns.length,
-    right: left.columns.length + middle.columns.length,
-  };
   const { sort } = grid;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick.
@@ -56,7 +50,6 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
         >
           <Headers
             band={bands[side]}
-            columnsBefore={columnsBefore[side]}
             heights={heights}
             grid={grid}
             pointer={pointer}
@@ -71,14 +64,13 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
 
 type HeadersProps = Props & {
   band: ColumnBand;
-  columnsBefore: number;
   pointer: HeaderPointer;
   sortedBy: string | undefined;
   isUp: boolean;
 };
 
 const Headers = memo(function Headers(props: HeadersProps) {
-  const { band, columnsBefore, heights, sortedBy, isUp, ...others } = props;
+  const { band, heights, sortedBy, isUp, ...others } = props;
   const keys = tellApart(band.headers.map(({ def }) => def.colId));
   return band.headers.map((header, index) => {
     const { level, def } = header;
@@ -91,7 +83,6 @@ const Headers = memo(function Headers(props: HeadersProps) {
       <Header
         key={keys[index]}
         header={header}
-        column={columnsBefore + header.position + 1}
         top={top}
         height={height}
         sorting={sorting}
@@ -103,8 +94,6 @@ const Headers = memo(function Headers(props: HeadersProps) {
 
 type HeaderProps = {
   header: PlacedHeader;
-  /** Its place in the whole grid, counted from 1. */
-  column: number;
   top: number;
   height: number;
   sorting: "ascending" | "descending" | undefined;
@@ -112,8 +101,8 @@ type HeaderProps = {
   pointer: HeaderPointer;
 };
 
-function Header({ header, column, top, height, sorting, grid, pointer }: HeaderProps) {
-  const { def, left, width, level, startsGroup } = header;
+function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
+  const { def, position, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
   const { tooltip, color, hasFilter, menuItems = [] } = def.header;
   const texts = useEmbeddedTexts();
@@ -124,7 +113,7 @@ function Header({ header, column, top, height, sorting, grid, pointer }: HeaderP
     <div
       // The caption of a group is a cell: what screen readers hear of it are the headers below it.
       role={children ? "gridcell" : "columnheader"}
-      aria-colindex={children ? undefined : column}
+      aria-colindex={children ? undefined : position + 1}
       aria-label={nameHeader(header, texts)}
       aria-sort={sorting}
       title={tooltip || headerName}

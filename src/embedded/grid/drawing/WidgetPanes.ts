@@ -116,8 +116,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     this.#spans = hasSpans ? listSpans(lines, bands.left.columns, rowHeaders) : [];
     const make = (side: Side, part: Part) => {
       const element = this.#find(`[data-pane=${side}-${part}]`);
-      const { columns } = bands[side];
-      const columnsBefore = this.#columnsBefore(side);
+      const { columns, columnsBefore } = bands[side];
       const own = { ...common, columns, columnsBefore, isLead: side !== "middle" };
       const rows = side === "left" && hasSpans ? [] : lines;
       const table = part === "rows" ? { ...own, ...body, rows } : { ...own, ...sums };
@@ -163,8 +162,9 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     const { lines } = this.#shown;
     const part: Part = row < lines.length ? "rows" : "totals";
     const index = part === "rows" ? row : row - lines.length;
-    const side = SIDES.findLast((each) => column >= this.#columnsBefore(each)) ?? "left";
-    const position = column - this.#columnsBefore(side);
+    const { bands } = this.#grid.columns;
+    const side = SIDES.findLast((each) => column >= bands[each].columnsBefore) ?? "left";
+    const position = column - bands[side].columnsBefore;
     const pane = this.cells.pane(`${side}-${part}`);
     const cell = pane?.rowAt(index)?.cellAt(position)?.element;
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
@@ -206,12 +206,6 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   /** Totals count too. */
   get rowCount(): number {
     return this.#shown.lines.length + this.#shown.totals.length;
-  }
-
-  #columnsBefore(side: Side): number {
-    const { left, middle } = this.#grid.columns.bands;
-    if (side === "left") return 0;
-    return left.columns.length + (side === "right" ? middle.columns.length : 0);
   }
 
   onRest(): void {
