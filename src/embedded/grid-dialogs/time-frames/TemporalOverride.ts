@@ -9,8 +9,7 @@ import {
 } from "../../../shared/core/readers.ts";
 import { extras, requestExtra } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { forOpenDashboard } from "../../host/page.ts";
-import { showWidget } from "../../host/widgets.ts";
+import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 export interface TimeFrame {
@@ -67,32 +66,23 @@ export class TemporalOverride {
   async save(): Promise<boolean> {
     const { thisFrame, lastFrame } = this;
     if (!thisFrame || !lastFrame) return false;
-    return this.exchange.save(async () => {
-      const choice = {
-        thisDateSetupId: thisFrame.dateSetupId,
-        thisTimeFrameIndex: thisFrame.timeFrame,
-        lastDateSetupId: lastFrame.dateSetupId,
-        lastTimeFrameIndex: lastFrame.timeFrame,
-      };
-      const asked = this.#ask("setoverrides", choice);
-      showWidget(await forOpenDashboard(asked, this.#target.dashboardSid));
-    });
+    const change = {
+      ...this.#target,
+      thisDateSetupId: thisFrame.dateSetupId,
+      thisTimeFrameIndex: thisFrame.timeFrame,
+      lastDateSetupId: lastFrame.dateSetupId,
+      lastTimeFrameIndex: lastFrame.timeFrame,
+    };
+    const address = extras.timeFrames("setoverrides");
+    return this.exchange.save(() => changeWidget(address, change, this.#target.dashboardSid));
   }
 
   async #read(signal: AbortSignal): Promise<void> {
-    const answer = await this.#ask("getoverrides", {}, signal);
+    const question = { method: "POST", body: this.#target, signal } as const;
+    const answer = await requestExtra(extras.timeFrames("getoverrides"), question);
     const { options, selectedThis, selectedLast } = toObject(answer);
     this.options = readTimeFrames(options) ?? [];
     this.selectedThis = readAmount(selectedThis) ?? 0;
     this.selectedLast = readAmount(selectedLast) ?? 0;
-  }
-
-  #ask(
-    name: "getoverrides" | "setoverrides",
-    choice: object,
-    signal?: AbortSignal,
-  ): Promise<unknown> {
-    const body = { ...this.#target, ...choice };
-    return requestExtra(extras.timeFrames(name), { method: "POST", body, signal });
   }
 }
