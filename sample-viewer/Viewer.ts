@@ -43,7 +43,7 @@ export class Viewer {
   isMasked = false;
   /** Why there is no dashboard to see. */
   refusal: string | undefined;
-  #opening: object | undefined;
+  #opening: Promise<unknown> | undefined;
 
   constructor(texts: EmbeddedTexts) {
     this.texts = texts;
@@ -88,15 +88,12 @@ export class Viewer {
   /** Without an id, the first one. The address names it from then on. */
   async openDashboard(id = this.entries[0]?.id): Promise<void> {
     if (!id) return;
-    const request = {};
-    this.#opening = request;
-    this.loading.begin(request);
     const path = `api/dashboards/${encodeURIComponent(id)}/open`;
     const asked = this.server.send(path, { method: "POST" });
-    const answer = Object(await asked.catch((failure: unknown) => failure));
-    this.loading.end(request);
+    this.#opening = asked;
+    const answer = Object(await this.loading.until(asked).catch((failure: unknown) => failure));
     // Another one may have been chosen meanwhile.
-    if (this.#opening !== request) return;
+    if (this.#opening !== asked) return;
     if (answer.sid) return this.showDashboard(answer);
     const refusal = this.server.explain(answer);
     if (this.dashboard) this.messages.fail(refusal);

@@ -75,8 +75,8 @@ export class Dashboard {
   }
 
   /** The group of tabs in which a widget stands. */
-  #groupOf(widget: ViewerWidget): ViewerWidget | undefined {
-    return this.widgets.find(({ tabs }) => tabs.some(({ ids }) => ids.includes(widget.id)));
+  groupOf({ id }: ViewerWidget): ViewerWidget | undefined {
+    return this.widgets.find(({ tabs }) => tabs.some(({ ids }) => ids.includes(id)));
   }
 
   /** Grids in tabs have as many columns as the dashboard, but less room for them. */
@@ -108,11 +108,7 @@ export class Dashboard {
   /** Asks for a change of the dashboard, or of one widget, and shows what comes of it. */
   async change(path: string, body: object | URLSearchParams, widget?: ViewerWidget): Promise<void> {
     const { loading } = widget ?? this.#viewer;
-    const request = {};
-    loading.begin(request);
-    const answer = await this.#viewer.server.ask(path, { body });
-    loading.end(request);
-    this.apply(answer);
+    this.apply(await loading.until(this.#viewer.server.ask(path, { body })));
   }
 
   /** Has the data handler do something, which its fields name. */
@@ -167,7 +163,7 @@ export class Dashboard {
     const putBack = this.#place(change.layout);
     // It stays about as wide as it was.
     const ratio =
-      this.#shareOf(this.#groupOf(widget)) / this.#shareOf(this.findWidget(target.groupId));
+      this.#shareOf(this.groupOf(widget)) / this.#shareOf(this.findWidget(target.groupId));
     const width = Math.min(Math.max(Math.round(item.w * ratio), 1), this.#columns);
     const height = item.h;
     const path = this.pathTo("widgets", String(widget.id), "tab");

@@ -12,6 +12,16 @@ export class Loading {
     return this.waiting.size > 0;
   }
 
+  /** Waits for an answer. */
+  async until<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    this.begin(answer);
+    try {
+      return await answer;
+    } finally {
+      this.end(answer);
+    }
+  }
+
   begin(reason: unknown): void {
     this.waiting = new Set([...this.waiting, reason]);
   }

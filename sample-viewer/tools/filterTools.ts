@@ -52,10 +52,7 @@ function describeBenchmarking({ dashboard, messages }: Viewer, filter: FilterIte
 /** What a window begins with. Nothing if there is none, or if the user has gone on meanwhile. */
 async function askFirst(viewer: Viewer, path: string): Promise<unknown> {
   const { dashboard, loading, server, windows } = viewer;
-  const request = {};
-  loading.begin(request);
-  const answer = await server.ask(path);
-  loading.end(request);
+  const answer = await loading.until(server.ask(path));
   return viewer.dashboard === dashboard && !windows.top ? answer : undefined;
 }
 

@@ -4,11 +4,10 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 
 /** Who follows whom on the open dashboard, and who could. */
-export function describeLinking({ widgets }: Dashboard): WidgetLinkingData {
+export function describeLinking(dashboard: Dashboard): WidgetLinkingData {
+  const { widgets } = dashboard;
   const followersOf = (id: number) =>
     new Set(widgets.filter((widget) => sourcesOf(widget).includes(id)).map((widget) => widget.id));
-  const parentOf = (id: number) =>
-    widgets.find(({ tabs }) => tabs.some(({ ids }) => ids.includes(id)))?.id;
   return {
     items: widgets
       .filter((widget) => widget.tabs.length > 0 || hasMembers(widget))
@@ -19,7 +18,7 @@ export function describeLinking({ widgets }: Dashboard): WidgetLinkingData {
         ...(followersOf(widget.id).size > 0 && { isSource: true }),
         ...(hasMembers(widget) && { canBeSource: true }),
         ...(widget.tabs.length > 0 && { isTab: true }),
-        parentId: parentOf(widget.id) ?? null,
+        parentId: dashboard.groupOf(widget)?.id ?? null,
         subscriptions: sourcesOf(widget),
       })),
     sourceMap: new Map(widgets.map(({ id }) => [id, followersOf(id)])),
