@@ -1,5 +1,5 @@
-import type { Company } from "../company/company.ts";
-import type { Dimension, DimensionId } from "../company/dimensions.ts";
+import { type Company, listDimensions } from "../company/company.ts";
+import type { Dimension } from "../company/dimensions.ts";
 import type { DashboardContent } from "../dashboards/definition.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { describeDimension } from "../widgets/drills/selections.ts";
@@ -8,14 +8,8 @@ import { describeDimension } from "../widgets/drills/selections.ts";
 export function listUsed(company: Company, content: DashboardContent): readonly Dimension[] {
   const { filters = [], widgets } = content;
   const grouped = widgets.filter(isDataWidget).flatMap(({ by = [] }) => by);
-  const used = new Set<string>([...filters, ...grouped]);
-  return listAll(company)
-    .filter(([id]) => used.has(id))
-    .map(([, dimension]) => dimension);
-}
-
-export function listAll({ dimensions }: Company) {
-  return Object.entries(dimensions) as [DimensionId, Dimension][];
+  const used = [...filters, ...grouped].map((id): Dimension => company.dimensions[id]);
+  return listDimensions(company).filter((dimension) => used.includes(dimension));
 }
 
 /** Of which members a new collection can be made. */

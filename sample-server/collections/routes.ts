@@ -1,4 +1,4 @@
-import { type Company, findDimension } from "../company/company.ts";
+import { type Company, findDimension, listDimensions } from "../company/company.ts";
 import type { Dimension } from "../company/dimensions.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
 import {
@@ -10,7 +10,7 @@ import {
 import { type Fields, parse, toFields } from "../widgets/json.ts";
 import { type Collection, type Entry, PRIVATE_ID, type Shelf } from "./Collections.ts";
 import { fillIn, listTold, writeIndex } from "./indexes.ts";
-import { listAll, listUsed } from "./keyDimensions.ts";
+import { listUsed } from "./keyDimensions.ts";
 import {
   type Category,
   describeCategory,
@@ -72,7 +72,7 @@ function retrieve(call: SignedInCall): unknown {
   const opened = state.opened.get(fields.sid ?? "")?.dashboard;
   const dimensions =
     returnAllKeyDims === true || !opened
-      ? listAll(company).map(([, dimension]) => dimension)
+      ? listDimensions(company)
       : listUsed(company, opened.makeContent());
   const categories = listCategories(call);
   const describe = (dimension: Dimension) =>

@@ -1,5 +1,5 @@
 import { type DateRange, firstDayOfMonth, LATEST_DAY, monthOf, toDay } from "./calendar.ts";
-import { type Dimension, makeDimensions } from "./dimensions.ts";
+import { type Dimension, type DimensionId, makeDimensions } from "./dimensions.ts";
 import { type History, makeHistory } from "./history.ts";
 
 /** The retail chain whose figures the sample dashboards show. Whoever makes one may share it. */
@@ -22,6 +22,19 @@ export function makeCompany({ today = LATEST_DAY, seed = 1904 } = {}): Company {
   return { days, dimensions, history: makeHistory(days, dimensions, seed) };
 }
 
+export function listDimensions({ dimensions }: Company): readonly Dimension[] {
+  return Object.values(dimensions);
+}
+
+/** As dashboards name their dimensions. A part of one has no id. */
+export function findDimensionId(
+  { dimensions }: Company,
+  wanted: Dimension | undefined,
+): DimensionId | undefined {
+  const ids = Object.keys(dimensions) as DimensionId[];
+  return ids.find((id) => dimensions[id] === wanted);
+}
+
 export function findDimension(
   company: Company,
   keyId: unknown,
@@ -29,7 +42,7 @@ export function findDimension(
 ): Dimension | undefined {
   // Clients write -1 for "no dimension", too.
   const wanted = typeof dimId === "number" && dimId >= 0 ? dimId : undefined;
-  return Object.values<Dimension>(company.dimensions).find(
+  return listDimensions(company).find(
     (dimension) => dimension.keyId === keyId && dimension.dimId === wanted,
   );
 }

@@ -1,6 +1,6 @@
-import { describeKeyDimensions, listAll, listUsed } from "../collections/keyDimensions.ts";
+import { describeKeyDimensions, listUsed } from "../collections/keyDimensions.ts";
 import { chooseRange, type DateRange } from "../company/calendar.ts";
-import type { Company } from "../company/company.ts";
+import { type Company, listDimensions } from "../company/company.ts";
 import type { Dimension, Member } from "../company/dimensions.ts";
 import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, isEmpty } from "../company/query.ts";
@@ -75,9 +75,7 @@ function findSelected(
 /** Without a filter, a client asks what members there are at all. */
 function offerKeyDimensions(company: Company, content: DashboardContent, wanted: Fields): object {
   const dimensions =
-    wanted.useSelectedBys === true
-      ? listUsed(company, content)
-      : listAll(company).map(([, dimension]) => dimension);
+    wanted.useSelectedBys === true ? listUsed(company, content) : listDimensions(company);
   return { availableKeyDims: describeKeyDimensions(company, dimensions) };
 }
 

@@ -1,4 +1,4 @@
-import { listAll } from "../collections/keyDimensions.ts";
+import { findDimensionId, listDimensions } from "../company/company.ts";
 import type { DashboardContent } from "../dashboards/definition.ts";
 import { addToSlots, type Place } from "../dashboards/layouts.ts";
 import { refuse } from "../routing.ts";
@@ -131,7 +131,8 @@ function copySettings(
 
 function findFilters({ state: { company } }: ViewerCall, items: readonly Fields[]) {
   const wanted = items.map((item) => readDimension(company, item));
-  return listAll(company).flatMap(([id, dimension]) => (wanted.includes(dimension) ? [id] : []));
+  const found = listDimensions(company).filter((dimension) => wanted.includes(dimension));
+  return found.flatMap((dimension) => findDimensionId(company, dimension) ?? []);
 }
 
 function joinFilters(

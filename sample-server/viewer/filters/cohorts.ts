@@ -1,5 +1,4 @@
-import { listAll } from "../../collections/keyDimensions.ts";
-import { findDimension } from "../../company/company.ts";
+import { findDimension, findDimensionId } from "../../company/company.ts";
 import type { DimensionId } from "../../company/dimensions.ts";
 import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 
@@ -26,6 +25,6 @@ export const cohorts: ViewerRoutes = { "GET api/cohorts/:keyId/:dimId": listCoho
 
 function listCohorts({ state: { company }, path }: ViewerCall): unknown {
   const wanted = findDimension(company, Number(path.keyId), Number(path.dimId));
-  const id = listAll(company).find(([, dimension]) => dimension === wanted)?.[0];
+  const id = findDimensionId(company, wanted);
   return (id && GROUPS[id]) ?? [];
 }

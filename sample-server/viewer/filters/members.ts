@@ -1,5 +1,4 @@
-import { listAll } from "../../collections/keyDimensions.ts";
-import { findDimension } from "../../company/company.ts";
+import { findDimension, listDimensions } from "../../company/company.ts";
 import { describeDimension } from "../../widgets/drills/selections.ts";
 import { makeMemberTest } from "../../widgets/memberTest.ts";
 import type { ViewerCall, ViewerRoutes } from "../routing.ts";
@@ -7,7 +6,7 @@ import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 /** What filters are made of. */
 export const members: ViewerRoutes = {
   "GET api/keydimensions": ({ state: { company } }) =>
-    listAll(company).map(([, dimension]) => describeDimension(company, dimension)),
+    listDimensions(company).map((dimension) => describeDimension(company, dimension)),
   "GET api/members": findMembers,
 };
 

@@ -1,5 +1,5 @@
 import { nameOf } from "../../Catalogue.ts";
-import { listAll } from "../../collections/keyDimensions.ts";
+import { findDimensionId, listDimensions } from "../../company/company.ts";
 import type { DashboardAnswer } from "../../dashboards/open.ts";
 import { refuse } from "../../routing.ts";
 import { ADD_WIDGET_CONFIGS, switchAnalysisType } from "../../widgets/dialogs/analysisTypes.ts";
@@ -44,7 +44,7 @@ export const quickActions: ViewerRoutes = {
   }),
   "POST api/quickactions/cube": aboutWidget(changeCube),
   "POST api/quickactions/filter/list": ({ state: { company } }) =>
-    nameBys(listAll(company).map(([, dimension]) => describeDimension(company, dimension))),
+    nameBys(listDimensions(company).map((dimension) => describeDimension(company, dimension))),
   "POST api/quickactions/members/list": listMembers,
   "POST api/quickactions/filter": inBody(createFilter),
   "POST api/quickactions/dashboard/list": ({ state }) =>
@@ -120,7 +120,7 @@ function listMembers({ state, body }: ViewerCall): unknown {
 /** A filter that is there already gets the new members. */
 function createFilter(dashboard: OpenDashboard, { state: { company }, body }: ViewerCall): unknown {
   const dimension = readDimension(company, body.keyDimension);
-  const id = listAll(company).find(([, other]) => other === dimension)?.[0];
+  const id = findDimensionId(company, dimension);
   if (!dimension || !id) return refuse(400, "Nothing can be filtered by this.");
   const { content, filters } = dashboard;
   const members = toList(body.selectedMembers).map((member) => String(toFields(member).hostCode));

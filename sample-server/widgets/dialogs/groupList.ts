@@ -1,4 +1,4 @@
-import { listGroups } from "../../company/company.ts";
+import { listDimensions, listGroups } from "../../company/company.ts";
 import type { Dimension } from "../../company/dimensions.ts";
 import type { DataWidget } from "../definition.ts";
 import { describeDimension } from "../drills/selections.ts";
@@ -47,8 +47,7 @@ export function previewGroups(view: WidgetView, fields: Readonly<Record<string, 
 }
 
 function listAvailable(view: WidgetView, selected: ReturnType<typeof describeGroups>) {
-  const all = Object.values<Dimension>(view.company.dimensions);
-  return all
+  return listDimensions(view.company)
     .filter((dimension) => canGroupBy(view.drill.cubeId, dimension))
     .flatMap((dimension) => [dimension, ...listGroups(view.company, dimension)])
     .map((dimension, index) => {

@@ -1,5 +1,5 @@
 import { readIndex } from "../../collections/indexes.ts";
-import type { Company } from "../../company/company.ts";
+import { type Company, listDimensions } from "../../company/company.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { CUBES, type Groups, readGroups } from "../dialogs/groups.ts";
@@ -193,7 +193,7 @@ function readSteps(company: Company, drill: Drill, parts: readonly unknown[]): F
     if (!hostCodes) return [];
     const named = readDimension(company, part.keyDim ?? part.keyDimension ?? part);
     // Charts with two levels of members name the first level for both.
-    const dimension = [named, ...Object.values<Dimension>(company.dimensions)].find((candidate) =>
+    const dimension = [named, ...listDimensions(company)].find((candidate) =>
       candidate?.members.some(({ hostCode }) => hostCode === hostCodes[0]),
     );
     const found = placeIn(drill, dimension ?? named);

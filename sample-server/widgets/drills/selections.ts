@@ -1,5 +1,5 @@
 import { readIndex, writeIndex } from "../../collections/indexes.ts";
-import { type Company, findDimension, listGroups } from "../../company/company.ts";
+import { type Company, findDimension, listDimensions, listGroups } from "../../company/company.ts";
 import type { Dimension, DimensionId, Member } from "../../company/dimensions.ts";
 import type { Filter } from "../../company/query.ts";
 import { type Fields, toFields, toList } from "../json.ts";
@@ -40,7 +40,7 @@ function readWhole(company: Company, value: unknown): Dimension | undefined {
   const hasIds = dimension === undefined || dimId !== undefined || dimensionId !== undefined;
   if (keyId !== undefined && hasIds) return findDimension(company, keyId, dimId ?? dimensionId);
   const name = dimension ?? keyName;
-  return Object.values<Dimension>(company.dimensions).find((dimension) => dimension.name === name);
+  return listDimensions(company).find((dimension) => dimension.name === name);
 }
 
 /** As answers name it: by all that requests may name it by. */

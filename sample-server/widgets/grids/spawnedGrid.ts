@@ -1,5 +1,6 @@
 import { formatPeriod } from "../../company/calendar.ts";
-import type { Dimension, DimensionId } from "../../company/dimensions.ts";
+import { findDimensionId } from "../../company/company.ts";
+import type { Dimension } from "../../company/dimensions.ts";
 import { formatValue, type MeasureId } from "../../company/measures.ts";
 import { type Filter, valueIn } from "../../company/query.ts";
 import { listParts, readUnit } from "../dates/units.ts";
@@ -35,7 +36,7 @@ export function spawnGrid(view: WidgetView, wanted: Fields, pageSize: string | u
     mode: "grid",
     dates: range,
     measures: [measures[0], ...new Set([...measures, ...more])].filter(isFirst) as [MeasureId],
-    by: [nameOf(view, dimension)],
+    by: [findDimensionId(view.company, dimension) ?? "store"],
   };
   const all = [...filters, { dimension, hostCodes }];
   const surroundings = { ...view, filters: all, linked: [], dates: undefined };
@@ -58,11 +59,6 @@ export function spawnGrid(view: WidgetView, wanted: Fields, pageSize: string | u
 
 function isFirst(measure: MeasureId, index: number, all: readonly MeasureId[]): boolean {
   return all.indexOf(measure) === index;
-}
-
-function nameOf({ company }: WidgetView, dimension: Dimension): DimensionId {
-  const entry = Object.entries<Dimension>(company.dimensions).find(([, one]) => one === dimension);
-  return (entry?.[0] ?? "store") as DimensionId;
 }
 
 /** Nobody keeps the order in which such a grid was sorted. */
