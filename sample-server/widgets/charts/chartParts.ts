@@ -78,7 +78,11 @@ export function joinSmallest(members: readonly MemberRow[], most: number): Membe
   ];
 }
 
-export function describeMemberAxis({ drill }: WidgetView, members: readonly Member[]) {
+export function describeMemberAxis(
+  { drill }: WidgetView,
+  drawn: readonly { readonly member: Member }[],
+) {
+  const members = drawn.map(({ member }) => member);
   const inFocus = drill.focus.at(-1)?.hostCodes[0];
   const index = members.findIndex(({ hostCode }) => hostCode === inFocus);
   const member = members[index];

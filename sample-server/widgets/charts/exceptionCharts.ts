@@ -19,12 +19,7 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
     data: members.map(({ member, count }) => writeCount(count, isPassed, member)),
   });
   return {
-    xAxis: [
-      describeMemberAxis(
-        view,
-        members.map(({ member }) => member),
-      ),
-    ],
+    xAxis: [describeMemberAxis(view, members)],
     yAxis: [{ min: 0, max: 100 }],
     series: [true, false].filter((isPassed) => isDrawn(view, isPassed)).map(draw),
     paging: findWanted(

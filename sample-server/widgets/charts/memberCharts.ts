@@ -22,12 +22,7 @@ export function drawMembers(view: WidgetView, by: Dimension) {
   const { axes } = makeValueAxes(view);
   return {
     chart: { inverted: isInverted(view) },
-    xAxis: [
-      describeMemberAxis(
-        view,
-        members.map(({ member }) => member),
-      ),
-    ],
+    xAxis: [describeMemberAxis(view, members)],
     yAxis: axes,
     series: crossBy ? stackMembers(view, by, crossBy, members) : drawMeasures(view, members),
     paging,
@@ -147,10 +142,7 @@ export function drawGroups(view: WidgetView, by: Dimension) {
   return {
     xAxis: [
       {
-        ...describeMemberAxis(
-          view,
-          members.map(({ member }) => member),
-        ),
+        ...describeMemberAxis(view, members),
         categoryMemberPaths: members.map(({ parent, member }) => [
           ...writePath(parent),
           ...writePath(member),
