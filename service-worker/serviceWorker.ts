@@ -43,8 +43,11 @@ worker.addEventListener("fetch", (event) => {
   const { request } = event;
   const { method, mode, url } = request;
   if (method !== "GET") return;
-  if (mode === "navigate" && isPage(url)) {
-    event.respondWith(url.endsWith(VISIT) ? visitHost(request) : answer(request, page));
+  const isOpening = mode === "navigate" && isPage(url);
+  // Nothing else is asked meanwhile: some hosts let only those in whom they have sent to their sign-in last.
+  if (isOpening && url.endsWith(VISIT)) event.respondWith(visitHost(request));
+  else if (isOpening) {
+    event.respondWith(answer(request, page));
     event.waitUntil(renewPolicy().catch(() => undefined));
   }
   // Who turns back from the identity service comes to this page, which browsers may keep for days.

@@ -202,10 +202,15 @@ test.each<[name: string, ask: (response: ServerResponse, address: string) => voi
     const page = await openPage(address);
     await page.waitForFunction(() => navigator.serviceWorker.controller);
     writeFileSync(`${host.folder}/sign-in.html`, "Who are you?");
-    gated.gate = (response) => ask(response, `${host.origin}/sign-in.html`);
+    const asked: (string | undefined)[] = [];
+    gated.gate = (response) => {
+      asked.push(response.req.url);
+      ask(response, `${host.origin}/sign-in.html`);
+    };
     await page.goto(address);
     await handOn(page).tap(page.getByRole("button", { name: english.IDS_YES }));
     await page.getByText("Who are you?").waitFor();
+    expect(asked.slice(asked.lastIndexOf(`/${VISIT}`))).not.toContain("/");
     gated.gate = undefined;
     await page.goto(`${address}${VISIT}`);
     await page.waitForURL(address);
