@@ -1010,8 +1010,11 @@ test("a header has no button for a menu that is empty for whoever only looks at 
     Object.keys(captions).filter((name) => page.getByRole("button", { name }).query());
   expect(findButtons()).toEqual(["months"]);
   record.apply({ currentMode: "edit" });
-  await userEvent.hover(page.getByText("dates"));
+  await userEvent.tab();
   expect(findButtons()).toEqual(["dates", "months"]);
+  record.apply({ currentMode: "view" });
+  await userEvent.hover(page.getByText("dates"));
+  expect(findButtons()).toEqual(["months"]);
 });
 
 test("an edge makes its column wider when it is dragged, and never sorts", async () => {

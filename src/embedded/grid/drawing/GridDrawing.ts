@@ -34,7 +34,6 @@ export class GridDrawing {
   attach(scroller: HTMLElement): () => void {
     const { panes, cursor } = this;
     const { entering } = this.#grid;
-    scroller.toggleAttribute("data-viewing", isViewing());
     // Another drawing of the grid goes on with the list of figures.
     if (entering.isUnderWay && entering.marked) cursor.marked = entering.marked;
     const ends = [
@@ -42,9 +41,20 @@ export class GridDrawing {
       cursor.attach(scroller),
       new HeldKeyboard(scroller, entering, cursor).hold(),
       new PressesElsewhere(scroller, entering, cursor).follow(),
+      followMode(scroller),
     ];
     return () => {
       for (const end of ends) end();
     };
   }
+}
+
+/** Pages don't say when their user begins to edit: whoever comes to the grid finds it as it is then. */
+function followMode(scroller: HTMLElement): () => void {
+  const end = new AbortController();
+  const follow = () => scroller.toggleAttribute("data-viewing", isViewing());
+  follow();
+  scroller.addEventListener("focusin", follow, { signal: end.signal });
+  scroller.addEventListener("pointerover", follow, { signal: end.signal });
+  return () => end.abort();
 }

@@ -1,5 +1,4 @@
 import { findPointer, scaleOf } from "../../../shared/ui/scaleOf.ts";
-import { isViewing } from "../../host/page.ts";
 import { findPoint, writePoint } from "../cells/sparklines.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
@@ -20,8 +19,6 @@ export class GridHover {
 
   readonly enter = ({ target }: { readonly target: EventTarget }): void => {
     if (!(target instanceof Element)) return;
-    // Pages don't say when their user begins to edit.
-    this.#panes.cells.element?.toggleAttribute("data-viewing", isViewing());
     const rows = this.#panes.rowsAt(target);
     // One side of a row may have been drawn anew.
     const isSame =
