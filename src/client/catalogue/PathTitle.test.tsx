@@ -25,14 +25,28 @@ test("whose figures a dashboard shows is cut short on screens, and whole on pape
   expect(isWhole()).toBe(true);
 });
 
-test("a dashboard that scrolls on a phone can be told by its name beside all buttons", async () => {
-  const { app } = await startClient();
-  await render(
-    <header className="standard-header" style={{ inlineSize: 146 + 2 * 8 }}>
-      <PathTitle catalogue={app.catalogue} title="Store Manager's Day" />
-    </header>,
-  );
-  await document.fonts.ready;
-  const title = page.getByText("Store Manager's Day").element();
-  expect(title.scrollHeight).toBeLessThanOrEqual(title.clientHeight);
-});
+test.each([
+  { title: "Store Manager's Day", width: 146, textSize: "100%" },
+  { title: "Own Choices of Members", width: 175, textSize: "200%" },
+])(
+  "on a phone with text at $textSize, a dashboard can be told by its name beside all buttons",
+  async (given) => {
+    const { innerHeight, innerWidth } = window;
+    const { style } = document.documentElement;
+    onTestFinished(async () => {
+      style.fontSize = "";
+      await page.viewport(innerWidth, innerHeight);
+    });
+    await page.viewport(390, 844);
+    style.fontSize = given.textSize;
+    const { app } = await startClient();
+    await render(
+      <header className="standard-header" style={{ inlineSize: given.width + 2 * 8 }}>
+        <PathTitle catalogue={app.catalogue} title={given.title} />
+      </header>,
+    );
+    await document.fonts.ready;
+    const title = page.getByText(given.title).element();
+    expect(title.scrollHeight).toBeLessThanOrEqual(title.clientHeight);
+  },
+);
