@@ -2,6 +2,7 @@ import axe from "axe-core";
 import { expect, onTestFinished, test } from "vitest";
 import { cdp } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { contrastOf, readColor } from "../../shared/charts/colors.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Showcase } from "../../shared/ui/showcase/Showcase.tsx";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
@@ -113,6 +114,24 @@ test.each(["light", "dark"])(
     expect(await findUnreadable(container)).toEqual([]);
   },
 );
+
+test("who asks for more contrast sees the edges of things in any theme", async () => {
+  const features = [{ name: "prefers-contrast", value: "more" }];
+  await cdp().send("Emulation.setEmulatedMedia", { features });
+  onTestFinished(async () => {
+    await cdp().send("Emulation.setEmulatedMedia", { features: [] });
+  });
+  const container = await show();
+  apply(DARK);
+  for (const place of [container, ...container.querySelectorAll(".primary-section, .paper")]) {
+    const row = document.createElement("p");
+    row.style.cssText = "color: var(--color-line); background: var(--color-surface)";
+    place.append(row);
+    const { backgroundColor, color } = getComputedStyle(row);
+    const [edge, ground] = [readColor(color), readColor(backgroundColor)];
+    expect(edge && ground && contrastOf(edge, ground)).toBeGreaterThan(3);
+  }
+});
 
 test("a theme recolours all but the paper, and leaves nothing behind", async () => {
   const container = await show();

@@ -2,6 +2,14 @@ import { contrastOf, type Rgb, readColor } from "../../shared/charts/colors.ts";
 
 const WHITE: Rgb = { red: 255, green: 255, blue: 255 };
 const BLACK: Rgb = { red: 0, green: 0, blue: 0 };
+/** Who asks for more contrast gets it as in the client's own colours. */
+const STRONGER = `@media (prefers-contrast: more) {
+  :root, .modal, .primary-section {
+    --color-text-faint: var(--color-text-soft);
+    --color-outline: var(--color-text-soft);
+    --color-line: var(--color-outline);
+  }
+}`;
 /** What text needs at least to be read on what lies behind it. */
 const READABLE = 4.5;
 /** Steps from one colour to the next, fine enough for the eye. */
@@ -64,6 +72,7 @@ function describeColours(): string {
       ...(isSideNamed && describeGround(side.ground, side.text)),
       ...describeAccent(side.ground, accent),
     }),
+    STRONGER,
     write(".paper", describeAccent(WHITE, ink)),
     makeOpaque(".primary-background-color", page),
     makeOpaque(".primary-section", section),
