@@ -340,10 +340,16 @@ test("where no member is left, none seems to be called 0 or 1", () => {
   expect(draw({ xAxis: [{}], series: [{ data: [3] }] }).layout.main.labels).not.toEqual([]);
 });
 
-test("dates stay in the plot in whatever order they come", () => {
-  const data = [3, 9, 0, 5].map((day) => [day * DAY, day] as const);
-  const { main } = draw({ xAxis: [{ type: "datetime" }], series: [{ data }] }).layout;
-  expect(main.range).toEqual({ min: 0, max: 9 * DAY });
+test.each([
+  { type: "line", days: [3, 9, 0, 5], room: 0 },
+  { type: "column", days: [3, 9, 0, 5], room: 2 },
+  { type: "column", days: [9, 6, 3, 0], room: 3 },
+])("dates have their room in the plot in whatever order they come: $type, $days", (given) => {
+  const data = given.days.map((day) => [day * DAY, day] as const);
+  const series = [{ type: given.type, data }];
+  const { main } = draw({ xAxis: [{ type: "datetime" }], series }).layout;
+  const beyond = (given.room / 2) * DAY;
+  expect(main.range).toEqual({ min: 0 - beyond, max: 9 * DAY + beyond });
 });
 
 test("dates have labels that neither overlap nor leave the chart", () => {

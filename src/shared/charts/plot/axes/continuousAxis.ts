@@ -23,8 +23,9 @@ const LABEL_GAP = 3;
 function closest(series: readonly Series[]): number {
   let least = Number.POSITIVE_INFINITY;
   for (const { xs } of series) {
-    for (let index = 1; index < xs.length; index++) {
-      const gap = (xs[index] ?? 0) - (xs[index - 1] ?? 0);
+    const places = Float64Array.from(xs).sort();
+    for (let index = 1; index < places.length; index++) {
+      const gap = (places[index] ?? 0) - (places[index - 1] ?? 0);
       if (gap > 0 && gap < least) least = gap;
     }
   }
