@@ -340,17 +340,17 @@ test("where no member is left, none seems to be called 0 or 1", () => {
   expect(draw({ xAxis: [{}], series: [{ data: [3] }] }).layout.main.labels).not.toEqual([]);
 });
 
-test.each([
-  { type: "line", days: [3, 9, 0, 5], room: 0 },
-  { type: "column", days: [3, 9, 0, 5], room: 2 },
-  { type: "column", days: [9, 6, 3, 0], room: 3 },
-])("dates have their room in the plot in whatever order they come: $type, $days", (given) => {
-  const data = given.days.map((day) => [day * DAY, day] as const);
-  const series = [{ type: given.type, data }];
-  const { main } = draw({ xAxis: [{ type: "datetime" }], series }).layout;
-  const beyond = (given.room / 2) * DAY;
-  expect(main.range).toEqual({ min: 0 - beyond, max: 9 * DAY + beyond });
-});
+test.each(["line", "column"])(
+  "a %s stands on the same axis in whatever order its dates come",
+  (type) => {
+    const dates = Array.from({ length: 30 }, (_, day) => [day * DAY, day] as const);
+    const axisOf = (data: typeof dates) =>
+      draw({ xAxis: [{ type: "datetime" }], series: [{ type, data }] }).layout.main;
+    const byValue = dates.toSorted(([, one], [, other]) => ((one * 7) % 30) - ((other * 7) % 30));
+    expect(axisOf(byValue)).toEqual(axisOf(dates));
+    expect(axisOf(dates.toReversed())).toEqual(axisOf(dates));
+  },
+);
 
 test("dates have labels that neither overlap nor leave the chart", () => {
   const data = Array.from({ length: 30 }, (_, day) => [day * DAY, day + 1] as const);

@@ -19,11 +19,16 @@ const NUMBER_INTERVAL_PX = 100;
 /** Labels closer than this read as one. */
 const LABEL_GAP = 3;
 
+/** Dates may come in the order of their figures. */
+function putInOrder(places: readonly number[]): readonly number[] {
+  return [...Float64Array.from(places).sort()];
+}
+
 /** The closest that two neighbouring points come. */
 function closest(series: readonly Series[]): number {
   let least = Number.POSITIVE_INFINITY;
   for (const { xs } of series) {
-    const places = Float64Array.from(xs).sort();
+    const places = putInOrder(xs);
     for (let index = 1; index < places.length; index++) {
       const gap = (places[index] ?? 0) - (places[index - 1] ?? 0);
       if (gap > 0 && gap < least) least = gap;
@@ -105,7 +110,7 @@ export function layOutDates(input: MainAxisInput): MainAxis {
   const labelWidth = isVertical
     ? lineHeight(font)
     : typicalLabelWidth(options, locale, font, measure);
-  const dates = labelDates(longest, options);
+  const dates = labelDates(putInOrder(longest), options);
   const ticks = periodTickPositioner({ dates, length, max: range.max, labelWidth });
   const texts = [...new Set(ticks)].map(
     (tick) => [tick, timeLabel(tick, options, locale)] as const,
