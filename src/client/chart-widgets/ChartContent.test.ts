@@ -174,7 +174,9 @@ describe("a tap on a name along the axis", () => {
 });
 
 describe("a drag over dates", () => {
-  const data = Array.from({ length: 12 }, (_, x) => ({ x, y: x, dateString: `day ${x}` }));
+  const days = Array.from({ length: 12 }, (_, x) => ({ x, y: x, dateString: `day ${x}` }));
+  // As a server sorts them by their figures.
+  const data = days.toReversed();
   const chart = { xAxis: [{ type: "datetime" }], series: [{ hostCode: "A", data }, { data }] };
   const bandsOf = (content: ChartContent) => content.drawing?.options.xAxis?.[0]?.plotBands ?? [];
 

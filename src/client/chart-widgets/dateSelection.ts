@@ -21,16 +21,16 @@ export function selectDates(
   { series = [] }: WidgetChart,
   { min, max }: Range,
 ): DateSelection | undefined {
-  const covered = (series[0]?.data ?? []).filter((point, index) => {
-    const x = xOf(point, index);
-    return x >= min && x <= max;
-  });
+  const covered = (series[0]?.data ?? [])
+    .map((point, index) => ({ point, x: xOf(point, index) }))
+    .filter(({ x }) => x >= min && x <= max)
+    .sort((one, other) => one.x - other.x);
   if (covered.length === 0) return undefined;
   return {
     min,
     max,
-    xMinDate: dateOf(covered[0]),
-    xMaxDate: dateOf(covered.at(-1)),
+    xMinDate: dateOf(covered[0]?.point),
+    xMaxDate: dateOf(covered.at(-1)?.point),
     hostCodes: hostCodesOf(series),
   };
 }
