@@ -985,11 +985,17 @@ test("a menu doesn't outlive the grid on the page", async () => {
 
 test("a header has no button for a menu that is empty for whoever only looks at the dashboard", async () => {
   const { columns } = makeSwapGrid();
-  const captions = { dates: { viewer: false }, months: { viewer: true } };
+  const captions = {
+    dates: { viewer: false },
+    months: { viewer: true },
+    // Whoever looks on can hide them.
+    sums: { viewer: false, headerSubType: "secondaryTotalData" },
+  };
   const headerMap = Object.fromEntries(
-    Object.entries(captions).map(([id, { viewer }]) => [
+    Object.entries(captions).map(([id, { viewer, ...header }]) => [
       id,
       {
+        ...header,
         text: id,
         menuItems: [
           { name: "separator", viewer: true },
@@ -1001,6 +1007,7 @@ test("a header has no button for a menu that is empty for whoever only looks at 
   const headerTrees = [
     { id: "dates", children: [{ id: "sales" }] },
     { id: "months", children: [{ id: "own" }] },
+    { id: "sums", children: [{ id: "m0" }] },
   ];
   const record = new ViewerRecord({ currentMode: "view" });
   vi.stubGlobal("References", { getDashboardRecord: () => record });
@@ -1008,13 +1015,13 @@ test("a header has no button for a menu that is empty for whoever only looks at 
   await show({}, { columns: { headerTrees, headerMap: { ...columns.headerMap, ...headerMap } } });
   const findButtons = () =>
     Object.keys(captions).filter((name) => page.getByRole("button", { name }).query());
-  expect(findButtons()).toEqual(["months"]);
+  expect(findButtons()).toEqual(["months", "sums"]);
   record.apply({ currentMode: "edit" });
   await userEvent.tab();
-  expect(findButtons()).toEqual(["dates", "months"]);
+  expect(findButtons()).toEqual(["dates", "months", "sums"]);
   record.apply({ currentMode: "view" });
   await userEvent.hover(page.getByText("dates"));
-  expect(findButtons()).toEqual(["months"]);
+  expect(findButtons()).toEqual(["months", "sums"]);
 });
 
 test("an edge makes its column wider when it is dragged, and never sorts", async () => {

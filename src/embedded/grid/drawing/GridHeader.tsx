@@ -4,7 +4,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import type { ColumnDef } from "../columns/ColumnDef.ts";
+import { type ColumnDef, isOfSums } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { buttonClassFor } from "../menus/menuItems.ts";
@@ -104,7 +104,7 @@ type HeaderProps = {
 function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
   const { def, position, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
-  const { tooltip, color, hasFilter, menuItems = [] } = def.header;
+  const { tooltip, color, hasFilter } = def.header;
   const texts = useEmbeddedTexts();
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it has one of two roles.
@@ -146,7 +146,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
           // The keys of the grid lead to the headers below a caption alone.
           tabIndex={children ? 0 : -1}
           onKeyDown={(event) => children && event.key !== "Tab" && event.stopPropagation()}
-          className={children ? buttonClassFor(menuItems) : "group-menu-icon"}
+          className={menuButtonClassOf(def)}
           aria-label={headerName}
           aria-haspopup="menu"
           onClick={(event) => {
@@ -168,6 +168,12 @@ function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string 
 /** Columns can at least be given their own width back; groups have what the server offers. */
 function hasMenu({ kind, children, header, menuItems = header.menuItems }: ColumnDef): boolean {
   return (kind !== "rowHeader" && !children) || Boolean(menuItems?.length);
+}
+
+/** In these menus there is something for everybody: widths of columns, and whether sums are shown. */
+function menuButtonClassOf({ children, header }: ColumnDef): string {
+  const isForAll = !children || isOfSums(header);
+  return isForAll ? "group-menu-icon" : buttonClassFor(header.menuItems ?? []);
 }
 
 export function sum(values: readonly number[]): number {
