@@ -1084,11 +1084,12 @@ test("a column that is held is as it was after Escape, and its release does not 
   await expect.poll(() => boxOf("[data-header-id=sales]")?.width).toBe(80);
   point("sales", "pointermove", 270);
   point("sales", "pointerup", 270);
-  const header = document.querySelector<HTMLElement>("[data-header-id=sales]");
-  header?.click();
+  const header = document.querySelector("[data-header-id=sales]");
+  const click = () => header?.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  click();
   expect(onColumnResized).not.toHaveBeenCalled();
   expect(getDataHandlerData).not.toHaveBeenCalled();
-  header?.click();
+  click();
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
@@ -1183,6 +1184,9 @@ test.each([
   const neighbours = onColumnMoved.mock.calls.map(([{ neighbour }]) => neighbour.colId);
   expect(neighbours).toEqual(given.neighbours);
   expect(getDataHandlerData).not.toHaveBeenCalled();
+  // As keys and screen readers do.
+  document.querySelector<HTMLElement>("[data-header-id=sales]")?.click();
+  await vi.waitFor(() => expect(getDataHandlerData).toHaveBeenCalled());
 });
 
 test("edges and headers follow the pointer also where browsers tell places without what the page has enlarged", async () => {

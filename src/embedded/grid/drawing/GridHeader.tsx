@@ -129,7 +129,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
       )}
       style={{ left, width, top, height }}
       onPointerDown={(event) => pointer.start(def, left, event.currentTarget, event.nativeEvent)}
-      onClick={() => pointer.takeClick() && grid.sortBy(def)}
+      onClick={(event) => pointer.takeClick(event) && grid.sortBy(def)}
     >
       <span className="customHeaderLabel" style={{ color }}>
         {headerName}

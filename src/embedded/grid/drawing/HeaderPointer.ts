@@ -164,9 +164,12 @@ export class HeaderPointer {
     this.#isClick = true;
   };
 
-  /** Whether a click is for the header. Later ones are again, also those that a key makes. */
-  takeClick(): boolean {
-    const isClick = this.#isClick;
+  /**
+   * Whether a click is for the header. Later ones are again. Those that a key makes always are, and have no
+   * detail: no click of its own may follow what a finger has dragged.
+   */
+  takeClick({ detail }: Pick<MouseEvent, "detail">): boolean {
+    const isClick = this.#isClick || detail === 0;
     this.#isClick = true;
     return isClick;
   }
