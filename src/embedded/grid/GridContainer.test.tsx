@@ -1168,26 +1168,33 @@ test("a header goes to the place under the pointer, also once the columns were s
 });
 
 test.each([
-  { restMs: 0, neighbours: [] },
-  { restMs: 600, neighbours: ["sales"] },
-])("a finger that has rested on a header for $restMs ms takes it along", async (given) => {
-  const onColumnMoved = vi.fn();
-  const { getDataHandlerData } = await show({ onColumnMoved });
-  const header = document.querySelector("[data-header-id=m0]") as Element;
-  const { left = 0 } = boxOf("[data-header-id=sales]") ?? {};
-  const x = left - header.getBoundingClientRect().left;
-  const finger = hand.fingerOn(header);
-  await finger.press([30, 10]);
-  await new Promise((resolve) => setTimeout(resolve, given.restMs));
-  for (const share of [0.2, 0.4, 0.6, 0.8, 1]) await finger.move([30 + (x - 30) * share, 10]);
-  await finger.lift();
-  const neighbours = onColumnMoved.mock.calls.map(([{ neighbour }]) => neighbour.colId);
-  expect(neighbours).toEqual(given.neighbours);
-  expect(getDataHandlerData).not.toHaveBeenCalled();
-  // As keys and screen readers do.
-  document.querySelector<HTMLElement>("[data-header-id=sales]")?.click();
-  await vi.waitFor(() => expect(getDataHandlerData).toHaveBeenCalled());
-});
+  { restMs: 0, isRolling: false, neighbours: [] },
+  { restMs: 600, isRolling: false, neighbours: ["sales"] },
+  { restMs: 600, isRolling: true, neighbours: [] },
+])(
+  "a finger takes a header along after a rest that is not just for reading: $restMs ms, rolling: $isRolling",
+  async (given) => {
+    const onColumnMoved = vi.fn();
+    const { getDataHandlerData } = await show({ onColumnMoved });
+    const header = document.querySelector("[data-header-id=m0]") as Element;
+    const { left = 0 } = boxOf("[data-header-id=sales]") ?? {};
+    const x = left - header.getBoundingClientRect().left;
+    const finger = hand.fingerOn(header);
+    // The test before has scrolled, too.
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    if (given.isRolling) for (const _ of [1, 2]) dispatchEvent(new Event("scroll"));
+    await finger.press([30, 10]);
+    await new Promise((resolve) => setTimeout(resolve, given.restMs));
+    for (const share of [0.2, 0.4, 0.6, 0.8, 1]) await finger.move([30 + (x - 30) * share, 10]);
+    await finger.lift();
+    const neighbours = onColumnMoved.mock.calls.map(([{ neighbour }]) => neighbour.colId);
+    expect(neighbours).toEqual(given.neighbours);
+    expect(getDataHandlerData).not.toHaveBeenCalled();
+    // As keys and screen readers do.
+    document.querySelector<HTMLElement>("[data-header-id=sales]")?.click();
+    await vi.waitFor(() => expect(getDataHandlerData).toHaveBeenCalled());
+  },
+);
 
 test("edges and headers follow the pointer also where browsers tell places without what the page has enlarged", async () => {
   leaveOutZoom();

@@ -1,6 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
 import { TREMBLE_PX } from "../../../shared/core/tremble.ts";
-import { LONG_PRESS_MS } from "../../../shared/ui/input/LongPress.ts";
+import { isStop, LONG_PRESS_MS } from "../../../shared/ui/input/LongPress.ts";
 import { giveUpByEscape } from "../../../shared/ui/input/trackPointer.ts";
 import { scaleOf, untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
 import { watchDashboard } from "../../host/page.ts";
@@ -17,7 +17,7 @@ type Pointer = Pick<PointerEvent, "pointerId">;
 
 interface Grip extends Pointer {
   readonly def: ColumnDef;
-  readonly since: number;
+  readonly press: PointerEvent;
   /** Where it was taken, along the columns. */
   readonly start: number;
   /** The width at the start while an edge is dragged; else the whole header moves. */
@@ -65,7 +65,7 @@ export class HeaderPointer {
     this.#grip = {
       pointerId: event.pointerId,
       def,
-      since: event.timeStamp,
+      press: event,
       start: locate(event.clientX / zoom),
       width: isEdge ? header.offsetWidth : undefined,
       places: isEdge || def.isLocked ? [] : columns.listPlaces(def),
@@ -104,8 +104,9 @@ export class HeaderPointer {
 
   /** A finger that moves at once scrolls. One that has rested takes the header along, and asks for no menu. */
   readonly keepStill = (event: Event): void => {
-    const { since = 0, places = [] } = this.#grip ?? {};
-    const hasRested = event.timeStamp - since >= LONG_PRESS_MS;
+    if (!this.#grip) return;
+    const { press, places } = this.#grip;
+    const hasRested = event.timeStamp - press.timeStamp >= LONG_PRESS_MS && !isStop(press);
     if (places.length > 0 && hasRested && event.cancelable) event.preventDefault();
   };
 

@@ -32,6 +32,11 @@ interface PointerEventLike {
   readonly pointerType?: string;
 }
 
+/** Whether a finger has come down only to stop what rolled, and to read there. */
+export function isStop({ pointerType, timeStamp }: PointerEventLike): boolean {
+  return pointerType !== "mouse" && timeStamp - steps[0] < ROLLING_MS;
+}
+
 /** Notices a finger that stays on a thing. The release then is no tap, whatever lies beneath it. */
 export class LongPress {
   #press: Press | undefined;
@@ -40,14 +45,14 @@ export class LongPress {
 
   /** Begins to wait. The action tells whether it was one, so that the release counts for nothing. */
   start(event: PointerEventLike, act: () => boolean): void {
-    const { button, clientX, clientY, isPrimary, timeStamp, pointerType } = event;
+    const { button, clientX, clientY, isPrimary, timeStamp } = event;
     this.drop();
     if (!isPrimary || button !== 0) return;
     const hold = () => {
       this.cancel();
-      const isStop = pointerType !== "mouse" && timeStamp - steps[0] < ROLLING_MS;
-      this.#isSettled = isStop || act();
-      if (this.#isSettled && !isStop) ignoreRelease();
+      const hasStopped = isStop(event);
+      this.#isSettled = hasStopped || act();
+      if (this.#isSettled && !hasStopped) ignoreRelease();
     };
     const timer = setTimeout(() => {
       press.timer = setTimeout(hold, HEARING_MS);
