@@ -983,47 +983,6 @@ test("a menu doesn't outlive the grid on the page", async () => {
   expect(grid.menu.opened).toBeUndefined();
 });
 
-test("a header has no button for a menu that is empty for whoever only looks at the dashboard", async () => {
-  const { columns } = makeSwapGrid();
-  const captions = {
-    dates: { viewer: false },
-    months: { viewer: true },
-    // Whoever looks on can hide them.
-    sums: { viewer: false, headerSubType: "secondaryTotalData" },
-  };
-  const headerMap = Object.fromEntries(
-    Object.entries(captions).map(([id, { viewer, ...header }]) => [
-      id,
-      {
-        ...header,
-        text: id,
-        menuItems: [
-          { name: "separator", viewer: true },
-          { name: "showComp", viewer },
-        ],
-      },
-    ]),
-  );
-  const headerTrees = [
-    { id: "dates", children: [{ id: "sales" }] },
-    { id: "months", children: [{ id: "own" }] },
-    { id: "sums", children: [{ id: "m0" }] },
-  ];
-  const record = new ViewerRecord({ currentMode: "view" });
-  vi.stubGlobal("References", { getDashboardRecord: () => record });
-  onTestFinished(() => void vi.unstubAllGlobals());
-  await show({}, { columns: { headerTrees, headerMap: { ...columns.headerMap, ...headerMap } } });
-  const findButtons = () =>
-    Object.keys(captions).filter((name) => page.getByRole("button", { name }).query());
-  expect(findButtons()).toEqual(["months", "sums"]);
-  record.apply({ currentMode: "edit" });
-  await userEvent.tab();
-  expect(findButtons()).toEqual(["dates", "months", "sums"]);
-  record.apply({ currentMode: "view" });
-  await userEvent.hover(page.getByText("dates"));
-  expect(findButtons()).toEqual(["months", "sums"]);
-});
-
 test("an edge makes its column wider when it is dragged, and never sorts", async () => {
   const onColumnResized = vi.fn();
   const { grid, getDataHandlerData } = await show({ onColumnResized });

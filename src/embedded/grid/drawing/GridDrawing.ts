@@ -1,5 +1,4 @@
 import { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
-import { isViewing } from "../../host/page.ts";
 import { FieldPlace } from "../entering/FieldPlace.ts";
 import { HeldKeyboard } from "../entering/HeldKeyboard.ts";
 import { PressesElsewhere } from "../entering/PressesElsewhere.ts";
@@ -41,20 +40,9 @@ export class GridDrawing {
       cursor.attach(scroller),
       new HeldKeyboard(scroller, entering, cursor).hold(),
       new PressesElsewhere(scroller, entering, cursor).follow(),
-      followMode(scroller),
     ];
     return () => {
       for (const end of ends) end();
     };
   }
-}
-
-/** Pages don't say when their user begins to edit: whoever comes to the grid finds it as it is then. */
-function followMode(scroller: HTMLElement): () => void {
-  const end = new AbortController();
-  const follow = () => scroller.toggleAttribute("data-viewing", isViewing());
-  follow();
-  scroller.addEventListener("focusin", follow, { signal: end.signal });
-  scroller.addEventListener("pointerover", follow, { signal: end.signal });
-  return () => end.abort();
 }

@@ -4,10 +4,9 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { type ColumnDef, isOfSums } from "../columns/ColumnDef.ts";
+import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { buttonClassFor } from "../menus/menuItems.ts";
 import { HeaderPointer } from "./HeaderPointer.ts";
 import "./grid-header.css";
 
@@ -146,7 +145,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
           // The keys of the grid lead to the headers below a caption alone.
           tabIndex={children ? 0 : -1}
           onKeyDown={(event) => children && event.key !== "Tab" && event.stopPropagation()}
-          className={menuButtonClassOf(def)}
+          className="group-menu-icon"
           aria-label={headerName}
           aria-haspopup="menu"
           onClick={(event) => {
@@ -168,12 +167,6 @@ function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string 
 /** Columns can at least be given their own width back; groups have what the server offers. */
 function hasMenu({ kind, children, header, menuItems = header.menuItems }: ColumnDef): boolean {
   return (kind !== "rowHeader" && !children) || Boolean(menuItems?.length);
-}
-
-/** In these menus there is something for everybody: widths of columns, and whether sums are shown. */
-function menuButtonClassOf({ children, header }: ColumnDef): string {
-  const isForAll = !children || isOfSums(header);
-  return isForAll ? "group-menu-icon" : buttonClassFor(header.menuItems ?? []);
 }
 
 export function sum(values: readonly number[]): number {

@@ -1,6 +1,5 @@
 import type { View } from "../../../shared/grid-cells/CellPane.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
-import { buttonClassFor } from "../menus/menuItems.ts";
 import type { Span } from "./listSpans.ts";
 
 /** Draws those headers of rows that can be seen. Grids with such headers hold no endless rows. */
@@ -50,7 +49,7 @@ export class SpanPane {
   }
 
   #draw(
-    { column, line, first, count, text, label, isGroup, menuItems }: Span,
+    { column, line, first, count, text, label, isGroup, hasMenu }: Span,
     rowHeight: number,
   ): HTMLElement {
     const element = document.createElement("div");
@@ -64,9 +63,9 @@ export class SpanPane {
     shown.className = "cell-pre-left-padding";
     shown.textContent = text;
     element.append(shown);
-    if (menuItems.length > 0) {
+    if (hasMenu) {
       const menu = document.createElement("span");
-      menu.className = buttonClassFor(menuItems);
+      menu.className = "group-menu-icon";
       element.append(menu);
     }
     this.#element.append(element);

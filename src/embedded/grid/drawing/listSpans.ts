@@ -2,7 +2,7 @@ import type { GridColumn } from "../columns/GridColumns.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import { findHeader } from "../state/findHeader.ts";
-import type { HeaderStructure, ServerMenuItem } from "../state/swapGrid.ts";
+import type { HeaderStructure } from "../state/swapGrid.ts";
 
 /** The header of one or several rows. */
 export interface Span {
@@ -15,7 +15,7 @@ export interface Span {
   readonly label: string;
   /** It has others behind it. */
   readonly isGroup: boolean;
-  readonly menuItems: readonly ServerMenuItem[];
+  readonly hasMenu: boolean;
 }
 
 /** From the first row to the last, the outer headers before those that they span. */
@@ -41,9 +41,9 @@ export function listSpans(
         .reverse()
         .map((other) => names.get(other));
       const header = findHeader(String(readLabel(line.row, colId, "field")), headers);
-      const menuItems = header?.menuItems ?? [];
+      const hasMenu = Boolean(header?.menuItems?.length);
       const isGroup = column !== columns.at(-1);
-      const own = { text: String(text), label: label.join(", "), isGroup, menuItems };
+      const own = { text: String(text), label: label.join(", "), isGroup, hasMenu };
       return [{ column, line, first, count, ...own }];
     }),
   );

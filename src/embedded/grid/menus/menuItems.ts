@@ -104,12 +104,6 @@ export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | u
   };
 }
 
-/** The look of the button for a menu that has nothing else. Who only looks on may find nothing in it. */
-export function buttonClassFor(items: readonly ServerMenuItem[]): string {
-  const isForEditors = items.every(({ name, viewer }) => name === "separator" || !viewer);
-  return isForEditors ? "group-menu-icon is-for-editors" : "group-menu-icon";
-}
-
 function listDeltas(call: MenuCall): Pick<MenuItem, "items"> {
   const items = (call.target.header.deltaIds ?? []).map(({ item1, item2 }) => ({
     text: format(getResourceText("DELTA_AGAINST"), item1),
