@@ -172,13 +172,15 @@ test.each([
   expect(names(started)).toContain("Returns Desk");
 });
 
-test("only the answer Yes deletes, in all lists", async () => {
+test("only the answer Yes deletes, in all lists, or makes a home", async () => {
   const started = await startIn("/Published/");
   const { catalogue, messages } = started.app;
   const isRecent = () => catalogue.own.entries.some(({ name }) => name === "Returns Desk");
   for (const answer of [undefined, "no"]) {
-    choose(started, "Returns Desk", "deleteDashboardContainer");
-    messages.closeBox(answer);
+    for (const itemId of ["setHomeDashboardContainer", "deleteDashboardContainer"]) {
+      choose(started, "Returns Desk", itemId);
+      messages.closeBox(answer);
+    }
   }
   expect(isRecent()).toBe(true);
   choose(started, "Returns Desk", "deleteDashboardContainer");

@@ -175,6 +175,7 @@ test.each([true, false])(
     question?.setCarryOver(carryOver);
     question?.overwrite();
     await expect.poll(() => saving.panel.isOpen).toBe(false);
+    expect(question?.panel.isOpen).toBe(false);
     expect(sent(started).slice(1)).toMatchObject([
       { isOverwrite: true, carryOverKMANData: carryOver },
     ]);
@@ -523,6 +524,16 @@ test("who saves on the device is told where", async () => {
   await saving.saveOffline();
   expect(saving.panel.isOpen).toBe(false);
   expect(app.messages.toastOnShow?.message).toBe("Saved in R&amp;D");
+});
+
+test("nothing is saved on the device without a name", async () => {
+  const { app, saving } = await startSaving();
+  saving.toggleTabs("offline");
+  await saving.offline?.addFolder("Trip");
+  saving.setText("");
+  await saving.saveOffline();
+  expect(app.messages.box?.message).toBe(app.texts.OFFLINE_NAME_REQUIRED);
+  expect(saving.panel.isOpen).toBe(true);
 });
 
 test("a blank that a phone's keyboard has added makes no second name that looks the same", async () => {

@@ -105,7 +105,10 @@ test("what a device does not let through is there to tap, without another reques
   equip(client, false);
   const { sharing } = await openSharing(client);
   await sharing.copyLink(null);
-  expect(sharing).toMatchObject({ linksOnShow: {}, panel: { isOpen: true } });
+  expect(sharing).toMatchObject({
+    linksOnShow: { web: expect.any(String) },
+    panel: { isOpen: true },
+  });
   await sharing.share();
   expect(client.server.requestsFor("dashboard/share")).toHaveLength(1);
 });

@@ -615,13 +615,46 @@ test.each([
   ["a/b", "Folder name contains invalid character(s)"],
 ])("a folder can't be called %j", async (name, message) => {
   const { messages, openPanel, paramsOf } = await start();
-  const { browser, goTo } = await openPanel();
+  const { browser, choose, goTo, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  expect(await page(SaveCollection).addFolder(name)).toBe(false);
+  expect([messages.box?.message, paramsOf("addfolder")]).toEqual([message, []]);
+  messages.closeBox();
   goTo(...SHELF);
   browser.rename(find(browser.walk, "Under Review"));
   browser.prompt?.setText(name);
   await browser.prompt?.submit();
   expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([message, true]);
   expect(paramsOf("renamefolder")).toEqual([]);
+});
+
+test.each([
+  { status: 200, body: { success: false, infoMessage: "It is in use." }, told: "It is in use." },
+  { status: 500, told: undefined },
+])("a name that the server refuses with $status stays to be corrected", async (refusal) => {
+  const { messages, openPanel, server } = await start();
+  const { browser, goTo } = await openPanel();
+  goTo(...SHELF);
+  server.fail("collections/renamefolder", refusal);
+  browser.rename(find(browser.walk, "Under Review"));
+  browser.prompt?.setText("Reviewed");
+  await browser.prompt?.submit();
+  expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([refusal.told, true]);
+  expect(textsIn(browser.walk)).toContain("Under Review");
+});
+
+test("a folder is deleted only if the user is sure", async () => {
+  const { messages, openPanel } = await start();
+  const { browser, goTo } = await openPanel();
+  goTo(...SHELF);
+  for (const answer of ["no", "yes"]) {
+    const removed = browser.remove(find(browser.walk, "Under Review"));
+    messages.closeBox(answer);
+    await removed;
+    await browser.refresh();
+    expect(textsIn(browser.walk).includes("Under Review")).toBe(answer === "no");
+  }
+  expect(messages.box).toBeUndefined();
 });
 
 test("who stops waiting for the end of a collection still sees it go", async () => {
@@ -636,6 +669,15 @@ test("who stops waiting for the end of a collection still sees it go", async () 
   expect(app.mask.isBlocking).toBe(false);
   await deleting;
   expect(textsIn(browser.walk)).toEqual(["Under Review", "Ports"]);
+});
+
+test("a collection that is only saved filters by nothing", async () => {
+  const { openPanel } = await start();
+  const { choose, filters, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  page(SaveCollection).setName("Flemish");
+  await page(SaveCollection).save();
+  expect([filters.panel.page === filters, filters.isChanged]).toEqual([true, false]);
 });
 
 test("a name that is taken is replaced only if the user wants it", async () => {

@@ -350,6 +350,15 @@ test("a name that is taken is asked about once, and leaves one set", async () =>
   ]);
 });
 
+test("a set that the server does not keep is not listed either", async () => {
+  const { messages, names, open, saveAs, server } = await start();
+  await open();
+  server.fail("filter/save", { status: 500, body: { errorMessage: "No" } });
+  await saveAs("north");
+  expect(messages.box?.message).toContain("Could not create the specified filter set.");
+  expect(names()).toEqual(["benelux"]);
+});
+
 test.each(["load", "delete", "rename"] as const)("a set stays when its %s fails", async (name) => {
   const { messages, names, open, saved, server } = await start();
   await open();
