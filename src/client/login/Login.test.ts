@@ -270,6 +270,15 @@ test("a refusal that the server explains is told in its words", async () => {
   expect(login.refusal).toBe("Closed today");
 });
 
+test("a page of the host that comes in place of the sign-in says nothing of the stored password", async () => {
+  const { device, server } = await startClient();
+  server.fail("authentication/login", { status: 401, body: "<html>Who are you?</html>" });
+  const { client } = await openClient({ device, server });
+  expect(client.entrance.session.isLoggedIn).toBe(false);
+  const again = await openClient({ device, server });
+  expect(again.client.entrance.session.isLoggedIn).toBe(true);
+});
+
 test("a user who stays logged in needs no password, and leaves none behind", async () => {
   const { device, server, client } = await startClient();
   expect(device.texts.all).not.toContain('demo\\\\"');

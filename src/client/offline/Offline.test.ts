@@ -153,6 +153,26 @@ test("a reload without a line shows the same copy again", async () => {
   expect([client.entrance.viewport.active, reloaded.page.hash]).toEqual(["home", hash]);
 });
 
+test("a reload shows a copy as its user has left it", async () => {
+  const { app, device, end, look, open, save, server } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const saved = await look();
+  for (const entry of saved.entries) saved.tap(entry);
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+  const copy = app.dashboards.current;
+  const [, widget] = copy?.widgets ?? [];
+  if (!copy || !widget) throw new Error("The copy is empty.");
+  copy.parameters.updateWidgetParameter(widget.id, "gridPageSize", 77);
+  copy.layout.fillPage(widget);
+  end();
+
+  const { client } = await openClient({ device, server });
+  await expect.poll(() => client.app?.dashboards.current?.isOffline).toBe(true);
+  const again = client.app?.dashboards.current;
+  expect(again?.layout.filling.map(({ id }) => id)).toEqual([widget.id]);
+  expect(again?.parameters.getWidgetParameter(widget.id, "gridPageSize")).toBe(77);
+});
+
 test("a copy that was left open over night keeps its figures when the line is back", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -382,10 +382,12 @@ test("back goes one step of the editor back, and asks before it gives up changes
   await fill(1, [2]);
   editor().openWizard();
   expect(await back()).toEqual(["layout", false, false]);
-  editor().openWizard();
-  if (editor().wizard) Object.assign(editor().wizard ?? {}, { layoutType: "l2x2" });
-  expect(await back("keep")).toEqual(["layout", true, true]);
-  expect(await back("discard")).toEqual(["layout", false, true]);
+  for (const choice of [{ layoutType: "l2x2" }, { background: "#123456" }]) {
+    editor().openWizard();
+    Object.assign(editor().wizard ?? {}, choice);
+    expect(await back("keep")).toEqual(["layout", true, true]);
+    expect(await back("discard")).toEqual(["layout", false, true]);
+  }
   expect(drafted()).toEqual([[2], [4], [5]]);
   editor().preview();
   await settle();

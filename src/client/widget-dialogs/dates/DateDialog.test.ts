@@ -469,6 +469,16 @@ test("a further setup can be applied as it begins", async () => {
   expect(find(GRID).dateSetups).toHaveLength(4);
 });
 
+test("who turns back before a further setup has come adds none", async () => {
+  const { open, updates } = await openDashboard();
+  const dialog = await open(GRID);
+  dialog.add();
+  dialog.returnToList();
+  await expect.poll(() => updates().length).toBe(1);
+  await settle();
+  expect([dialog.opened, dialog.isChanged]).toEqual([undefined, false]);
+});
+
 test("a setup that does not open can be tried again", async () => {
   const { open, server } = await openDashboard();
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "No dates today." } });

@@ -199,8 +199,10 @@ test("who has to sign in again reads before which figures are lost", async () =>
   expect([sent, assign.mock.calls]).toEqual([[], []]);
 });
 
-test("of a grid that is turned over, the message about a lost figure names the member, too", async () => {
-  const { grid, record, page } = await startGridPage("Grids", "Regions (Swapped)");
+/** A grid that is turned over, with a row of figures for its users to enter. */
+async function startTurned() {
+  const started = await startGridPage("Grids", "Regions (Swapped)");
+  const { grid, record } = started;
   const { headerTrees, headerMap } = Object(record.getPath("swapGrid.rows"));
   const id = "own_figure";
   const header = { dataIndex: id, text: "Budget", headerSubType: "customField" };
@@ -210,9 +212,26 @@ test("of a grid that is turned over, the message about a lost figure names the m
     headerMap: { ...headerMap, [id]: header },
   };
   record.apply({ swapGrid: { rows } });
-  const line = grid.findLine(id);
-  const def = grid.columns.shown.find(({ def }) => def.headerName === "France")?.def;
-  if (!line || !def) throw new Error("There is no such cell.");
+  const find = (row: string, column: string) => {
+    const line = grid.findLine(row);
+    const def = grid.columns.shown.find(({ def }) => def.headerName === column)?.def;
+    if (!line || !def) throw new Error("There is no such cell.");
+    return { line, def };
+  };
+  return { ...started, id, find };
+}
+
+test("of a grid that is turned over, figures are entered in their row alone, and never as a sum", async () => {
+  const { find, grid, id } = await startTurned();
+  const canEdit = (row: string, column: string) =>
+    grid.canEdit({ ...find(row, column), isTotal: false });
+  expect(canEdit(id, "France")).toBe(true);
+  expect([canEdit(id, "Total"), canEdit("this_1", "France")]).toEqual([false, false]);
+});
+
+test("of a grid that is turned over, the message about a lost figure names the member, too", async () => {
+  const { grid, id, find, page } = await startTurned();
+  const { line, def } = find(id, "France");
   expect(grid.entering.open(cursorAt(grid, { line, def }))).toBe(true);
   grid.entering.write("7");
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
