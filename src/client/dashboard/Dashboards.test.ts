@@ -52,6 +52,13 @@ test("who turns back to a dashboard finds it, though a host says once that its s
   expect([app.dashboards.current?.sid, app.messages.box]).toEqual([left.sid, undefined]);
 });
 
+test("who has scrolled finds the place again, though the phone ends the client in the background", async () => {
+  const { dashboard: left, device } = await openSample("Sales Overview");
+  left.noteScroll(300);
+  device.life.fireEvent("pause");
+  expect(device.page.state).toMatchObject({ scrollTop: 300 });
+});
+
 test.each([
   ["was tapped", (app: App) => app.dashboards.showDashboard(ID)],
   ["the address names", (app: App) => app.routes.go(`dashboards/${ID}`)],
@@ -493,6 +500,12 @@ test.each([
   const opened = await open({ ...dashboard(), ...odd } as ReturnType<typeof dashboard>);
   expect(opened.widgets.length).toBeGreaterThan(0);
   expect([opened.title, app.messages.box]).toEqual(["Sales", undefined]);
+});
+
+test("a dashboard opens with what its server has to say of it", async () => {
+  const { app, open } = await startDashboards();
+  await open(dashboard({ infoMessage: "Figures of today are missing." }));
+  expect(app.messages.box?.message).toBe("Figures of today are missing.");
 });
 
 test("a dashboard that the address names comes in silence once a lost session is back", async () => {

@@ -84,7 +84,7 @@ test("Save has its place before the folder has come, so that Cancel never lies t
 
 test("what is saved is open from then on, and goes on under its old handle", async () => {
   const started = await startSaving();
-  const { app, dashboard, saving, server } = started;
+  const { app, dashboard, device, saving, server } = started;
   const { sid } = dashboard;
   saving.setText("My Quarter");
   await saving.save();
@@ -105,6 +105,7 @@ test("what is saved is open from then on, and goes on under its old handle", asy
   expect(dashboard.title).toBe("My Quarter");
   const newId = dashboard.description.id ?? "";
   expect(newId).not.toBe(ID);
+  expect(device.page.hash).toBe(`#dashboards/${newId}`);
 
   await app.catalogue.own.toggleFavorite(newId);
   expect(app.catalogue.own.isFavorite(newId)).toBe(true);
@@ -515,6 +516,14 @@ test("a new folder stands among the others, and takes the dashboard", async () =
   await expect.poll(() => saving.online.folder?.parentName).toBe("big ideas");
   await saving.save();
   expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
+});
+
+test("who may save nothing at the server is only offered the device", async () => {
+  const { app, dashboard, saving } = await startSaving();
+  expect(saving).toMatchObject({ hasServerTab: true, isOfflineMode: false });
+  app.features.flags = { ...app.features.flags, supportsPrivateDashboards: false };
+  app.catalogue.saveAs(dashboard);
+  expect(app.catalogue.saving).toMatchObject({ hasServerTab: false, isOfflineMode: true });
 });
 
 test("who saves on the device is told where", async () => {

@@ -15,6 +15,7 @@ import {
   startDashboards,
   widgetOf,
 } from "../dashboardFixture.ts";
+import { listToolbarItems } from "../toolbar/toolbarItems.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 
@@ -459,13 +460,18 @@ test("with every request refused there is a way out of the editor, and nothing i
 
 test("who may not edit a dashboard sees the preview of others as any dashboard", async () => {
   const { app, editor } = await start();
+  const canEdit = () => {
+    const { current } = app.dashboards;
+    return current && listToolbarItems(app, current).some(({ itemId }) => itemId === "editButton");
+  };
+  expect(canEdit()).toBe(true);
   const [id, layout] = [app.dashboards.current?.description.id, '{"layoutType":"l1"}'];
   const open = () => app.dashboards.showDashboard(JSON.stringify({ id, layout, preview: true }));
   await open();
   expect(editor().state).toBe("preview");
   app.session.response = { instanceId: "1", isAdmin: false };
   await open();
-  expect(editor().state).toBe("view");
+  expect([editor().state, canEdit()]).toEqual(["view", false]);
 });
 
 const ADMIN = { instanceId: "1", isAdmin: true, categories: [{ id: 1, hasModifyRights: true }] };

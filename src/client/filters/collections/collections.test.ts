@@ -771,6 +771,7 @@ test("what belongs to others can be used, but not changed", async () => {
   expect(rightsOf("Reporting to the Board")).toEqual(none);
   goTo(...SHELF);
   expect(rightsOf("Ports")).toEqual({ canAddFolder: false, canRename: true, canDelete: true });
+  expect(rightsOf("Under Review").canAddFolder).toBe(true);
 });
 
 test("a tree that can't be loaded anew stays as it was", async () => {

@@ -283,19 +283,25 @@ test("who is left out is kept by key and dimension, whatever names the members",
 });
 
 test.each([
-  ["dateWidget", { date: "" }],
-  ["equivFilter", { equiv: "" }],
+  ["dateWidget", {}, { date: "" }],
+  ["equivFilter", {}, { equiv: "" }],
   // It offers a value for each of its dates.
-  ["dateFilter", {}],
-])("a set without a choice for a %s ends the one before", (type, expected) => {
-  const options = [{ name: "Old", value: "old", selected: true }];
-  const before = new Filter({ type, options, ...(type === "dateWidget" && { members: options }) });
-  const features = new Features();
-  const { dimension: _, ...choices } = toObject(
-    JSON.parse(writeSelected(loadSet([before], EMPTY_SET, features), features)),
-  );
-  expect(choices).toEqual(expected);
-});
+  ["dateFilter", {}, {}],
+  ["dateWidget", { date: "Year" }, { date: "Year" }],
+  ["equivWidget", { equiv: "2023" }, { equiv: "2023" }],
+])(
+  "a choice in a %s ends with a loaded set, whether that has another one or none: %j",
+  (type, chosen, expected) => {
+    const options = [{ name: "Old", value: "old", selected: true }];
+    const isOld = type.endsWith("Filter");
+    const before = new Filter({ type, options, ...(!isOld && { members: options }) });
+    const features = new Features();
+    const { dimension: _, ...choices } = toObject(
+      JSON.parse(writeSelected(loadSet([before], { ...EMPTY_SET, ...chosen }, features), features)),
+    );
+    expect(choices).toEqual(expected);
+  },
+);
 
 test("a set stays chosen while the server lists all sets anew, and can be deleted then", async () => {
   const { messages, names, open, openPanel, saveAs, server } = await start();
