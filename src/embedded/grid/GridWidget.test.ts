@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { type JsonObject, toList } from "../../shared/core/json.ts";
 import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
 import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
@@ -76,6 +77,19 @@ test("rows that the server sends as open are open, without a request", async () 
   expect(grid.rows.lines[0]).not.toBe(first);
   expect(namesIn(grid)).toEqual(opened);
   expect(sent).toHaveLength(2);
+});
+
+test("what stands below an open member comes anew when the page divides it by something else", async () => {
+  const { grid, record, sent } = await startDepartments();
+  const [first] = grid.rows.lines;
+  if (!first) throw new Error("The grid has no rows.");
+  await grid.openRows.open(first);
+  sent.length = 0;
+  const [by, second, ...others] = toList<JsonObject>(record.get("selectedBys"));
+  record.apply({ selectedBys: [by, { ...second, dimId: 99 }, ...others] });
+  expect(first.isOpen).toBe(false);
+  await vi.waitFor(() => expect(first.isOpen).toBe(true));
+  expect(sent).toMatchObject([{ action: "expandrow", requestExpansionRows: true }]);
 });
 
 test("a grid can be used while ticks, opened rows and further ones are on their way", async () => {

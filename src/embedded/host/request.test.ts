@@ -35,3 +35,13 @@ test("what the server says by now comes, also where its host has browsers keep a
   });
   expect([await request("api/any"), await request("api/any")]).toEqual([1, 2]);
 });
+
+test.each([
+  [new DOMException("", "AbortError"), { name: "AbortError" }],
+  [new DOMException("", "TimeoutError"), { message: "The server does not answer." }],
+  [new TypeError("Failed to fetch"), { message: "The server does not answer." }],
+])("who has given a request up reads of no lost line: %s", async (cause, expected) => {
+  vi.stubGlobal("RESOURCES", { SERVER_UNABLE_TO_RESPOND: "The server does not answer." });
+  vi.stubGlobal("fetch", () => Promise.reject(cause));
+  await expect(request("api/any")).rejects.toMatchObject(expected);
+});

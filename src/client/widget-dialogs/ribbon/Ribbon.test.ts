@@ -186,6 +186,15 @@ test("settings also open where a server has a number for the form of the chart",
   ]);
 });
 
+test("a type of grid that the server has kept is shown, though its answer was lost", async () => {
+  const { openSettings, server } = await openRibbon();
+  const dialog = openSettings();
+  pick(dialog.gridTypes, "Swapped");
+  server.fail("dashboard/update", { status: 0, isDone: true });
+  await dialog.panel.apply();
+  await expect.poll(() => dialog.widget.properties?.rowsGroupedBy).toBe("measure");
+});
+
 test("an equivalent converts the widget's figures, in later answers too", async () => {
   const { dashboard, openSettings, updates } = await openRibbon({ position: TREND });
   const dialog = openSettings();

@@ -131,6 +131,22 @@ test.each([
   expect(page.fireOnController.mock.lastCall?.[2]).toEqual({ x: 1, y: 2, startdate });
 });
 
+test("a click into a scattergram leads to the members of that part", () => {
+  const part = { xMin: "1", xMax: "2", yMin: "3", yMax: "4" };
+  const { xMin, xMax, ...ofRow } = part;
+  const fields = { type: "scattergram", columns: { xMin, xMax } };
+  const { grid, place, page } = start(fields, ofRow);
+  spawnFrom(grid, place, CLICK);
+  expect(page.fireOnController.mock.lastCall?.[2]).toEqual({
+    x: 1,
+    y: 2,
+    newWidgetType: "comparative",
+    isScatterSelectAction: true,
+    shouldWidgetOpenInGridMode: true,
+    ...part,
+  });
+});
+
 test("a row of totals adds no widget", () => {
   const { grid, place, page } = start({ type: "trend", columns: { text: "January" } }, {});
   spawnFrom(grid, { ...place, isTotal: true }, CLICK);
