@@ -283,9 +283,11 @@ test("an answer that arrives meanwhile neither loses the choice nor is undone by
   expect(sent()[1].dimension).toEqual({ "1 1": members("South"), "2 1": members("Ghent") });
 });
 
-test("members that the server does not name yet are never lost by a change", async () => {
-  const { app, openPanel, server, updates } = await start();
+test("members that the server does not name yet are counted, and never lost by a change", async () => {
+  const filterList = [{ ...region, memberCount: 40 }];
+  const { app, openPanel, server, updates } = await start({ filterList });
   const { panel, find } = openPanel();
+  expect(find("Region").picker.selectedText).toContain("40");
   choose(find("Region"), "South");
   server.fail("dashboard/getKeyDimMembers", { status: 500, body: { errorMessage: "Not now" } });
   await panel.apply();
@@ -302,6 +304,8 @@ test("members that are left out, and a filter that goes from the dashboard", asy
     [true, false],
     [false, true],
   ]);
+  // Whoever sees it in or out can turn it.
+  expect(find("Region").picker.isExcluded).toBe(false);
   find("Region").picker.exclude(true);
   expect([panel.isChanged, find("Region").isExcluded]).toEqual([true, true]);
   filters.open(find("Store"));

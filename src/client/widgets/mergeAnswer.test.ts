@@ -22,6 +22,20 @@ test("an answer changes only what it mentions, and says nothing by leaving it em
   expect(parameters.getWidgetParameter(7, "expandedHostCodes")).toEqual(["a"]);
 });
 
+test("a view of somebody's own shows its page, or why there is none", () => {
+  const page = { customVisualizationHTML: "<p>Sales</p>" };
+  const reason = { customVisualizationMessage: "The script has failed." };
+  for (const [before, after] of [
+    [page, reason],
+    [reason, page],
+  ] as const) {
+    const { customVisualizationHTML, customVisualizationMessage } = merge(before, after).widget;
+    const shown = { customVisualizationHTML, customVisualizationMessage };
+    expect(shown).toEqual({ ...shown, ...after });
+    expect(Object.values(shown).filter(Boolean)).toHaveLength(1);
+  }
+});
+
 test("a property that is null is not there, from the first answer on", () => {
   const properties = { mode: "chart", showChartType: null };
   const widget = createWidget({ id: 7, properties }, new WidgetParameters());

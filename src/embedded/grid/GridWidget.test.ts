@@ -106,6 +106,15 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   await isDone();
 });
 
+test("a grid that comes back into view shows what its page has heard meanwhile", async () => {
+  const { end, grid, record } = await startDepartments();
+  end();
+  expect(grid.state.gridView.hideGridTotals).toBe(false);
+  record.apply({ properties: { hideGridTotals: true } });
+  onTestFinished(grid.attach());
+  expect(grid.state.gridView.hideGridTotals).toBe(true);
+});
+
 test("endless rows of which the server tells no number are those that have come", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers without End");
   const { length } = grid.state.gridData.records;

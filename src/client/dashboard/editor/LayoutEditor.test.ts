@@ -15,6 +15,7 @@ import {
   startDashboards,
   widgetOf,
 } from "../dashboardFixture.ts";
+import { NEW_DASHBOARD_ID } from "../references.ts";
 import { listToolbarItems } from "../toolbar/toolbarItems.ts";
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
@@ -485,6 +486,7 @@ test.each([
   ["no builder", ADMIN, { ...fixed, isBuilder: false }, false],
   ["of his or her own", { instanceId: "1" }, { ...fixed, type: "Private" }, true],
   ["of a free grid", ADMIN, { ...freeGrid(), isBuilder: true, categoryId: 1 }, false],
+  ["that nobody has saved yet", ADMIN, { ...fixed, id: NEW_DASHBOARD_ID }, false],
   ["that is explored", ADMIN, { ...fixed, currentMode: "explore" }, false],
 ])("who may edit a layout: %s", async (_, response, opened, expected) => {
   const { app, open } = await startDashboards();

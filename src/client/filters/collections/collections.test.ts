@@ -774,6 +774,16 @@ test("what belongs to others can be used, but not changed", async () => {
   expect(rightsOf("Under Review").canAddFolder).toBe(true);
 });
 
+test("a tree that does not come says why, and can be asked for again", async () => {
+  const { openPanel, server } = await start();
+  server.fail("collections/retrieveCollectionTree", { body: { errorMessage: "Not now." } });
+  const { browser, filters } = await openPanel();
+  expect(filters.collections.tree.failure).toBe("Not now.");
+  await browser.refresh();
+  expect(filters.collections.tree.failure).toBeUndefined();
+  expect(textsIn(browser.walk)).toEqual(["Store", "Product"]);
+});
+
 test("a tree that can't be loaded anew stays as it was", async () => {
   const { openPanel, server } = await start();
   const { browser, filters } = await openPanel();

@@ -175,6 +175,21 @@ test("copies keep their figures while the server has but words for each widget, 
   expect(app.messages.box?.message).toBe(`${said}<br><br>One, Two, Three: Back at 8:00.`);
 });
 
+test("a widget for which the server has but words holds up the figures of no other", async () => {
+  const { app, look, open, read, save, server, sync } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const saved = await look("Cellar");
+  const [{ widgets: before }] = await read(saved);
+  const widgets = before.map(({ id, type, ...others }: JsonObject, index: number) =>
+    index === 0 ? { id, type, message: "Back at 8:00." } : { id, type, ...others, title: "New" },
+  );
+  server.fail("dashboard/update", { status: 200, body: { widgets }, times: 2 });
+  await sync(saved);
+  const [{ widgets: after }] = await read(saved);
+  expect(after.at(-1).title).toBe("New");
+  expect(app.messages.box).toBeUndefined();
+});
+
 test.each([
   ["a server", 0],
   ["one that says no more than it has to", DATA_SET.strict],
