@@ -145,6 +145,18 @@ test("an open dashboard is found under the new name of its folder", async () => 
   expect(app.catalogue.pathMenu.at(-1)?.path).toBe("/Published/Quarters/");
 });
 
+test("an open dashboard has its new name at once", async () => {
+  const started = await startIn("/Published/");
+  const { catalogue, dashboards } = started.app;
+  const entry = entryNamed(started, "Returns Desk");
+  await dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  catalogue.options.open(entry, {} as Element);
+  catalogue.options.menu?.commands.at(-1)?.run();
+  catalogue.options.prompt?.setText("Complaints");
+  await catalogue.options.prompt?.submit();
+  expect(dashboards.current?.title).toBe("Complaints");
+});
+
 test("of two dashboards with one name only the held one gets another", async () => {
   const started = await startIn("/Published/");
   const { own } = started.app.catalogue;

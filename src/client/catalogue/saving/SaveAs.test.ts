@@ -315,6 +315,11 @@ test("a name with a slash is refused before it is sent", async () => {
   await started.saving.save();
   expect(started.app.messages.box?.message).toBe(started.app.texts.DASHBOARD_INVALID_CHARACTERS);
   expect(sent(started)).toEqual([]);
+  started.saving.askForFolder();
+  started.saving.prompt?.setText("Q1/Q2");
+  await started.saving.prompt?.submit();
+  expect(started.app.messages.box?.message).toBe(started.app.texts.FOLDER_INVALID_CHARACTERS);
+  expect(started.server.requestsFor("dashboard/tree")).toEqual([]);
 });
 
 test.each([

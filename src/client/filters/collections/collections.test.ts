@@ -671,6 +671,14 @@ test("who stops waiting for the end of a collection still sees it go", async () 
   expect(textsIn(browser.walk)).toEqual(["Under Review", "Ports"]);
 });
 
+test("a second tap on a collection takes it out of the choice, and no other", async () => {
+  const { openPanel } = await start();
+  const { browser, goTo, select } = await openPanel();
+  goTo(...SHELF);
+  for (const name of ["Ports", "Capital Cities", "Ports"]) select(name);
+  expect(browser.selected.map(({ text }) => text)).toEqual(["Capital Cities"]);
+});
+
 test("a collection that is only saved filters by nothing", async () => {
   const { openPanel } = await start();
   const { choose, filters, page } = await openPanel();

@@ -66,7 +66,10 @@ test("a set is known by its name without capitals, and asked about before it is 
   expect(await saveAs("", "yes")).toContain("already exists");
   expect(requests("save").map(({ filterSetId }) => filterSetId)).toEqual(["-1", "2"]);
 
-  const [first, second] = saved.list;
+  const [first, renamed] = saved.list;
+  if (renamed) await saved.rename(renamed, "ours");
+  expect(await saveAs("", "no")).toContain("already exists");
+  const second = saved.find("ours");
   if (first) await saved.delete(first);
   if (second) await saved.delete(second);
   expect(saved.openedName).toBeUndefined();
@@ -145,7 +148,7 @@ test("a loaded set filters at once, also by what the dashboard does not offer", 
 });
 
 test("a set is deleted only if the user is sure", async () => {
-  const { messages, names, open, openPanel } = await start();
+  const { messages, names, open, openPanel, requests } = await start();
   await open();
   const { saved } = openPanel();
   for (const [answer, left] of [
@@ -159,6 +162,7 @@ test("a set is deleted only if the user is sure", async () => {
     await deleting;
     expect(names()).toEqual(left);
   }
+  expect(requests("delete")).toMatchObject([{ deletedFilterSetId: "1" }]);
 });
 
 test.each<[string, (given: Started) => unknown, string[]]>([
@@ -302,6 +306,13 @@ test.each([
     expect(choices).toEqual(expected);
   },
 );
+
+test("a loaded set leaves the filters alone of which it says nothing", () => {
+  const members = [{ name: "Benelux", value: "R-2" }];
+  const region = new Filter({ type: "filterWidget", identifier: "1 1", members });
+  const [loaded] = loadSet([region], EMPTY_SET, new Features());
+  expect(loaded?.chosen).toEqual(members);
+});
 
 test("a set stays chosen while the server lists all sets anew, and can be deleted then", async () => {
   const { messages, names, open, openPanel, saveAs, server } = await start();
