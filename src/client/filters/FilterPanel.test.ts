@@ -129,9 +129,11 @@ test("the preview of a layout shows filters that nobody can change", async () =>
   const { current, openPanel } = await start({ isAdvancedViewer: true });
   current.editor.state = "preview";
   const { filters, find } = openPanel();
-  expect([filters.tabs, filters.locks, find("Region").canClear]).toEqual([
+  const { canClear, isRemovable } = find("Region");
+  expect([filters.tabs, filters.locks, canClear, isRemovable]).toEqual([
     ["available"],
     undefined,
+    false,
     false,
   ]);
 });
