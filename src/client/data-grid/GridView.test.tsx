@@ -10,6 +10,7 @@ import { type GridRow, readGridData } from "./gridData.ts";
 import { type DataGridLayout, makeLayout, type Size } from "./layout.ts";
 import { isSummaryRow, listRows } from "./rows/listRows.ts";
 import { RowSelection } from "./rows/RowSelection.ts";
+import { FONT_SIZE } from "./sizes.ts";
 
 const measure = measureCells();
 
@@ -156,4 +157,16 @@ test("a figure that the edge cuts in two fades out there, and no other does", as
   await expect.poll(fade).toContain("gradient");
   await rerender(place(380));
   await expect.poll(fade).toBe("none");
+});
+
+test("figures have room also for who needs more space between letters", async () => {
+  const figure = "12,345,678,901";
+  await render(
+    <>
+      <style>{"* { letter-spacing: 0.12em !important }"}</style>
+      <span style={{ fontSize: FONT_SIZE }}>{figure}</span>
+    </>,
+  );
+  const { width } = page.getByText(figure).element().getBoundingClientRect();
+  expect(measureCells()(figure)).toBeCloseTo(width, 0);
 });

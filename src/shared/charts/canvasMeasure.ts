@@ -8,13 +8,16 @@ export function measureOnCanvas(): MeasureText {
   const context = document.createElement("canvas").getContext("2d");
   const widths = new Map<string, Map<string, number>>();
   let known = 0;
+  // Readers may have told the browser to keep letters further apart. Mostly this is "normal".
+  const { fontSize, letterSpacing } = getComputedStyle(document.documentElement);
+  const spacing = (Number.parseFloat(letterSpacing) || 0) / Number.parseFloat(fontSize);
 
   document.fonts.addEventListener("loadingdone", () => widths.clear());
 
   function measure(text: string, font: Font): number {
     if (!context) return text.length * font.size * 0.6;
     context.font = font.css;
-    return context.measureText(text).width;
+    return context.measureText(text).width + text.length * spacing * font.size;
   }
 
   return (text, font) => {

@@ -9,27 +9,31 @@ const UNKNOWN = -1;
 /** Measures texts in the fonts in which grids draw them, as far as the browser has loaded these. */
 export function measureCells(): MeasureText {
   const page = getComputedStyle(document.documentElement);
-  const size = findFontSize();
+  const { size, letterSpacing } = findTextStyle();
   const measureIn = (weight: string) => {
     // One for each font: to change it takes longer than to measure with it.
     const context = document.createElement("canvas").getContext("2d");
     if (!context) return ({ length }: string) => length * size;
     context.font = `${page.getPropertyValue(weight)} ${size}px ${page.fontFamily}`;
-    return measureByCharacter((text) => context.measureText(text).width);
+    return measureByCharacter((text) => context.measureText(text).width + letterSpacing);
   };
   const normal = measureIn("--weight-normal");
   const strong = measureIn("--weight-strong");
   return (text, weight) => (weight === "strong" ? strong(text) : normal(text));
 }
 
-/** Browsers may have been told to show no text smaller than their user can read. */
-function findFontSize(): number {
+/** Browsers may have been told to show no text smaller or closer than their user can read. */
+function findTextStyle() {
   const probe = document.createElement("span");
   probe.style.fontSize = `${FONT_SIZE}px`;
   document.documentElement.append(probe);
-  const size = Number.parseFloat(getComputedStyle(probe).fontSize);
+  const { fontSize, letterSpacing } = getComputedStyle(probe);
   probe.remove();
-  return size;
+  return {
+    size: Number.parseFloat(fontSize),
+    // Mostly "normal".
+    letterSpacing: Number.parseFloat(letterSpacing) || 0,
+  };
 }
 
 /**

@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { measureOnCanvas } from "./canvasMeasure.ts";
+import { fontOf } from "./text.ts";
+
+test("labels have room also for who needs more space between letters", async () => {
+  const font = fontOf("sans-serif", 11);
+  await render(
+    <>
+      <style>{"* { letter-spacing: 0.12em !important }"}</style>
+      <span style={{ font: font.css }}>Germany South</span>
+    </>,
+  );
+  const { width } = page.getByText("Germany South").element().getBoundingClientRect();
+  expect(measureOnCanvas()("Germany South", font)).toBeCloseTo(width, 0);
+});
