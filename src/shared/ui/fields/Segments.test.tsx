@@ -1,16 +1,10 @@
-import { expect, onTestFinished, test } from "vitest";
-import { cdp } from "vitest/browser";
+import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { contrastOf, readColor } from "../../charts/colors.ts";
 import { Segments } from "./Segments.tsx";
 import "../design.css";
 
-test("the chosen segment has an edge for who asks for more contrast", async () => {
-  const features = [{ name: "prefers-contrast", value: "more" }];
-  await cdp().send("Emulation.setEmulatedMedia", { features });
-  onTestFinished(async () => {
-    await cdp().send("Emulation.setEmulatedMedia", { features: [] });
-  });
+test("the chosen segment has an edge that weak eyes can see", async () => {
   const segments = [
     { value: "all", text: "All" },
     { value: "unread", text: "Unread" },
@@ -19,11 +13,9 @@ test("the chosen segment has an edge for who asks for more contrast", async () =
     <Segments label="Shown" segments={segments} value="all" onChange={() => {}} />,
   );
   const chosen = container.querySelector(".segment:has(:checked)") as Element;
-  const { boxShadow } = getComputedStyle(chosen, "::before");
+  const { backgroundColor, boxShadow } = getComputedStyle(chosen, "::before");
   // A soft shadow is see-through.
   const edge = readColor(/^rgb\(.+?\)/.exec(boxShadow)?.[0] ?? "white");
-  const ground = readColor(
-    getComputedStyle(container.firstElementChild as Element).backgroundColor,
-  );
-  expect(edge && ground && contrastOf(edge, ground)).toBeGreaterThan(3);
+  const face = readColor(backgroundColor);
+  expect(edge && face && contrastOf(edge, face)).toBeGreaterThan(3);
 });
