@@ -84,6 +84,8 @@ function findViolations(rules?: string[]): Promise<readonly string[]> {
     const { axe } = globalThis as unknown as { axe: typeof import("axe-core") };
     const { incomplete, violations } = await axe.run({
       resultTypes: ["incomplete", "violations"],
+      // Axe leaves it out by itself.
+      rules: { "target-size": { enabled: true } },
       ...(runOnly && { runOnly }),
     });
     // Axe takes text in the very colour of its ground for hidden on purpose, as it is in a select.
