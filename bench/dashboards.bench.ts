@@ -5,6 +5,7 @@ import { openHome } from "./openHome.ts";
 
 const WIDGETS = 12;
 const OPENINGS = 50;
+const DIALOGS = 50;
 /** Of the heap. */
 const MOST_GROWTH = 0.05;
 
@@ -20,7 +21,13 @@ export async function run(print: (line: string) => void): Promise<void> {
   };
   const isQuick = await meetsAims(
     openPage,
-    ({ page, measure }) => measure(`open ${WIDGETS} empty widgets`, 7500, () => open(page)),
+    async ({ page, measure }) => {
+      await measure(`open ${WIDGETS} empty widgets`, 7500, () => open(page));
+      await page.waitForTimeout(500);
+      await measure(`open ${DIALOGS} dialogs over them`, 115_000, () =>
+        page.evaluate(coverPage, DIALOGS),
+      );
+    },
     print,
   );
   const growth = await growthOf(await openPage());
@@ -76,6 +83,19 @@ async function leave(page: Page): Promise<void> {
     location.hash = "#home";
   });
   await page.locator(".widget").first().waitFor({ state: "detached" });
+}
+
+/** Has the browser see to all that lies below a dialog, as each of them does. */
+function coverPage(times: number): void {
+  const dialog = document.createElement("dialog");
+  document.body.append(dialog);
+  for (let time = 0; time < times; time++) {
+    dialog.showModal();
+    document.body.getBoundingClientRect();
+    dialog.close();
+    document.body.getBoundingClientRect();
+  }
+  dialog.remove();
 }
 
 async function openAndLeave(page: Page): Promise<void> {
