@@ -35,23 +35,23 @@ async function goThrough({ page, measure }: Round): Promise<void> {
     page.evaluate((to) => {
       location.hash = to;
     }, hash);
-  await measure(`open ${NOTIFICATIONS} notifications`, 28_000, async () => {
+  await measure(`open ${NOTIFICATIONS} notifications`, 58_000, async () => {
     await go("#alerts");
     await page.locator(".alertListItem").first().waitFor();
     await rest(page);
   });
-  await measure("show the unread alone, then all", 35_000, async () => {
+  await measure("show the unread alone, then all", 40_000, async () => {
     await page.getByTitle("Unread", { exact: true }).click();
     await rest(page);
     await page.getByText("All", { exact: true }).click();
     await rest(page);
   });
-  await measure(`open ${WIDGETS} widgets`, 105_000, async () => {
+  await measure(`open ${WIDGETS} widgets`, 170_000, async () => {
     await go(`#dashboards/${MANAGERS_DAY}`);
     await page.locator(".orvane-chart svg").first().waitFor();
     await rest(page);
   });
-  await measure("turn the tablet", 65_000, async () => {
+  await measure("turn the tablet", 80_000, async () => {
     await page.setViewportSize(TURNED);
     await rest(page);
     await page.setViewportSize(SIZE);

@@ -22,7 +22,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   const isQuick = await meetsAims(
     openPage,
     async ({ page, measure }) => {
-      await measure(`open ${WIDGETS} empty widgets`, 7500, () => open(page));
+      await measure(`open ${WIDGETS} empty widgets`, 15_000, () => open(page));
       await page.waitForTimeout(500);
       await measure(`open ${DIALOGS} dialogs over them`, 115_000, () =>
         page.evaluate(coverPage, DIALOGS),

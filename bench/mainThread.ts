@@ -11,7 +11,8 @@ interface TraceEvent {
   readonly args: { readonly name?: string };
 }
 
-const TASK = "ThreadControllerImpl::RunTask";
+/** Tasks and, after each of them, what goes on with promises, such as with an answer of the server. */
+const TASKS = ["ThreadControllerImpl::RunTask", "BlinkScheduler_PerformMicrotaskCheckpoint"];
 
 /** The lengths in milliseconds of all tasks that keep the page's main thread busy meanwhile. */
 export async function tasksDuring(
@@ -32,7 +33,7 @@ export async function tasksDuring(
     .filter(({ name, args }) => name === "thread_name" && args.name === "CrRendererMain")
     .map(({ pid, tid }) => `${pid} ${tid}`);
   return events
-    .filter(({ ph, name }) => ph === "X" && name === TASK)
+    .filter(({ ph, name }) => ph === "X" && TASKS.includes(name))
     .filter(({ pid, tid }) => threads.includes(`${pid} ${tid}`))
     .map(({ dur = 0, tdur = dur }) => tdur / 1000);
 }

@@ -30,7 +30,7 @@ export async function run(print: (line: string) => void): Promise<void> {
       const more = await page.getByRole("button", { name: "more..." }).boundingBox();
       if (!more) throw new Error("There is no row for more members.");
       await page.waitForTimeout(500);
-      await measure("show a further page of 1,000", 5800, async () => {
+      await measure("show a further page of 1,000", 8200, async () => {
         const touchPoints = [{ x: more.x + 20, y: more.y + 20 }];
         await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
         await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
