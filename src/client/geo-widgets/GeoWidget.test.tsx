@@ -71,6 +71,7 @@ test("a line around places marks them, and leaves the map where it is", async ()
   expect(ringOf(marked[0]?.selection)?.length).toBeGreaterThan(4);
   const shape = () => container.querySelector(".leaflet-tooltip-pane path");
   await expect.poll(shape).not.toBeNull();
+  expect(shape()?.closest("svg")?.getBoundingClientRect().width).toBeGreaterThan(200);
 
   widget.merge({ geoData: { renderLayers: [] } });
   await expect.poll(shape).toBeNull();
