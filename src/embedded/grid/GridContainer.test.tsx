@@ -626,6 +626,38 @@ test("a shortcut of the page that no figure begins with leaves all other keys to
   expect(document.activeElement).toBe(help);
 });
 
+test("shortcuts of the page work from the menu button of a caption, whose keys are none of the grid's", async () => {
+  const swapGrid = makeSwapGrid();
+  const caption = {
+    dataIndex: "year",
+    text: "This year",
+    menuItems: [{ name: "customizeHeader" }],
+  };
+  const openColumnMenu = vi.fn();
+  await show(
+    { openColumnMenu },
+    {
+      columns: {
+        headerTrees: [{ id: "member" }, { id: "year", children: [{ id: "sales" }, { id: "m0" }] }],
+        headerMap: { ...swapGrid.columns.headerMap, year: caption },
+      },
+    },
+  );
+  const button = page.getByRole("button", { name: "This year" }).element() as HTMLElement;
+  button.focus();
+  const marked = document.querySelector("[data-current]");
+  const onKey = vi.fn();
+  document.body.onkeydown = ({ key }) => onKey(key);
+  onTestFinished(() => {
+    document.body.onkeydown = null;
+  });
+  await userEvent.keyboard("{Control>}k{/Control}{ArrowDown}");
+  expect(onKey.mock.calls.flat()).toEqual(["Control", "k", "ArrowDown"]);
+  expect(document.querySelector("[data-current]")).toBe(marked);
+  await userEvent.keyboard("{Enter}");
+  expect(openColumnMenu).toHaveBeenCalledOnce();
+});
+
 test("whoever comes back to a grid is at a cell, though figures have led behind the last one", async () => {
   const rows = { records: makeSwapGrid().records.slice(0, 3), rowTotals: [] };
   await show({ onEdited: () => undefined }, rows);

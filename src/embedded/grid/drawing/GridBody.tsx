@@ -1,5 +1,12 @@
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, useId, useLayoutEffect, useRef, useState } from "react";
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { useUnloadQuestion } from "../../../shared/ui/useUnloadQuestion.ts";
 import { Button } from "../../controls/Button.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -81,7 +88,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         aria-label={String(grid.host.widgetRecord.get("title") ?? "")}
         aria-rowcount={1 + rows.lines.length + totals.length}
         tabIndex={0}
-        onKeyDown={cursor.onKeyDown}
+        onKeyDown={(event) => isForCaption(event) || cursor.onKeyDown(event)}
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
         // By then, the cells that have come into view are drawn.
@@ -111,6 +118,11 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     </div>
   );
 });
+
+/** The menu button of a caption has a focus of its own. The page hears its keys, too. */
+function isForCaption({ key, target }: KeyboardEvent): boolean {
+  return key !== "Tab" && target instanceof Element && target.matches(".is-group > button");
+}
 
 /** The places of the cells, which the view library knows nothing of. */
 const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "totals" }) {

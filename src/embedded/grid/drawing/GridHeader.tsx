@@ -144,7 +144,6 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
           type="button"
           // The keys of the grid lead to the headers below a caption alone.
           tabIndex={children ? 0 : -1}
-          onKeyDown={(event) => children && event.key !== "Tab" && event.stopPropagation()}
           className="group-menu-icon"
           aria-label={headerName}
           aria-haspopup="menu"
