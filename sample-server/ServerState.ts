@@ -15,6 +15,7 @@ import type { OpenDashboard } from "./viewer/dashboard/OpenDashboard.ts";
 import type { Places } from "./viewer/dashboard/places.ts";
 import type { TabPlaces } from "./viewer/dashboard/tabs.ts";
 import { DynamicFilters } from "./viewer/dynamic-filters/DynamicFilters.ts";
+import type { OwnFigures } from "./viewer/grids/ownFigures.ts";
 import { Traces } from "./viewer/Traces.ts";
 
 export interface Session {
@@ -59,6 +60,8 @@ export class ServerState {
   readonly viewerPlaces = new Map<string, Places>();
   readonly viewerTabs = new Map<string, TabPlaces>();
   readonly viewerContents = new Map<string, Contents>();
+  /** What users have entered in grids, by the names of the columns for that. */
+  readonly ownFigures = new Map<unknown, OwnFigures>();
   readonly dynamicFilters = new DynamicFilters();
   readonly traces = new Traces();
   readonly images = new ImageLibrary();

@@ -222,6 +222,20 @@ test("what is written into a widget of texts is there for whoever opens the dash
   });
 });
 
+test("a figure that was entered is there for whoever opens the dashboard next", async () => {
+  const { sid, widgets } = await open("Grids on Large Screens");
+  const find = (all: Widget[]) =>
+    all.find(({ title }) => title === "Regions with a Forecast") as Widget & {
+      swapGrid: { records: { path: string; own_figure: string }[] };
+    };
+  const [region] = find(widgets).swapGrid.records;
+  const focusPath = JSON.parse(region?.path ?? "");
+  const entered = { focusPath, value: 1200, measureName: "Forecast", dashboardSid: sid };
+  const answer = await (await post("api/userdefineddata/updatedata", entered)).json();
+  for (const { widgets: all } of [answer, await open("Grids on Large Screens")])
+    expect(find(all).swapGrid.records[0]).toMatchObject({ own_figure: "1,200" });
+});
+
 test("a dashboard opens with what it was saved with, and its filters can be changed from there", async () => {
   const [, instanceid = ""] = /=([^;]+)/.exec(cookie) ?? [];
   const ask = async (operation: string, fields: Record<string, string>) => {

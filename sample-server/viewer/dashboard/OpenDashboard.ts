@@ -20,6 +20,7 @@ import { listMembers, type WidgetView } from "../../widgets/view.ts";
 import { arrangeGrids } from "../columns/arrangeColumns.ts";
 import { describeColumns } from "../columns/describeColumns.ts";
 import { AppliedRules } from "../dynamic-filters/AppliedRules.ts";
+import type { OwnFigures } from "../grids/ownFigures.ts";
 import { type Now, type RecipientFilters, UNCHANGED, type WidgetChanges } from "./changes.ts";
 import { type Contents, fillIn } from "./contents.ts";
 import { describeWidget } from "./describeWidget.ts";
@@ -83,6 +84,12 @@ export class OpenDashboard {
 
   readonly changesOf = (widgetId: number): WidgetChanges =>
     this.#now.changes.get(widgetId) ?? UNCHANGED;
+
+  /** What users have entered in its grid's column for that. */
+  ownFiguresOf(widgetId: number): OwnFigures {
+    const { properties } = this.content.widgets.find(({ id }) => id === widgetId) ?? {};
+    return this.#state.ownFigures.get(properties?.ownFigure) ?? {};
+  }
 
   /** What a widget is to show, after all that was done to it. Nothing for one without figures. */
   lookAt(widgetId: number): WidgetView | undefined {
@@ -343,7 +350,12 @@ export class OpenDashboard {
     const changes = this.changesOf(widget.id);
     const message = (definition && readFailure(definition)) ?? widget.message;
     const filters = this.rules.explain(widget.filters, widget.id);
-    const described = describeWidget({ ...widget, filters, message }, changes, pageSize);
+    const described = describeWidget(
+      { ...widget, filters, message },
+      changes,
+      pageSize,
+      this.ownFiguresOf(widget.id),
+    );
     const { setups = [] } = this.lookAt(widget.id) ?? {};
     return describeColumns(described, definition, changes, setups);
   };

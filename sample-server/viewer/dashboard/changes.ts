@@ -16,8 +16,6 @@ export interface WidgetChanges {
   readonly selected?: SelectedMember | undefined;
   /** The codes of the members whose figures are added up. */
   readonly checked?: readonly string[];
-  /** Figures that were entered, by the codes of the members down to the one that they are about. */
-  readonly ownFigures?: Readonly<Record<string, number>>;
   /** The rows that stand open in its grid, by their paths. */
   readonly expanded?: readonly string[];
 }

@@ -3,7 +3,7 @@ import { encodeHostCode } from "../../widgets/drills/hostCodes.ts";
 import { type Fields, toFields } from "../../widgets/json.ts";
 import { addControls, describeActions } from "../grids/addControls.ts";
 import { describeGrid } from "../grids/describeGrid.ts";
-import { addOwnFigures } from "../grids/ownFigures.ts";
+import { addOwnFigures, type OwnFigures } from "../grids/ownFigures.ts";
 import type { WidgetChanges } from "./changes.ts";
 
 /** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
@@ -11,6 +11,7 @@ export function describeWidget(
   answer: WidgetAnswer,
   changes: WidgetChanges,
   pageSize: number,
+  ownFigures: OwnFigures,
 ): WidgetAnswer {
   const properties: Fields = {
     showGridToolbar: true,
@@ -35,7 +36,7 @@ export function describeWidget(
       swapGrid: {
         ...addControls(
           describeGrid(
-            addOwnFigures(toFields(answer.swapGrid), properties.ownFigure, changes),
+            addOwnFigures(toFields(answer.swapGrid), properties.ownFigure, ownFigures, changes),
             changes.page ?? 1,
             pageSize,
           ),

@@ -8,16 +8,18 @@ import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 const FIELD = "own_figure";
 const BETWEEN_CODES = "/";
 
-type OwnFigures = NonNullable<WidgetChanges["ownFigures"]>;
+/** By the codes of the members down to the one that each is about. */
+export type OwnFigures = Readonly<Record<string, number>>;
 
 /** Figures that users enter, for every widget with a column of that name. */
 export const ownFigures: ViewerRoutes = {
   "POST api/userdefineddata/updatedata": (call) =>
-    aboutOpen(call, String(call.body.dashboardSid), (dashboard) => save(dashboard, call.body)),
+    aboutOpen(call, String(call.body.dashboardSid), (dashboard) => save(dashboard, call)),
 };
 
 /** What is refused here has the status of a success, and a `message`. */
-function save(dashboard: OpenDashboard, { focusPath, value, measureName }: ViewerCall["body"]) {
+function save(dashboard: OpenDashboard, { state, body }: ViewerCall) {
+  const { focusPath, value, measureName } = body;
   const codes = toList(focusPath).map((step) => toFields(step).hostCode);
   const isOwn = ({ properties = {} }: { readonly properties?: Fields }) =>
     measureName !== undefined && properties.ownFigure === measureName;
@@ -25,17 +27,20 @@ function save(dashboard: OpenDashboard, { focusPath, value, measureName }: Viewe
   if (concerned.length === 0 || codes.length === 0)
     return { message: "Nothing can be entered here." };
   if (typeof value !== "number" || value < 0) return { message: "A figure can't be below zero." };
-  const widgets = concerned.map(({ id }) => {
-    const own = { ...dashboard.changesOf(id).ownFigures, [codes.join(BETWEEN_CODES)]: value };
-    return dashboard.change(id, { ownFigures: own });
-  });
-  return { sid: dashboard.sid, widgets };
+  const before = state.ownFigures.get(measureName);
+  state.ownFigures.set(measureName, { ...before, [codes.join(BETWEEN_CODES)]: value });
+  return { sid: dashboard.sid, widgets: concerned.map(({ id }) => dashboard.change(id, {})) };
 }
 
 /** Adds a column with what was entered, if the widget names one, and with the sums of that. */
-export function addOwnFigures(grid: Fields, name: unknown, changes: WidgetChanges): Fields {
+export function addOwnFigures(
+  grid: Fields,
+  name: unknown,
+  own: OwnFigures,
+  changes: WidgetChanges,
+): Fields {
   if (typeof name !== "string") return grid;
-  const { ownFigures: own = {}, checked = [] } = changes;
+  const { checked = [] } = changes;
   const { headerTrees, headerMap, ...columns } = toFields(grid.columns);
   const header = {
     dataIndex: FIELD,

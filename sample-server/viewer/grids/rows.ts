@@ -9,7 +9,7 @@ export function expandRows({ dashboard, widgetId, fields }: HandlerCall): unknow
   if (requestExpansionRows === "true") {
     const answer = dashboard.expandRow(widgetId, pathToExpand);
     if (answer.errorMessage) return answer;
-    const { ownFigures = {} } = dashboard.changesOf(widgetId);
+    const ownFigures = dashboard.ownFiguresOf(widgetId);
     return describeExpansion(answer, (records) => writeOwnFigures(records, ownFigures));
   }
   const { expanded = [] } = dashboard.changesOf(widgetId);
