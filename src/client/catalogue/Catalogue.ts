@@ -32,11 +32,17 @@ interface Listing {
   readonly scrollTop: number;
 }
 
+/** What the server says about a folder. */
 interface FolderAnswer {
   readonly path?: unknown;
   readonly folderName?: unknown;
   readonly folders?: unknown;
   readonly dashboards?: unknown;
+  /** These four come for whoever wants to save in it. */
+  readonly parentName?: unknown;
+  readonly isParentRoot?: unknown;
+  readonly categoryId?: unknown;
+  readonly type?: unknown;
 }
 
 /** The folders and dashboards of the server, and the way through them. */
@@ -126,9 +132,20 @@ export class Catalogue {
   /** Something may have gone from the list on show. Without an answer, that stays as it is. */
   async refresh(): Promise<void> {
     const { number, question } = this.listing;
-    const answer = await this.#ask(question, { mask: false, isQuiet: true });
+    const answer = await this.ask(question, { mask: false, isQuiet: true });
     if (!answer.ok || number !== this.listing.number) return;
     this.listing = { ...this.listing, entries: answer.entries };
+  }
+
+  /** Lists folders and dashboards, with all that has changed while the answer was on its way. */
+  async ask(question: RequestFields, options: RequestOptions) {
+    const renew = this.changes.fromNow();
+    const answer = await this.#app.connection.requestData<FolderAnswer>(
+      { resource: "dashboard", shortResponse: true, ...question },
+      { inAddress: "GET", ...options },
+    );
+    if (!answer.ok) return answer;
+    return { ...answer, entries: renew(readListing(answer.data ?? {}, this.#app)) };
   }
 
   /** Lets the user save the open dashboard under another name. */
@@ -158,7 +175,7 @@ export class Catalogue {
   async viewSearchResults(reference: string): Promise<void> {
     const text = decodeUri(reference) ?? reference;
     const question = { action: "search", criteria: encodeURIComponent(text) };
-    const answer = await this.#ask(question, this.#app.pages.expect());
+    const answer = await this.ask(question, this.#app.pages.expect());
     if (!answer.ok) return this.#fail(answer);
     this.path = "";
     this.#show({ question, entries: answer.entries, searched: text, name: "" });
@@ -176,21 +193,11 @@ export class Catalogue {
   async #list(path: string): Promise<void> {
     this.path = normalPath(path);
     const question = { action: "list", path: encodePath(path), pathContainsType: true };
-    const answer = await this.#ask(question, this.#app.pages.expect());
+    const answer = await this.ask(question, this.#app.pages.expect());
     if (!answer.ok) return this.#fail(answer);
     const { path: listed, folderName } = answer.data ?? {};
     this.path = readWord(listed) ?? "";
     this.#show({ question, entries: answer.entries, name: readWord(folderName) ?? "" });
-  }
-
-  async #ask(question: RequestFields, options: RequestOptions) {
-    const renew = this.changes.fromNow();
-    const answer = await this.#app.connection.requestData<FolderAnswer>(
-      { resource: "dashboard", shortResponse: true, ...question },
-      { inAddress: "GET", ...options },
-    );
-    if (!answer.ok) return answer;
-    return { ...answer, entries: renew(readListing(answer.data ?? {}, this.#app)) };
   }
 
   #show(found: Omit<Listing, "number" | "scrollTop">): void {

@@ -4,7 +4,7 @@ import { readAmount, readFlag, readWord } from "../../../shared/core/readers.ts"
 import type { App } from "../../app/App.ts";
 import { changeTree } from "../changes/changeTree.ts";
 import { mayChange } from "../changes/rights.ts";
-import { type Entry, readEntries, readListing } from "../entries/entries.ts";
+import { type Entry, readEntries } from "../entries/entries.ts";
 import { encodePath, isRoot, normalPath, parentOf } from "../paths.ts";
 import { addFolder } from "./addFolder.ts";
 
@@ -18,8 +18,6 @@ interface Folder {
   /** As the server writes it: it goes back with what is saved. */
   readonly type: string | undefined;
 }
-
-type FolderAnswer = { readonly [name in keyof Folder | "folders" | "dashboards"]?: unknown };
 
 /** Where at the server the open dashboard is to be saved, and the way there. */
 export class ServerPlace {
@@ -72,25 +70,24 @@ export class ServerPlace {
   async open(path: string): Promise<boolean> {
     this.isLoading = true;
     this.path = path;
-    const { catalogue, connection } = this.#app;
-    const renew = catalogue.changes.fromNow();
-    const answer = await connection.requestData<FolderAnswer>(
-      {
-        resource: "dashboard",
-        action: "list",
-        path: encodePath(path),
-        shortResponse: true,
-        pathContainsType: true,
-        isForSaving: true,
-      },
-      { inAddress: "GET", mask: false, signal: this.#listing.next(), isRepeatable: true },
+    const answer = await this.#app.catalogue.ask(
+      { action: "list", path: encodePath(path), pathContainsType: true, isForSaving: true },
+      { mask: false, signal: this.#listing.next(), isRepeatable: true },
     );
     if (!answer.ok && answer.reason === "replaced") return true;
     this.isLoading = false;
     this.failure = answer.ok ? undefined : answer.message;
-    this.folder = this.#read(path, (answer.ok && answer.data) || {});
+    const { data, entries = [] } = answer.ok ? answer : {};
+    const { parentName, isParentRoot, categoryId, type } = data ?? {};
+    this.folder = {
+      path: readWord(data?.path) ?? path,
+      entries,
+      parentName: readWord(parentName),
+      isParentRoot: readFlag(isParentRoot),
+      categoryId: readAmount(categoryId),
+      type: readWord(type),
+    };
     this.path = this.folder.path;
-    this.changeEntries(renew);
     return answer.ok ? this.folder.parentName !== undefined : answer.reason !== "server";
   }
 
@@ -123,17 +120,5 @@ export class ServerPlace {
     );
     if (folder) this.changeEntries((entries) => addFolder(entries, folder));
     return true;
-  }
-
-  #read(path: string, answer: FolderAnswer): Folder {
-    const { parentName, isParentRoot, categoryId, type } = answer;
-    return {
-      path: readWord(answer.path) ?? path,
-      entries: readListing(answer, this.#app),
-      parentName: readWord(parentName),
-      isParentRoot: readFlag(isParentRoot),
-      categoryId: readAmount(categoryId),
-      type: readWord(type),
-    };
   }
 }
