@@ -29,6 +29,8 @@ const unit = {
   include: ["{src,sample-server,sample-viewer}/**/*.test.ts"],
   isolate: false,
   retry: RETRIES,
+  // More than ten may well wait for the end of one visit. Node takes that for a leak.
+  execArgv: ["--disable-warning=MaxListenersExceededWarning"],
 };
 const journeys = {
   ...unit,
