@@ -74,7 +74,7 @@ function sortBy(
     const read = ({ member }: MemberRow) => (sort.isByCode ? member.hostCode : member.name);
     return rows.toSorted((one, other) => sign * compare(read(one), read(other)));
   }
-  const last = -sign * Number.POSITIVE_INFINITY;
+  const last = sign * Number.POSITIVE_INFINITY;
   return rows
     .map((item) => ({ item, value: readValue(column, item.row) }))
     .map(({ item, value }) => ({ item, value: Number.isFinite(value) ? value : last }))

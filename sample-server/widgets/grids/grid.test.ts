@@ -78,6 +78,13 @@ describe("a regular grid", () => {
     expect(sortInfo).toEqual({ field, direction: sign < 0 ? "DESC" : "ASC" });
   });
 
+  it.each(["ASCENDING", "DESCENDING"])("ends with stores that can't be compared: %s", (item1) => {
+    // In the year before the last one, Porto was still closed.
+    const widget: Partial<DataWidget> = { by: ["store"], dates: "lastYear" };
+    const { records } = makeGrid(look(widget, { sort: { item1, item2: "change_1" } }));
+    expect(records[24]).toMatchObject({ member: "Porto", change_1: "" });
+  });
+
   it("gives the same rows in one long page as in several short ones", () => {
     const widget: Partial<DataWidget> = { by: ["product"], grid: { pageSize: 20 } };
     const short = makeGrid(look(widget)).records;
