@@ -29,3 +29,12 @@ test("what is no code draws nothing, and takes no room", async () => {
   await vi.waitFor(() => expect(readDigits(right ?? null)).not.toBe(""));
   for (const image of [short, wrong]) expect(image?.getBoundingClientRect().height).toBe(0);
 });
+
+test("no bars stay from a code before", async () => {
+  const { container, rerender } = await render(<BarcodeImage value="1234567890" itemId="ean" />);
+  const readImage = () => container.querySelector("svg");
+  await vi.waitFor(() => expect(readDigits(readImage())).not.toBe(""));
+  await rerender(<BarcodeImage value="12345678" itemId="ean" />);
+  await vi.waitFor(() => expect(readImage()?.childElementCount).toBe(0));
+  expect(readImage()?.getBoundingClientRect().height).toBe(0);
+});

@@ -30,6 +30,14 @@ export function BarcodeImage({ value, itemId }: Props) {
     }
   }, [value]);
   return (
-    <svg ref={image} className="barcode" data-item-id={itemId} role="img" aria-label={value} />
+    <svg
+      // What is no code must not keep the bars of the one before.
+      key={value}
+      ref={image}
+      className="barcode"
+      data-item-id={itemId}
+      role="img"
+      aria-label={value}
+    />
   );
 }
