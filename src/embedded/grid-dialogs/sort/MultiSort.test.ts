@@ -136,6 +136,12 @@ const sort = (dataIndex: string, groupId?: string | number) => ({
   ...(groupId && { groupId }),
 });
 
+test("a field that only columns can still be sorted by sorts no rows", () => {
+  const availableSorts = [{ id: "total", text: "Total", axisIndex: 1 }];
+  const dialog = new MultiSort({ sortInfo: { availableSorts, sorts: [sort("total")] } });
+  expect(dialog.canApply).toBe(false);
+});
+
 test("fields that belong together are one row, and stay together", () => {
   const sorts = [sort("a"), sort("b", "g"), sort("c"), sort("d", "g")];
   const dialog = new MultiSort({ sortInfo: { sorts, availableSorts: [{ id: "b" }] } });

@@ -115,10 +115,12 @@ export class MultiSort {
 
   /** A row whose field is not offered any more looks empty, and counts as such. */
   get #filled(): readonly Sort[] {
-    const offered = new Set(this.availableSorts.map(({ id }) => id));
-    const rows = new Set(this.sorts.filter(({ id }) => offered.has(id)).map(rowOf));
-    const isOffered = (sort: Sort) => offered.size === 0 || rows.has(rowOf(sort));
-    return this.sorts.filter((sort) => sort.dataIndex !== "" && isOffered(sort));
+    const { availableSorts: offered, sorts } = this;
+    const isOffered = ({ axisIndex, id }: Sort) =>
+      offered.some((field) => field.axisIndex === axisIndex && field.id === id);
+    const rows = new Set(sorts.filter(isOffered).map(rowOf));
+    const hasField = (sort: Sort) => offered.length === 0 || rows.has(rowOf(sort));
+    return sorts.filter((sort) => sort.dataIndex !== "" && hasField(sort));
   }
 
   #sortsOf(axisIndex: number): readonly Sort[] {
