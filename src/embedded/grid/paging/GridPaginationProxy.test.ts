@@ -31,6 +31,18 @@ test("each of several quick clicks turns a page", async () => {
   expect(proxy.getCurrentPage()).toBe(2);
 });
 
+test("after a click on a header the next page is the second one, also before the order has come", async () => {
+  const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const proxy = new GridPaginationProxy(grid);
+  proxy.goToPage(4);
+  await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
+  const margin = grid.columns.shown.find(({ def }) => def.colId === "this_8");
+  if (margin) grid.sortBy(margin.def);
+  expect(proxy.goToPage(proxy.getCurrentPage() + 1)).toBe(true);
+  await vi.waitFor(() => expect(grid.wishes.isResting).toBe(true));
+  expect(proxy.getCurrentPage()).toBe(1);
+});
+
 test.each([
   [999, "999"],
   [1000, "1,000"],

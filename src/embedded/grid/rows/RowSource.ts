@@ -37,12 +37,15 @@ export class RowSource {
 
   /** Has the server put the rows in order. They begin with the first page, unless it is the same order. */
   sort(sort: Sort): Promise<boolean> {
-    const { sortInfo, pageData } = this.#grid.state.gridData;
+    const { state, wishes } = this.#grid;
+    const { sortInfo, pageData } = state.gridData;
     const known = readSort(sortInfo);
     const isSame = known?.colId === sort.colId && known.direction === sort.direction;
-    const page = isSame ? (pageData?.currentPage ?? 1) : 1;
-    return this.#grid.wishes.add({
+    const before = wishes.find("page") ?? pageData?.currentPage ?? 1;
+    const page = isSame ? before : 1;
+    return wishes.add({
       sort,
+      ...(page !== before && { page }),
       describe: () =>
         describeRequest(this.#grid.host, ACTION, { newGridPage: page, sort: [describeSort(sort)] }),
       take: (answer) => this.#takeOrder(answer, sort, page),
