@@ -30,7 +30,7 @@ interface Ticket {
   readonly request: string;
 }
 
-/** A dashboard with the fields of the last request about it. */
+/** A dashboard with the fields of the request that has shown or changed it last. */
 interface Opened {
   readonly dashboard: OpenedDashboard;
   readonly fields: ReceivedRequest["fields"];

@@ -15,9 +15,9 @@ export interface User {
   /** What the user has locked for all dashboards, in the form of the answer about it. */
   globalFilter?: StoredSelections;
   filterSets: FilterSet[];
-  /** Ids of dashboards. Absent for the sample user, whose favourites stand in the catalogue. */
+  /** Ids of dashboards. Absent for those who go by the marks in the catalogue. */
   readonly favorites?: Set<string>;
-  /** When dashboards were last opened, by their ids. Absent for the sample user, as above. */
+  /** The same for when dashboards were last opened, by their ids. */
   readonly lastAccessed?: Map<string, Date>;
 }
 

@@ -20,7 +20,7 @@ function listOwn(call: SignedInCall): unknown {
   return { dashboards: own.map((dashboard) => describeDashboard(call, dashboard)) };
 }
 
-/** The marks in the catalogue are the sample user's; others have their own. */
+/** The marks in the catalogue are the sample user's; others can have their own. */
 export function isFavorite(
   { session }: SignedInCall,
   { id, isFavorite }: SampleDashboard,

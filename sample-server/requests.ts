@@ -8,7 +8,7 @@ export interface ReceivedRequest {
   /** What was asked for, see `nameOperation`. */
   readonly operation: string;
   readonly headers: Readonly<Record<string, string>>;
-  /** Fields of the query and the form. What the client encodes twice is missing if it did not. */
+  /** Fields of the query and the form. What the client should have encoded twice may be missing. */
   readonly fields: Readonly<Record<string, string>>;
   /** The same fields as they came over the wire. */
   readonly rawFields: Readonly<Record<string, string>>;

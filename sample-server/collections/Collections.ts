@@ -35,7 +35,7 @@ export interface Collection extends Named {
 export type Entry = Folder | Collection;
 type EntryType = Entry["type"];
 
-/** The folders and collections of all users. A name stands only once on a shelf. */
+/** The folders and collections of all users. On a shelf, no two of a kind share a name. */
 export class Collections {
   #lastId = 0;
   entries: readonly Entry[] = [];

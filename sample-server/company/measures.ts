@@ -111,7 +111,7 @@ export function formatValue(
   return `${sign}${groupDigits(Number(whole))}.${fraction}`;
 }
 
-/** With three or four digits, as there is room for beside a column. */
+/** With few digits, as there is room for beside a column. */
 export function formatBriefly(value: number, unit: Measure["unit"]): string {
   if (!Number.isFinite(value) || unit === "percent" || unit === "price") {
     return formatValue(value, unit);
@@ -119,7 +119,6 @@ export function formatBriefly(value: number, unit: Measure["unit"]): string {
   const sign = `${value < 0 ? "-" : ""}${unit === "money" ? "€" : ""}`;
   const size = Math.abs(value);
   if (size < 999.5) return `${sign}${Math.round(size)}`;
-  // As few decimals as make the text at least three digits long.
   if (size < 999_500) return `${sign}${(size / 1000).toFixed(size < 99_950 ? 1 : 0)}K`;
   return `${sign}${(size / 1_000_000).toFixed(size < 99_950_000 ? 2 : 1)}M`;
 }

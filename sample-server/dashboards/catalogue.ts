@@ -53,7 +53,7 @@ interface Plan {
 }
 
 /**
- * All sample dashboards, some forty of them and one for each customer. What stands on them is made
+ * All sample dashboards, some sixty of them and one for each customer. What stands on them is made
  * as they are opened. Each call gives new ones, which a server may change as its users do.
  */
 export function makeDashboards(company: Company): SampleDashboard[] {

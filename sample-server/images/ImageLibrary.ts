@@ -9,7 +9,7 @@ export interface Place {
 
 export interface Picture {
   readonly content: Blob;
-  /** In pixels. Unknown of those that users have added. */
+  /** In pixels, where that is known. */
   readonly width?: number;
   readonly height?: number;
   /** Tells it from earlier images of its name. */

@@ -66,7 +66,7 @@ export interface DataWidget extends Widget {
   readonly drawnAs?: Readonly<Partial<Record<MeasureId, "line" | "column" | "area" | "marker">>>;
   /** Fixed limits of the first value axis. */
   readonly limits?: { readonly min?: number; readonly max?: number };
-  /** An exception widget counts the members of a finer dimension that miss a target. */
+  /** An exception widget counts which members of a finer dimension reach a target. */
   readonly target?: { readonly atLeast: number; readonly counted: DimensionId };
   /** Whether those who pass or fail are left out. */
   readonly hiddenExceptions?: readonly string[];

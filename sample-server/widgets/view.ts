@@ -55,6 +55,8 @@ export interface WidgetView extends Surroundings {
   readonly parameter: Fields;
   readonly measures: readonly [Measure, ...Measure[]];
   readonly drill: Drill;
+  /** All that narrows what it shows, the dashboard's own filters too. */
+  readonly filters: readonly Filter[];
   /** What it is grouped by. */
   readonly by: Dimension | undefined;
   readonly crossBy: Dimension | undefined;

@@ -20,7 +20,7 @@ export interface Paging {
   readonly pageSize: number;
 }
 
-/** The members of one page of a chart, the largest first. */
+/** The members of one page of a chart. */
 export function pageMembers(
   view: WidgetView,
   dimension: Dimension,
