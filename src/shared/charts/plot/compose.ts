@@ -82,7 +82,7 @@ function hasSameMembers({ options: one }: ChartInput, { options: other }: ChartI
   );
 }
 
-/** Keeps what the user scrolled to, unless there are other members, or another one to look at. */
+/** Keeps what the user scrolled to, until members come anew or there is another one to look at. */
 function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView | undefined {
   const { focus = 0, width, height } = input;
   if (!before || !hasSameMembers(before.input, input)) {

@@ -78,7 +78,7 @@ function inOrder(series: readonly Series[]): Series[] {
   return series.toSorted((one, other) => place(one) - place(other));
 }
 
-/** Piles up the visible series that are stacked. The last stands on the axis, unless it says so. */
+/** Piles up the visible series that are stacked. The last stands on the axis, unless that says otherwise. */
 export function stackSeries(all: readonly Series[], options: ChartOptions): readonly Series[] {
   if (!all.some(isStacked)) return all;
   const groups = new Map<string, Series[]>();
