@@ -21,7 +21,7 @@ export interface FilterUpdateProxy {
   filtersEqual(one: FilterItem, other: FilterItem): boolean;
   useClientManagedFilters(): boolean;
   setDynamicDateSetup(dateSetup?: DateSetup | null): void;
-  /** Takes over those that are `selected`, and drops the others. */
+  /** Of these, it takes over the `selected` ones, and drops the others. */
   setFilters(items: readonly FilterItem[]): void;
 }
 

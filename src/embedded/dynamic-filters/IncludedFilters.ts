@@ -20,7 +20,7 @@ export class IncludedFilters {
     this.#dialog = dialog;
   }
 
-  /** Those that are `selected` are added or replaced, all others go. */
+  /** Of these, the `selected` ones are added or replaced, and the others go. */
   merge(given: readonly FilterItem[]): void {
     this.#set(mergeItems(this.items, given));
   }

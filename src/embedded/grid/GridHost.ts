@@ -7,7 +7,7 @@ import type { HandlerRequest, RequestOptions } from "../widget/WidgetRequestQueu
 export interface GridHost {
   readonly widgetRecord: WidgetRecord;
   readonly widgetId: WidgetId;
-  /** Waits for the widget's earlier requests. Without an answer, the user has been told. */
+  /** Waits for the widget's earlier requests. Without an answer, the user knows or has left. */
   getDataHandlerData(
     request: HandlerRequest,
     options?: RequestOptions,

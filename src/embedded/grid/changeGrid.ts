@@ -10,8 +10,8 @@ interface Options extends Pick<Wish, "explain" | "isOrder"> {
 }
 
 /**
- * Has the server change the widget, and the page show what comes of it. Without an answer the user
- * has been told, and nothing has changed.
+ * Has the server change the widget, and the page show what comes of it. Without an answer, the page
+ * shows what it did before.
  */
 export function changeGrid(
   { host, source, wishes }: GridWidget,

@@ -3,7 +3,8 @@ import type { HostApi, HostRecord, WidgetId } from "./HostApi.ts";
 
 /*
  * What the server's web viewer offers to the views in it, under the names of its own scripts. Any of
- * it may be missing, which costs what it is for, and no view. Only this folder reads it.
+ * it may be missing, which costs what it is for, and no view. Views read it only through this folder,
+ * and its texts through `text`.
  */
 
 /** What the page says about itself. */

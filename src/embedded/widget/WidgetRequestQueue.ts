@@ -37,7 +37,7 @@ export class WidgetRequestQueue {
     this.#setBusy = setBusy;
   }
 
-  /** Gives the decoded answer. Without one the user has been told, and there is nothing to apply. */
+  /** Gives the decoded answer. Without one the user has been told, or has opened another dashboard. */
   addRequestToQueue(
     request: HandlerRequest,
     options?: RequestOptions,

@@ -18,7 +18,7 @@ interface WidgetContextValue {
 }
 
 interface WidgetApi {
-  /** Waits for the widget's earlier requests. Without an answer, the user has been told. */
+  /** Waits for the widget's earlier requests. Without an answer, the user knows or has left. */
   getDataHandlerData(
     request: HandlerRequest,
     options?: RequestOptions,

@@ -18,7 +18,7 @@ interface Options {
   /** Selected from the start. */
   readonly selected?: ItemPath | undefined;
   readonly view?: ViewId;
-  /** Learns of each other folder on show, also while a place for moved items is looked for. */
+  /** Learns of each folder that is opened, also while a place for moved items is looked for. */
   readonly onPathChanged?: (path: FolderPath) => void;
 }
 

@@ -21,7 +21,7 @@ export class FigureAnswers {
   readonly #sid: string | undefined;
   /** One for each time that a grid is on the page. */
   #drawn: readonly GridWidget[] = [];
-  /** Those that were not told all. They ask for it once all figures are settled. */
+  /** Those that were not told all. They ask for it once nobody waits for a figure any more. */
   readonly #behind = new Set<GridWidget>();
   /** So may be all that show one of these measures. */
   readonly #unsure = new Set<unknown>();
@@ -93,7 +93,7 @@ export class FigureAnswers {
     for (const { rows } of this.#drawn) rows.update();
   }
 
-  /** All figures are settled. */
+  /** All figures are settled, or so late that nobody waits for them. */
   async catchUp(): Promise<void> {
     const behind = this.#drawn.filter(
       (grid) => this.#behind.has(grid) || hasMeasure(grid, this.#unsure),

@@ -35,7 +35,7 @@ export class RowSource {
     return { first, rows, count: Math.max(pageData.totalRecords ?? 0, first + rows.length) };
   }
 
-  /** Has the server put the rows in order. They begin with the first page, unless it is the same order. */
+  /** Has the server put the rows in order, from the first page on unless column and direction stay. */
   sort(sort: Sort): Promise<boolean> {
     const { state, wishes } = this.#grid;
     const { sortInfo, pageData } = state.gridData;

@@ -127,7 +127,7 @@ export class ServerRowStore {
     this.#noticeFailure();
   }
 
-  /** Adds the answer to what was asked for. Without one, the user has been told. */
+  /** Adds the answer to what was asked for, or keeps in mind that none has come. */
   take(asked: number, block: RowBlock | undefined): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
     const end = asked + this.#blockSize;

@@ -83,7 +83,7 @@ export class Wishes {
     observeFields(this);
   }
 
-  /** Tells whether the server has granted it. If not, the user has been told. */
+  /** Tells whether the server has granted it. If not, the user knows, or needs it no more. */
   add(wish: Wish): Promise<boolean> {
     return new Promise((settle) => {
       this.list = [...this.list, { ...wish, isOpen: watchDashboard(), settle }];
