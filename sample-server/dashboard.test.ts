@@ -186,3 +186,15 @@ test("who gets a link or a saved copy sees the figures of its user's locations, 
     ]);
   }
 });
+
+test("a dashboard that takes the place of another one brings its own layout", async () => {
+  const openByName = (dashboard: string) => ask({ action: "open", dashboard });
+  const { id, layout } = await openByName("Antwerp Turnaround");
+  const changed = { ...layout, header: "Changed" };
+  await ask({ action: "saveMobileLayout", id, layout: JSON.stringify(changed) });
+  const other = await openByName("Sales Overview");
+  const place = { type: "private", parentName: "Private", isParentRoot: true };
+  const saveParams = { ...place, name: "Antwerp Turnaround", isOverwrite: true };
+  await ask({ action: "save", sid: other.sid, saveParams: JSON.stringify(saveParams) });
+  expect(await openByName("Antwerp Turnaround")).toMatchObject({ id, layout: other.layout });
+});

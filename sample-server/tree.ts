@@ -105,7 +105,6 @@ function saveAs(call: SignedInCall): unknown {
   };
   noteAccess(call, saved);
   catalogue.addDashboard(saved);
-  const layout = state.layouts.get(opened.dashboard.id);
-  if (layout) state.layouts.set(saved.id, layout);
+  state.layouts.set(saved.id, state.layouts.get(opened.dashboard.id));
   return { id: saved.id, path, name: nameOf(path), isFavorite: saved.isFavorite };
 }
