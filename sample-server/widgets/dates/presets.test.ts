@@ -30,3 +30,9 @@ test("whole periods before a range end before it begins", () => {
   expect(now).toBe("1 Jan 2026 - 20 Dec 2026");
   expect(before).toMatch(/ - 28 Dec 2025$/);
 });
+
+test("a whole month is compared with the whole one before, a part with as much of that", () => {
+  const part = { preset: 1 };
+  expect(settleDates({})).toEqual(["1 Nov 2026 - 30 Nov 2026", "1 Oct 2026 - 31 Oct 2026"]);
+  expect(settleDates(part)).toEqual(["1 Dec 2026 - 20 Dec 2026", "1 Nov 2026 - 20 Nov 2026"]);
+});

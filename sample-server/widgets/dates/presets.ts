@@ -6,7 +6,14 @@ import {
   yearBefore,
 } from "../../company/calendar.ts";
 import type { ComparedRange, DateSetup } from "./DateSetup.ts";
-import { periodBefore, periodOf, RESOLUTION, type Weekly, wholePeriods } from "./periods.ts";
+import {
+  listPeriods,
+  periodBefore,
+  periodOf,
+  RESOLUTION,
+  type Weekly,
+  wholePeriods,
+} from "./periods.ts";
 
 /** The user has named a start and an end. */
 export const OWN_DATES = 0;
@@ -91,9 +98,9 @@ function lastYear({ resolution }: Weekly, { first, last }: DateRange): DateRange
 
 /** As many periods as the range has, and as much of the last one. */
 function timeBefore(division: Weekly, { first, last }: DateRange): DateRange {
-  let start = periodOf(first, division).first;
-  for (let day = last; day >= first; day = periodOf(day, division).first - 1) {
-    start = periodOf(start - 1, division).first;
-  }
-  return { first: start, last: Math.min(start + last - first, first - 1) };
+  const count = listPeriods(division, { first, last }).length;
+  const present = periodOf(last, division);
+  const before = periodBefore(last, count, division);
+  const end = last === present.last ? before.last : before.first + last - present.first;
+  return { first: periodBefore(first, count, division).first, last: Math.min(end, before.last) };
 }
