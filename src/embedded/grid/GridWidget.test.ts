@@ -196,6 +196,17 @@ test("a click on a header has the server sort, up and then down, from the first 
   }
 });
 
+test("an order by codes that is still to come is turned by a click on its header", async () => {
+  const { grid, isDone } = await startDepartments();
+  const names = grid.columns.shown.find(({ def }) => def.colId === "member")?.def;
+  if (!names) throw new Error("There is no such column.");
+  void grid.source.sort({ colId: "member", direction: "asc", isHostCode: true, isUserSet: true });
+  grid.sortBy(names);
+  await isDone();
+  await vi.waitFor(() => expect(grid.wishes.isResting).toBe(true));
+  expect(grid.sort).toMatchObject({ colId: "member", direction: "desc", isHostCode: true });
+});
+
 test("a refused sort leaves rows and sign as they were, and the next one goes out", async () => {
   const { grid, server, isDone } = await startDepartments();
   const [before, sort] = [namesIn(grid), grid.sort];

@@ -204,8 +204,10 @@ export class GridWidget {
   sortBy({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
     const { sort, state } = this;
-    const isUp = sort?.colId === colId && sort.direction === "asc";
-    const isHostCode = state.gridData.sortInfo?.memberSortTypes?.[colId] === "hostCode";
+    const own = sort?.colId === colId ? sort : undefined;
+    const isUp = own?.direction === "asc";
+    const known = state.gridData.sortInfo?.memberSortTypes?.[colId];
+    const isHostCode = own?.isHostCode ?? known === "hostCode";
     void this.source.sort({ colId, direction: isUp ? "desc" : "asc", isHostCode, isUserSet: true });
   }
 
