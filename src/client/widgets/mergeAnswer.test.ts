@@ -36,6 +36,11 @@ test("a view of somebody's own shows its page, or why there is none", () => {
   }
 });
 
+test("what is told beside the figures leaves the reason why there are none", () => {
+  const before = { message: "No data", chart: { series: [] } };
+  expect(merge(before, { rangeGrid: null, message: "" }).widget).toMatchObject(before);
+});
+
 test("a property that is null is not there, from the first answer on", () => {
   const properties = { mode: "chart", showChartType: null };
   const widget = createWidget({ id: 7, properties }, new WidgetParameters());

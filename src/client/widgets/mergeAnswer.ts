@@ -90,8 +90,11 @@ export function mergeAnswer(
   options: MergeOptions = {},
 ): void {
   const answer = withoutNulls(given);
-  // A message stands in place of data until an answer comes without one.
-  const taken: Answer = { ...listEnded(answer), ...answer, message: answer.message };
+  const taken: Answer = {
+    ...listEnded(answer),
+    ...answer,
+    message: messageAfter(widget, answer, options),
+  };
   const { customVisualizationHTML, customVisualizationMessage } = answer;
   if (customVisualizationHTML !== undefined || customVisualizationMessage !== undefined) {
     Object.assign(taken, { customVisualizationHTML, customVisualizationMessage });
@@ -125,6 +128,11 @@ export function mergeAnswer(
 /** What may go without a word: whether those that a widget is about are several (strict: `silent`). */
 function listEnded({ memberList }: Answer): Answer {
   return memberList ? { isFocusControlledByAnyCollection: undefined } : {};
+}
+
+/** A message stands in place of data until an answer brings some, or word that it is over. */
+function messageAfter(widget: Widget, answer: JsonObject, options: MergeOptions): unknown {
+  return newsIn(answer, widget, options) === "name" ? widget.message : answer.message;
 }
 
 /** What is said in place of the form that is not on show covers nothing, but that form has no figures. */
