@@ -42,6 +42,11 @@ export function isPutOff(failure: Failure): boolean {
   return isBusy(failure) && failure.status !== TOOK_TOO_LONG;
 }
 
+/** The server may have done what was asked all the same. Nobody has told what came of it. */
+export function isUntold({ reason, status }: Failure): boolean {
+  return reason === "network" || (reason === "server" && status === TOOK_TOO_LONG);
+}
+
 /** The server has looked at what was asked, and does not do it. */
 export function isRefusal(failure: Failure): boolean {
   return failure.reason === "server" && !isBusy(failure);

@@ -218,6 +218,23 @@ test("a change whose answer is lost while the client sleeps costs no second tap"
   expect(app.messages.box).toBeUndefined();
 });
 
+test.each([0, 504])(
+  "a change that is done again after its answer was lost reaches the widgets beside it (status %i)",
+  async (status) => {
+    const { open, prepare, server } = await startDashboards();
+    const sales = await open();
+    const drill = () => sales.update(widgetOf(sales, 1), { downLevel: { hostCode: "S-1" } });
+    server.fail("dashboard/update", { status });
+    expect(await drill()).toBe(false);
+    // The first answer has told what became of the other widget.
+    prepare("update", { sid: "s1", widgets: [chart(1)] });
+    prepare("update", { sid: "s1", widgets: [chart(4, { title: "Followed" })] });
+    await drill();
+    await settle();
+    expect(widgetOf(sales, 4).title).toBe("Followed");
+  },
+);
+
 test("a widget that failed stays so until it is seen again or asked for", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open(

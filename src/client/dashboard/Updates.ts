@@ -3,7 +3,7 @@ import { presentFigures } from "../../shared/core/days.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { type Failure, toRefusal } from "../connection/Failure.ts";
+import { type Failure, isUntold, toRefusal } from "../connection/Failure.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
 import { keepWhole, learnLongChoices } from "../filters/wholeChoices.ts";
 import { settleButton } from "../widgets/button/buttonSteps.ts";
@@ -153,7 +153,7 @@ export class Updates {
     this.#filters.tell(filters, order);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
-      if (answer.reason === "network") this.#order.lose(present);
+      if (isUntold(answer)) this.#order.lose(present);
       return answer;
     }
     this.#order.know(present);
