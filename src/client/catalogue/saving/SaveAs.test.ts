@@ -523,6 +523,22 @@ test("a new folder stands among the others, and takes the dashboard", async () =
   expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
 });
 
+test("a new folder is not listed in the one above, to which its user has gone back meanwhile", async () => {
+  const started = await startSaving();
+  const { app, saving, server } = started;
+  server.delay("dashboard/tree", 200);
+  saving.askForFolder();
+  saving.prompt?.setText("big ideas");
+  const done = saving.prompt?.submit();
+  await settle();
+  app.mask.cancel?.();
+  await list(started, "/Published/");
+  await done;
+  const names = saving.online.folder?.entries.map(({ name }) => name);
+  expect(names).toContain("Sales Reports");
+  expect(names).not.toContain("big ideas");
+});
+
 test("who may save nothing at the server is only offered the device", async () => {
   const { app, dashboard, saving } = await startSaving();
   expect(saving).toMatchObject({ hasServerTab: true, isOfflineMode: false });

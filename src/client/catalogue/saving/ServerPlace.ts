@@ -108,11 +108,12 @@ export class ServerPlace {
   /** False if the server does not add it. */
   async addFolder(name: string): Promise<boolean> {
     if (!this.folder) return false;
-    const path = `${this.folder.path}${normalPath(name)}/`;
+    const { path: above } = this.folder;
+    const path = `${above}${normalPath(name)}/`;
     const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) return false;
     // Its user may have gone on to another folder.
-    if (!path.startsWith(this.folder.path)) return true;
+    if (this.folder.path !== above) return true;
     const { categoryId } = this.folder;
     const [folder] = readEntries(
       [{ name, path, categoryId, isFolder: true, type: added.updatedNode?.nodeType }],
