@@ -206,6 +206,16 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
   expect(filters.panel.isOpen).toBe(false);
 });
 
+test("a blank that a phone's keyboard has added is no part of a set's new name", async () => {
+  const { names, open, openPanel, saved } = await start();
+  await open();
+  const { saved: marked } = openPanel();
+  if (saved.list[0]) marked.choose(saved.list[0]);
+  marked.edit("north ");
+  await marked.endEditing();
+  expect(names()).toEqual(["north"]);
+});
+
 test("Apply means the set as well as the name that it is just getting", async () => {
   const { names, open, openPanel, requests } = await start();
   const current = await open();

@@ -1,3 +1,4 @@
+import { asMeant } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -55,16 +56,16 @@ export class SavedTab {
     this.newName = newName;
   }
 
-  /**
-   * Whichever way the user leaves the name, what he or she has typed counts. False if the set can't
-   * have it.
-   */
+  /** Unless the user has given it up, what he or she has typed counts. False if the set can't have it. */
   async endEditing(): Promise<boolean> {
     const { chosen, newName = "" } = this;
     this.newName = undefined;
-    if (!chosen || newName.trim() === "" || newName === chosen.name) return true;
-    const isDone = await this.#app.filters.saved.rename(chosen, newName);
-    if (isDone && this.chosenName === chosen.name) this.chosenName = newName;
+    // What nobody has changed stays as others have written it.
+    if (!chosen || newName === chosen.name) return true;
+    const name = asMeant(newName);
+    if (name.trim() === "" || name === chosen.name) return true;
+    const isDone = await this.#app.filters.saved.rename(chosen, name);
+    if (isDone && this.chosenName === chosen.name) this.chosenName = name;
     return isDone;
   }
 
