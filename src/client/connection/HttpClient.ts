@@ -30,7 +30,7 @@ export interface HttpExchange {
 
 export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
 
-/** Ends an exchange after too long a silence, or with any of the signals. */
+/** Ends an exchange when its time is over, or with any of the signals. */
 class Patience {
   readonly #ending = new AbortController();
   readonly #timeoutMs: number;
@@ -51,7 +51,7 @@ class Patience {
 
   readonly end = (): void => this.#ending.abort();
 
-  /** Something has come. */
+  /** Something has come: the time begins anew. */
   renew(): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.end, this.#timeoutMs);
@@ -68,7 +68,7 @@ class Patience {
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
   readonly #sleep: Sleep;
-  /** The one server that gets cookies: many others refuse requests that come with them. */
+  /** Beside the page's own host, the one that gets cookies: many servers refuse requests with them. */
   cookieOrigin = "";
 
   constructor(fetch: (request: Request) => Promise<Response>, sleep = new Sleep()) {

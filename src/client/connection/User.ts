@@ -93,7 +93,7 @@ const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
 const PLACE_KEY = "place";
 
 /**
- * Keeps the one user record of this device. Nothing is written before somebody saves, and then only
+ * Keeps the one user record of this device. Nothing new is written before somebody saves, and then only
  * what has changed: other pages of the client, such as tabs of a browser, write the same record.
  */
 export class UserStore {

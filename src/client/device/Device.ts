@@ -133,7 +133,7 @@ export interface AsyncStore {
 }
 
 export interface SecretStore {
-  /** Undefined when there is none, or when it can't be opened any more. */
+  /** Undefined when there is none, or its key is gone. Rejects when the device can't open it. */
   get(key: string): Promise<string | undefined>;
   set(key: string, secret: string): Promise<void>;
   remove(key: string): Promise<void>;

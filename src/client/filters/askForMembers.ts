@@ -156,7 +156,7 @@ export function isAskedAlike(filter: Filter, other: Filter): boolean {
 
 /**
  * Whether these are the members of this filter alone. A server may still name those of the others in the
- * widget too, or none: then the members on the list count, unless there are more.
+ * widget too, or none: then the members on the list count, unless there are more and it names them.
  */
 function areOwn(named: readonly Member[], filter: Filter, { filters }: FilterPlace): boolean {
   if (!filters.some((each) => isAskedAlike(filter, each))) return true;

@@ -19,7 +19,7 @@ type Found =
 
 /**
  * The same filters with all members that are chosen in them, for who tells or keeps them elsewhere.
- * Undefined if the server does not name all. The user has been told.
+ * Undefined without an answer, of which the user has been told.
  */
 export async function findWhole(
   app: App,

@@ -99,7 +99,7 @@ export class MemberPicker {
     return canClear && !this.isReadOnly && this.tab === "selected" && hasSome;
   }
 
-  /** Names members by their codes while the user searches for codes. */
+  /** Names members by their codes once the user has chosen to search for codes. */
   textOf({ hostCode, name }: Member): string {
     return this.header.searchSettings.viewBy === "1" ? hostCode : name;
   }

@@ -113,7 +113,7 @@ export class SavedDashboards {
     await this.openFolder(this.folders[index + 1]?.internalId);
   }
 
-  /** False when the device can't keep the change. The user then knows, and nothing has changed. */
+  /** False when the device can't keep the change, of which the user then knows. */
   async revise(...change: Parameters<OfflineStore["revise"]>): Promise<boolean> {
     try {
       await this.#store.revise(...change);

@@ -60,7 +60,8 @@ export class OfflineStore {
 
   /**
    * Changes the folders as they are now, whoever has written them. What stands in none of them any
-   * more goes with the same step. Rejects when the device can't keep it: then nothing has changed.
+   * more goes with the same step. Rejects when the device can't keep it: then the folders are as before,
+   * but what was to go may be gone.
    */
   async revise(work: Work): Promise<void> {
     await this.#takeOver();

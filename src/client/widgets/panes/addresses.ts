@@ -12,7 +12,7 @@ export function withServerAddresses(markup: string, baseUrl: string): string {
   return base + withImageAddresses(markup, baseUrl);
 }
 
-/** Uploaded pictures are known by their folder, wherever the page says that it lies. */
+/** Uploaded pictures are known by their folder, unless the page says where that lies. */
 function withImageAddresses(markup: string, baseUrl: string): string {
   return markup.replace(
     new RegExp(`([^/])(${FOLDER}/)`, "gi"),
