@@ -1,4 +1,5 @@
 import type { App } from "../../app/App.ts";
+import { type Failure, isPutOff } from "../../connection/Failure.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { stateFields } from "../../dashboard/requestFields.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
@@ -35,7 +36,8 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refr
     const others = await Promise.all(
       left.map(({ id }) => refresh({ widgetId: id }, { mask: false }, { useLocalMode: true })),
     );
-    const isWhole = others.every((other) => other.ok || other.reason === "server");
+    const isLasting = (other: Failure) => other.reason === "server" && !isPutOff(other);
+    const isWhole = others.every((other) => other.ok || isLasting(other));
     return isWhole ? answer : app.connection.noServer();
   };
 

@@ -75,7 +75,10 @@ test.each([
   expect(await read()).toBe(before);
 });
 
-test("a line that is lost between the widgets leaves the whole copy that was kept before", async () => {
+test.each([
+  ["a line that is lost", 0],
+  ["a server that gets too much to do", 503],
+])("%s between the widgets leaves the whole copy that was kept before", async (_, status) => {
   const { device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const [entry] = (await look()).entries;
@@ -83,7 +86,7 @@ test("a line that is lost between the widgets leaves the whole copy that was kep
   const before = await read();
   const again = await open();
   server.fail("dashboard/update", { status: 200, body: { sid: again.sid } });
-  server.fail("dashboard/update", { status: 0 });
+  server.fail("dashboard/update", { status });
   expect(await save(again, "Cellar", "Mine")).toBe(false);
   expect(await read()).toBe(before);
 });
