@@ -335,6 +335,16 @@ test.each([
   await expect.poll(() => started.saving.online.folder?.path).toBe(above);
 });
 
+test("back leads no further up while the server has too much to do", async () => {
+  const started = await startSaving();
+  const { saving, server } = started;
+  server.fail("dashboard/list", { status: 503 });
+  saving.goBack();
+  await settle();
+  expect(saving.online).toMatchObject({ path: "/Published/", isLoading: false });
+  expect(saving.online.failure).toBeDefined();
+});
+
 test("a name that only the server knows is asked about as well", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/save", {

@@ -2,6 +2,7 @@ import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
+import { isRefusal } from "../../connection/Failure.ts";
 import { changeTree } from "../changes/changeTree.ts";
 import { mayChange } from "../changes/rights.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
@@ -88,7 +89,7 @@ export class ServerPlace {
       type: readWord(type),
     };
     this.path = this.folder.path;
-    return answer.ok ? this.folder.parentName !== undefined : answer.reason !== "server";
+    return answer.ok ? this.folder.parentName !== undefined : !isRefusal(answer);
   }
 
   /**
