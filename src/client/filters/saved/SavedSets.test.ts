@@ -93,6 +93,17 @@ test.each(["standard", "older", "strict"] as const)(
   },
 );
 
+test("a set that was made elsewhere since is not replaced while the server is too busy to tell of it", async () => {
+  const { open, requests, saveAs, server } = await start();
+  await open();
+  const other = await start({ server });
+  await other.open();
+  await other.saveAs("mine");
+  server.fail("filter/load", { status: 503 });
+  expect(await saveAs("mine")).toContain("Could not create the specified filter set.");
+  expect(requests("save")).toHaveLength(1);
+});
+
 test("the list of sets follows other tabs, and each new sign-in", async () => {
   const { client, device, names, open, saveAs, server } = await start();
   const tab = await openClient({ device: device.openTab(), server });

@@ -2,7 +2,7 @@ import { isObject, parseJson, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readObject, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import type { Failure } from "../../connection/Failure.ts";
+import { type Failure, isRefusal } from "../../connection/Failure.ts";
 import { keepText } from "../../device/keepText.ts";
 import { askFilterSets } from "../askFilterSets.ts";
 import { readSelectionSet, type SelectionSet, setFields } from "../selectionSet.ts";
@@ -123,7 +123,7 @@ export class SavedSets {
   /** Whether the server has it. What is no answer of that server tells nothing. */
   async #findOut(set: SavedSet): Promise<boolean | Failure> {
     const answer = await this.#askFor(set);
-    if (!answer.ok && (answer.reason !== "server" || answer.data === null)) return answer;
+    if (!answer.ok && (!isRefusal(answer) || answer.data === null)) return answer;
     const { dimensionSelections, selections } = toObject(answer.ok && answer.data);
     return isObject(dimensionSelections) || isObject(selections);
   }
