@@ -755,6 +755,17 @@ test("a name that was typed outlives a lost session", async () => {
   expect(paramsOf("addCollection").at(-1)).toMatchObject({ collectionName: "Flemish" });
 });
 
+test("a name that was typed waits for a server that has too much to do", async () => {
+  const { messages, openPanel, server } = await start();
+  const { choose, page } = await openPanel();
+  await (await choose("Ghent")).save();
+  page(SaveCollection).setName("Flemish");
+  server.fail("collections/addCollection", { status: 503 });
+  await page(SaveCollection).save();
+  expect(messages.box).toBeDefined();
+  expect(page(SaveCollection).collectionName).toBe("Flemish");
+});
+
 test("after a night, collections are listed, and members filter, as ever", async () => {
   const { messages, openPanel, server, stores } = await start();
   server.expireSessions();

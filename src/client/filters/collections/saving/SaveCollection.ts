@@ -4,6 +4,7 @@ import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
 import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../../app/App.ts";
+import { isRefusal } from "../../../connection/Failure.ts";
 import type { FilterChoice } from "../../FilterChoice.ts";
 import type { ByPart } from "../../selections.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
@@ -156,8 +157,8 @@ export class SaveCollection implements PanelPage {
     );
     if (!answer.ok) {
       connection.showFailure(answer);
-      // Whom only the line or the session has failed can try again.
-      if (answer.reason === "server") this.#pages.filters.panel.back();
+      // Whom only the line, the session or a busy server has failed can try again.
+      if (isRefusal(answer)) this.#pages.filters.panel.back();
       return;
     }
     const { alreadyExists, message, ...existing } = readAnswer(answer.data) ?? {};
