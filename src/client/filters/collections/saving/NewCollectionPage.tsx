@@ -12,7 +12,7 @@ import type { NewCollection } from "./NewCollection.ts";
 export const NewCollectionPage = observer(function NewCollectionPage(props: {
   page: NewCollection;
 }) {
-  const { canShowAll, choose, failure, isLoading, showAll, showsAll, walk } = props.page;
+  const { canShowAll, choose, failure, isLoading, load, showAll, showsAll, walk } = props.page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
@@ -22,6 +22,7 @@ export const NewCollectionPage = observer(function NewCollectionPage(props: {
         walk={walk}
         emptyText={texts.NO_KEYDIM_FOUND}
         failure={failure}
+        onRetry={() => void load()}
         isLoading={isLoading}
       >
         {(node) => (

@@ -62,6 +62,15 @@ test("neither back nor a tap beside the panel takes the members that wait to be 
   await expect.element(page.getByRole("checkbox", { name: "Cookware" })).toBeChecked();
 });
 
+test("what new collections can be made of is asked for again where it has not come", async () => {
+  const { server } = await show();
+  server.fail("dashboard/getKeyDimMembers", { body: { errorMessage: "Not now." } });
+  await hand.tap(button("Create New Collection"));
+  await expect.element(page.getByText("Not now.")).toBeVisible();
+  await hand.tap(button("Refresh").last());
+  await expect.element(page.getByRole("group").getByText("Product").last()).toBeVisible();
+});
+
 test("nobody reads that there are no collections before the server has told them", async () => {
   const { app } = await show((server) => server.delay("collections", 1000, 1));
   const list = () => document.querySelector(".tree-level")?.textContent;

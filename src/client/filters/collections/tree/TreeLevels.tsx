@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
+import { Button } from "../../../../shared/ui/Button.tsx";
 import { Card, Cards } from "../../../../shared/ui/Cards.tsx";
 import { Choices } from "../../../../shared/ui/choices/Choices.tsx";
 import { Icon } from "../../../../shared/ui/Icon.tsx";
@@ -17,6 +18,8 @@ type Props = {
   emptyText: string | undefined;
   /** Why there is nothing to show yet. */
   failure?: string | undefined;
+  /** Asks again, where nothing below the tree does. */
+  onRetry?: () => void;
   isLoading?: boolean;
   /** Draws a row: of a node that holds others as `BranchRow`. */
   children: (node: CollectionNode) => ReactNode;
@@ -24,7 +27,7 @@ type Props = {
 
 /** A tree of which one level shows at a time. */
 export const TreeLevels = observer(function TreeLevels(props: Props) {
-  const { walk, emptyText, failure, isLoading = false, children } = props;
+  const { walk, emptyText, failure, onRetry, isLoading = false, children } = props;
   const { left, levels } = walk;
   const texts = useTexts();
   const nameOf = (depth: number) => `level-${depth}`;
@@ -45,7 +48,11 @@ export const TreeLevels = observer(function TreeLevels(props: Props) {
                   <EmptyState
                     icon={failure === undefined ? "foldergrid.svg" : "info.svg"}
                     text={whyEmpty}
-                  />
+                  >
+                    {failure !== undefined && onRetry && (
+                      <Button onPress={onRetry}>{texts.IDS_BTN_REFRESH_R}</Button>
+                    )}
+                  </EmptyState>
                 )
               )}
             </PanelContent>
