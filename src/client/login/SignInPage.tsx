@@ -1,7 +1,8 @@
 import { observer } from "mobx-react-lite";
-import type { FormEvent, KeyboardEvent } from "react";
+import type { FormEvent } from "react";
 import { Button } from "../../shared/ui/Button.tsx";
 import { CheckBox } from "../../shared/ui/fields/CheckBox.tsx";
+import { leadOn } from "../../shared/ui/fields/leadOn.ts";
 import { PasswordField } from "../../shared/ui/fields/PasswordField.tsx";
 import { TextField } from "../../shared/ui/fields/TextField.tsx";
 import { useFocusedPage } from "../../shared/ui/focus.ts";
@@ -107,13 +108,6 @@ function takeFilledIn(form: HTMLFormElement, login: Login): void {
 
 const Credentials = observer(function Credentials({ login }: { login: Login }) {
   const texts = useTexts();
-  const goToPassword = (event: KeyboardEvent<HTMLInputElement>) => {
-    const isComplete = login.password !== "" || login.hasStoredPassword;
-    if (event.key !== "Enter" || isComplete) return;
-    event.preventDefault();
-    const password = event.currentTarget.form?.elements.namedItem("password");
-    if (password instanceof HTMLElement) password.focus();
-  };
   return (
     <>
       <div className="login-field-box">
@@ -124,7 +118,7 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
           label={texts.USERNAME}
           value={login.userName}
           onChange={(userName) => login.type({ userName })}
-          onKeyDown={goToPassword}
+          onKeyDown={login.hasStoredPassword ? undefined : leadOn}
           autoComplete="username"
           autoCapitalize="none"
           autoCorrect="off"

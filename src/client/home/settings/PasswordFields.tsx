@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { leadOn } from "../../../shared/ui/fields/leadOn.ts";
 import { PasswordField } from "../../../shared/ui/fields/PasswordField.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { PasswordChange } from "./PasswordChange.ts";
@@ -34,6 +35,7 @@ export const PasswordFields = observer(function PasswordFields(props: {
           label={label}
           autoComplete={name === "oldPassword" ? "current-password" : "new-password"}
           value={password[name]}
+          onKeyDown={leadOn}
           onChange={(text) => {
             password[name] = text;
           }}

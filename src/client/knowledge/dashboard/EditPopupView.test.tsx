@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { hand } from "../../../../tests/hand.ts";
+import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { openDashboard } from "../knowledgeFixture.ts";
+import { EditPopupView } from "./EditPopupView.tsx";
+
+test("Enter leads through the fields of a link, and sends none of them alone", async () => {
+  const { app, openPanel, updates } = await openDashboard();
+  const knowledge = await openPanel();
+  knowledge.edit("link");
+  if (!knowledge.popup) throw new Error("Nothing opened.");
+  await render(
+    <TextsProvider texts={app.texts}>
+      <EditPopupView popup={knowledge.popup} />
+    </TextsProvider>,
+  );
+  await hand.tap(page.getByLabelText("Title"));
+  for (const text of ["Plan", "shop.example.com"]) {
+    await hand.type(text);
+    await hand.press("Enter");
+  }
+  await hand.type("Of next year");
+  await hand.tap(page.getByRole("button", { name: "Save" }));
+  await expect.poll(updates).toHaveLength(1);
+  const { resourceTitle, resourceLinkUrl, resourceDescription } = updates()[0]?.fields ?? {};
+  const sent = [resourceTitle, resourceLinkUrl, resourceDescription].map((text) => text?.trim());
+  expect(sent).toEqual(["Plan", "shop.example.com", "Of next year"]);
+});
