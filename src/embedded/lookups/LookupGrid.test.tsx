@@ -26,6 +26,8 @@ test("of very many dates the last ones are reached, and found", async () => {
   await expect.element(page.getByRole("cell", { name: "Day 19999" })).toBeInViewport();
   await page.getByRole("searchbox").fill("day 1999 2363");
   await expect.element(page.getByRole("cell", { name: "Day 1999", exact: true })).toBeInViewport();
+  await page.getByRole("searchbox").fill("month");
+  await expect.element(page.getByText("No results found")).toBeVisible();
 });
 
 test("a page that has yet to read its lookups is waited for, and may have none", async () => {

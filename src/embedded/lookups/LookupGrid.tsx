@@ -48,7 +48,7 @@ export function LookupGrid({ label, entries }: Props) {
           {gapBelowPx > 0 && <tr style={{ blockSize: gapBelowPx }} />}
         </tbody>
       </table>
-      {entries.length === 0 && <p role="status">{texts.NO_DATA_AVAILABLE}</p>}
+      {entries.length === 0 && <p role="status">{texts.MEMBER_SEARCH_NO_RESULTS}</p>}
     </section>
   );
 }

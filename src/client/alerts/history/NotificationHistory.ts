@@ -45,9 +45,13 @@ export class NotificationHistory {
     observeFields(this);
   }
 
+  get isSearched(): boolean {
+    return this.field.isOpen && this.searched !== "";
+  }
+
   /** What the list shows. */
   get shown(): readonly AlertNotification[] {
-    const found = findNotifications(this.notifications, this.field.isOpen ? this.searched : "");
+    const found = findNotifications(this.notifications, this.isSearched ? this.searched : "");
     return this.isUnreadOnly ? found.filter(({ isRead }) => !isRead) : found;
   }
 

@@ -31,6 +31,20 @@ test("a tap is for no notification that has come while the finger was down", asy
   await expect.poll(() => history.selectedIds).toEqual(["2", "1"]);
 });
 
+test("a search that finds nothing says so, and not that there is nothing", async () => {
+  const { app } = await startClient();
+  app.alerts.history.notifications = [{ id: "1", subjectText: "Returns" }];
+  await render(
+    <TextsProvider texts={app.texts}>
+      <NotificationList alerts={app.alerts} />
+    </TextsProvider>,
+  );
+  await hand.tap(page.getByRole("button", { name: "Search" }));
+  await hand.type("Retruns");
+  await hand.press("Enter");
+  await expect.element(page.getByText("No results found")).toBeVisible();
+});
+
 test("what is on its way shows in the middle of the page", async () => {
   const { app } = await startClient();
   app.alerts.history.isLoading = true;

@@ -41,7 +41,8 @@ export const NotificationList = observer(function NotificationList({ alerts }: {
 });
 
 const Days = observer(function Days({ history }: { history: NotificationHistory }) {
-  const { days, failure, isLoading, notifications, populate, selectedIds, tap, toggle } = history;
+  const { days, failure, isLoading, isSearched, notifications } = history;
+  const { populate, selectedIds, tap, toggle } = history;
   const texts = useTexts();
   if (isLoading && notifications.length === 0) return <LoadingDots />;
   if (failure) {
@@ -51,7 +52,10 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
       </EmptyState>
     );
   }
-  if (days.length === 0) return <EmptyState icon="bellg.svg" text={texts.NO_DATA_AVAILABLE} />;
+  if (days.length === 0) {
+    const text = isSearched ? texts.MEMBER_SEARCH_NO_RESULTS : texts.NO_DATA_AVAILABLE;
+    return <EmptyState icon="bellg.svg" text={text} />;
+  }
   return (
     <Rows of={notifications}>
       {days.map((day, index) => (
