@@ -28,6 +28,11 @@ export class PasswordExpiration {
     if (!this.isRequired) this.#end();
   };
 
+  /** As by a tap beside it, which may only have been to close the keyboard. */
+  readonly dismiss = async (): Promise<void> => {
+    if (this.password.isBlank || (await this.#app.messages.askToDiscard())) this.cancel();
+  };
+
   #end(): void {
     const { help, settings } = this.#app.home;
     settings.expiration = undefined;

@@ -19,7 +19,7 @@ export function PasswordExpirationView({ expiration }: { expiration: PasswordExp
       className="password-expiration-layer"
       aria-label={texts.IDS_DLG_TTL_EDIT_PASSWORD}
       aria-describedby={messageId}
-      onDismiss={expiration.isRequired ? undefined : expiration.cancel}
+      onDismiss={expiration.isRequired ? undefined : expiration.dismiss}
     >
       <form className="password-expiration" onSubmit={submit}>
         <p id={messageId} data-item-id="passwordResetMsg">

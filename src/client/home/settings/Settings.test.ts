@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { PasswordExpiration } from "./PasswordExpiration.ts";
 
 test.each([
   [["", "new", "new"], "Old Password field cannot be empty"],
@@ -119,6 +120,25 @@ test("an expired password has to be changed before anything else", async () => {
   await expiration?.save();
   expect(settings.expiration).toBeUndefined();
   expect(app.home.help.topic).toBe(1);
+});
+
+test("a tap beside a password that is being typed asks before it is lost", async () => {
+  const { app } = await startClient();
+  const { messages } = app;
+  const { settings } = app.home;
+  settings.expiration = new PasswordExpiration(app, "Your password will expire in 3 days.");
+  const { dismiss, password } = settings.expiration;
+  password.oldPassword = "demo";
+  const answers = [
+    { answer: undefined, isOpen: true },
+    { answer: "discard", isOpen: false },
+  ];
+  for (const { answer, isOpen } of answers) {
+    const dismissed = dismiss();
+    messages.closeBox(answer);
+    await dismissed;
+    expect(settings.expiration !== undefined).toBe(isOpen);
+  }
 });
 
 test("a new password that is being typed outlasts the renewal of the session", async () => {
