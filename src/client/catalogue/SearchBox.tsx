@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
+import { focusPage, passFocus } from "../../shared/ui/focus.ts";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { SearchField } from "./SearchField.ts";
@@ -33,7 +34,12 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
     wasLeft.current = true;
     action();
   };
-  const search = () => (text === "" ? closeBy(close) : submit());
+  const search = () => {
+    if (text === "") return closeBy(close);
+    // A phone's keyboard goes with the focus, and would lie over what is found.
+    passFocus(() => focusPage(input.current));
+    submit();
+  };
   if (!isOpen) {
     return (
       <button

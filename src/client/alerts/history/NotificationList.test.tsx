@@ -31,18 +31,23 @@ test("a tap is for no notification that has come while the finger was down", asy
   await expect.poll(() => history.selectedIds).toEqual(["2", "1"]);
 });
 
-test("a search that finds nothing says so, and not that there is nothing", async () => {
+test("a search leaves the list to be seen, and says where it has found nothing", async () => {
   const { app } = await startClient();
   app.alerts.history.notifications = [{ id: "1", subjectText: "Returns" }];
   await render(
     <TextsProvider texts={app.texts}>
-      <NotificationList alerts={app.alerts} />
+      <div className="card">
+        <h1>Notifications</h1>
+        <NotificationList alerts={app.alerts} />
+      </div>
     </TextsProvider>,
   );
   await hand.tap(page.getByRole("button", { name: "Search" }));
   await hand.type("Retruns");
   await hand.press("Enter");
   await expect.element(page.getByText("No results found")).toBeVisible();
+  // The keyboard of a phone goes with the focus.
+  await expect.element(page.getByRole("heading", { name: "Notifications" })).toHaveFocus();
 });
 
 test("what is on its way shows in the middle of the page", async () => {
