@@ -110,7 +110,7 @@ test("labels beside their points know the word for a colour that can be read", a
   expect(await fillOf("tomato")).toBe("tomato");
 });
 
-test("a long legend takes 62 px, or a fifth of a high chart, and scrolls", async () => {
+test("a long legend takes 62 px, or a fifth of a high chart, and shows that more names follow", async () => {
   const series = Array.from({ length: 30 }, (_, index) => ({ name: `Series ${index}`, data: [1] }));
   const { screen } = await show({ type: "trend", chart: { series } });
   const legend = screen
@@ -119,9 +119,11 @@ test("a long legend takes 62 px, or a fifth of a high chart, and scrolls", async
     .closest(".chart-legend-container");
   expect(legend?.clientHeight).toBe(62);
   expect(legend?.scrollHeight).toBeGreaterThan(62);
-  const place = legend?.closest(".chart-content")?.parentElement;
-  if (place) place.style.height = "400px";
+  const place = legend?.closest<HTMLElement>(".chart-content")?.parentElement;
+  place?.style.setProperty("height", "400px");
   await expect.poll(() => legend?.clientHeight).toBe(80);
+  place?.style.setProperty("height", "200px");
+  await expect.poll(() => legend?.clientHeight).toBe(62);
 });
 
 test("long names in the legend are cut before the end that tells them apart", async () => {
