@@ -64,8 +64,6 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               onKeyDown={connectOnEnter}
               // No mask: what the user taps to leave the field has to get the tap.
               onBlur={() => void login.serverUrlEntered()}
-              autoCapitalize="none"
-              autoCorrect="off"
               enterKeyHint="go"
             />
             <p className="login-location-detail">

@@ -53,6 +53,9 @@ export function LinkField({ editor, onDone }: Props) {
         aria-label={texts.LINK_ADDRESS}
         aria-describedby={isWrong ? reasonId : undefined}
         placeholder="https://"
+        inputMode="url"
+        autoCapitalize="none"
+        autoCorrect="off"
         autoFocus
         value={typed}
         isInvalid={isWrong}

@@ -16,6 +16,8 @@ test("Enter leads through the fields of a link, and sends none of them alone", a
       <EditPopupView popup={knowledge.popup} />
     </TextsProvider>,
   );
+  // Of an address, a phone is to correct nothing.
+  await expect.element(page.getByLabelText("Link URL")).toHaveAttribute("autocorrect", "off");
   await hand.tap(page.getByLabelText("Title"));
   for (const text of ["Plan", "shop.example.com"]) {
     await hand.type(text);

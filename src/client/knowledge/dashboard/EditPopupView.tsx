@@ -64,7 +64,6 @@ const Fields = observer(function Fields({ draft }: { draft: Draft }) {
           label={`${texts.LINK_URL}:`}
           data-item-id="urlLink"
           inputMode="url"
-          autoCapitalize="off"
           placeholder={texts.ENTER_LINK_URL_HERE}
           value={link}
           onChange={setLink}

@@ -88,7 +88,6 @@ const ResourceFields = observer(function ResourceFields({ tab, draft }: Props) {
           label={texts.ENTER_LINK_URL_HERE}
           data-item-id="memberInfoUrlContainer"
           inputMode="url"
-          autoCapitalize="off"
           value={link}
           onChange={setLink}
         />

@@ -9,6 +9,9 @@ type Props = Omit<ComponentProps<"input">, "onChange"> & {
   onChange?: (text: string) => void;
 };
 
+/** Phones would put words in place of what they don't know. */
+const AS_TYPED = { autoCapitalize: "none", autoCorrect: "off" };
+
 /** A line of text. */
 export function TextField({ label, error, onChange, className, ...others }: Props) {
   const errorId = useId();
@@ -19,6 +22,7 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
         type="text"
         // Browsers would offer what others have typed on this device.
         autoComplete="off"
+        {...(others.inputMode === "url" && AS_TYPED)}
         {...others}
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}
