@@ -100,8 +100,9 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.tab === "available" && !this.nodes && this.failure === undefined;
   }
 
-  /** Out of a folder. */
+  /** Out of a folder, or of what a search has found. */
   get wayBack(): (() => void) | undefined {
+    if (this.found) return this.leaveResults;
     const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
     return isInFolder ? this.goUp : undefined;
   }

@@ -12,7 +12,7 @@ import type { DialogLists, TreeNode } from "./DialogLists.ts";
 
 type Props<Node extends TreeNode<Node>> = {
   lists: DialogLists<Node>;
-  /** As for a header. Out of a folder leads the same icon by itself. */
+  /** As for a header. Out of a folder leads the same icon by itself, out of a search the gesture alone. */
   onBack?: (() => void) | null | undefined;
   /** What the widget has. */
   children: ReactNode;
@@ -27,7 +27,10 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
   const texts = useTexts();
   return (
     <>
-      <SearchHeaderView header={lists.header} onBack={lists.wayBack ?? onBack}>
+      <SearchHeaderView
+        header={lists.header}
+        onBack={lists.found ? onBack : (lists.wayBack ?? onBack)}
+      >
         {lists.hasModeControl && (
           <IconButton
             data-item-id="advancedControl"

@@ -245,9 +245,10 @@ test("back from what a search has found leads to all that could be added, with w
   search(lists, "SEG");
   await settle();
   await tapNode(lists, "Segment");
-  lists.leaveResults();
+  await dialog.panel.goBack();
   expect(lists.nodes?.map(({ text }) => text)).toContain("Customer");
-  expect([lists.header.title, names(dialog).includes("Segment")]).toEqual(["Group By", true]);
+  expect([lists.header.title, lists.tab]).toEqual(["Group By", "available"]);
+  expect(names(dialog)).toContain("Segment");
 });
 
 test("what was taken over from one search stays when the next one is given up", async () => {
