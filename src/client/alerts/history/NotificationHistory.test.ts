@@ -110,6 +110,19 @@ test("the unread ones and a search combine, and both stay when the page is opene
   expect(shownIds()).toEqual(["1", "2", "4"]);
 });
 
+test("back leads out of a search before it leaves the page, and waits for that on other pages", async () => {
+  const { app, device, history } = await openHistory(SENT);
+  history.openSearch();
+  history.search("late");
+  app.routes.go("favorites");
+  device.page.back();
+  await expect.poll(() => app.pages.shown).toBe("alertHistoryCard");
+  expect(history.shown).toHaveLength(2);
+  device.page.back();
+  await expect.poll(() => history.shown).toHaveLength(4);
+  expect(app.pages.shown).toBe("alertHistoryCard");
+});
+
 test("who gives up waiting for a mark sees what the server has marked by then", async () => {
   const { app, history, server } = await openHistory();
   const { unreadCount } = app.alerts;

@@ -65,9 +65,11 @@ export class NotificationHistory {
     return this.selectedIds.flatMap((id) => byId.get(id) ?? []);
   }
 
-  /** The way back from the selection, if there is one. */
+  /** Out of the selection, then out of the search. That one waits for who comes back to the page. */
   get wayBack(): (() => void) | undefined {
-    return this.selected.length > 0 ? this.clearSelection : undefined;
+    if (this.selected.length > 0) return this.clearSelection;
+    const isShown = this.#app.pages.shown === "alertHistoryCard";
+    return isShown && this.isSearched ? this.field.close : undefined;
   }
 
   /** Asks the server anew. What the user has chosen to see stays chosen. */
