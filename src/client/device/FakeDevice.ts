@@ -41,7 +41,7 @@ export class FakeDevice implements Device {
   readonly errors: Device["errors"] = new Events();
   readonly push = new FakePush();
   biometrics: BiometricPrompt | undefined;
-  readonly openPlace = undefined;
+  openPlace: Device["openPlace"];
   rootDetector: RootDetector | undefined;
   /** Where the device says it is. */
   locate: PositionService["locate"] = async () => undefined;
