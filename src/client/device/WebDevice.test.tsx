@@ -92,3 +92,16 @@ test("a file that is shared names in its text whom it is for", async () => {
   expect(share.mock.lastCall?.[0].text).toBe("Attached\nhelp@company.test");
   vi.unstubAllGlobals();
 });
+
+test("only what could be had counts as copied", async () => {
+  const copied: string[] = [];
+  const write = vi.spyOn(navigator.clipboard, "write").mockImplementation(async ([item]) => {
+    copied.push((await (await item?.getType("text/plain"))?.text()) ?? "");
+  });
+  const { copyText } = webDevice();
+  const answers = [undefined, "https://server.test/shared"];
+  const areCopied = [];
+  for (const text of answers) areCopied.push(await copyText?.(Promise.resolve(text)));
+  write.mockRestore();
+  expect([areCopied, copied]).toEqual([[false, true], ["https://server.test/shared"]]);
+});

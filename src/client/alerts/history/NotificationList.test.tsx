@@ -5,6 +5,7 @@ import { hand } from "../../../../tests/hand.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { ignoreStrayTaps } from "../../../shared/ui/input/taps.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
+import { AlertsPage } from "./AlertsPage.tsx";
 import { NotificationList } from "./NotificationList.tsx";
 import "../../../shared/ui/design.css";
 
@@ -63,4 +64,17 @@ test("what is on its way shows in the middle of the page", async () => {
   const [first, , last] = container.querySelectorAll(".loading-dot");
   const { left = 0 } = first?.getBoundingClientRect() ?? {};
   expect(last?.getBoundingClientRect().right).toBe(innerWidth - left);
+});
+
+test("a long press on a notification leads to who has set up its alert", async () => {
+  const { app } = await startClient({ hash: "#alerts" });
+  await render(
+    <TextsProvider texts={app.texts}>
+      <AlertsPage app={app} />
+    </TextsProvider>,
+  );
+  await hand.hold(page.getByText("Less than 90% of the plan").first());
+  await hand.tap(page.getByRole("button", { name: "Details" }));
+  const details = page.getByRole("dialog", { name: "Details" });
+  await expect.element(details).toHaveTextContent(/Created By:.+Created On:.+2026/);
 });
