@@ -243,6 +243,14 @@ describe("an expanded row", () => {
     });
   });
 
+  it("has no column as long as a filter hides it, and stays expanded", () => {
+    const view = look({}, { expandedHostCodes: [benelux] });
+    const filters = [{ dimension: company.dimensions.store, hostCodes: ["S-01"] }];
+    const { expandedHostCodes, ...grid } = makeGrid({ ...view, filters });
+    expect(expandedHostCodes).toEqual([benelux]);
+    expect(grid).not.toHaveProperty("expansionColumns");
+  });
+
   it("has its path as a text for clients that keep lists of members", () => {
     const features = { usesMemberList: true };
     const [first] = makeGrid(look({}, {}, features)).records;

@@ -39,7 +39,12 @@ export function makeGrid(view: WidgetView) {
   const hasTotals = view.by !== undefined && members.length > 0;
   const totals = hasTotals ? summarize(grid, members, [...pinnedMembers, ...page]) : [];
   const areTotalsApart = view.features.rowTotalsSeparate === true;
-  const depth = Math.max(0, ...expanded.map((path) => path.length)) + 1;
+  const pinnedRecords = write(pinnedMembers);
+  // Members that stand open may be filtered out, or on a later page.
+  const depth = Math.max(
+    1,
+    ...[...records, ...pinnedRecords].map(({ groupBy = 1 }) => Number(groupBy)),
+  );
   return {
     columns: describeColumns(view, grid.groups),
     records: [
@@ -48,11 +53,11 @@ export function makeGrid(view: WidgetView) {
       ...(areTotalsApart ? [] : totals),
     ],
     rowTotals: areTotalsApart ? totals : [],
-    ...(pinnedMembers.length > 0 && { pinnedData: { records: write(pinnedMembers) } }),
-    ...(depth > 1 && {
-      expansionColumns: describeExpansionColumns(view, depth),
+    ...(pinnedMembers.length > 0 && { pinnedData: { records: pinnedRecords } }),
+    ...(expanded.length > 0 && {
       expandedHostCodes: expanded.map((path) => writePath(view, path)),
     }),
+    ...(depth > 1 && { expansionColumns: describeExpansionColumns(view, depth) }),
     sortInfo: describeSort(grid.sort),
     paging: { foundIndex, pageSize },
     keyDimensions: describeKeyDimensions(view),
