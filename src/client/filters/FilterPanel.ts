@@ -112,7 +112,9 @@ export class FilterPanel implements PanelPage {
   }
 
   get wayBack(): (() => void) | undefined {
-    return this.tab === "collections" ? this.collections.browser.wayBack : undefined;
+    if (this.tab !== "collections") return undefined;
+    const { header, hits, wayBack } = this.collections.browser;
+    return hits ? header.clearSearch : wayBack;
   }
 
   get canSave(): boolean {

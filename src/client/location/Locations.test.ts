@@ -239,7 +239,7 @@ test.each([true, false])(
 
 test("a text is searched in the list where the server can't do it, without losing the distance", async () => {
   const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
-  const { chooseDistance, header, showTab } = await open();
+  const { chooseDistance, header, panel, showTab } = await open();
   await chooseDistance(100);
   header.onEnableSearch();
   // As a Japanese keyboard writes it.
@@ -250,7 +250,7 @@ test("a text is searched in the list where the server can't do it, without losin
   expect(header.title).toBe("Location");
   await showTab("locations");
   expect(header.title).toBe("Search: ＧＨ");
-  header.clearSearch();
+  await panel.goBack();
   expect(names()).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
   expect(searches()).toHaveLength(2);
 });

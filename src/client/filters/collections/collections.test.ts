@@ -815,12 +815,14 @@ test("a tree that can't be loaded anew stays as it was", async () => {
 
 test("the search lists collections alone, the first 500 in the order of the tree", async () => {
   const { openPanel, server } = await start();
-  const { browser } = await openPanel();
+  const { browser, filters } = await openPanel();
   const search = (text: string) => {
     browser.header.events.fireEvent("searchentered", browser.header, text);
     return browser.hits?.map((hit) => hit.text);
   };
   expect(search("SPRING")).toEqual(["In Spring", "Spring & Garden"]);
+  await filters.panel.goBack();
+  expect([filters.panel.isOpen, browser.hits]).toEqual([true, undefined]);
   expect(search("under")).toEqual([]);
   const many = Array.from({ length: 600 }, (_, index) => ({
     type: "collection",

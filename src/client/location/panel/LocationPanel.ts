@@ -65,6 +65,11 @@ export class LocationPanel implements PanelPage {
     return this.list.isChanged || this.hasNewDistance;
   }
 
+  /** Out of a search. With the panel, all that is ticked would go. */
+  get wayBack(): (() => void) | undefined {
+    return this.header.phase === "results" ? this.header.clearSearch : undefined;
+  }
+
   /** There is, or will soon be, something that a map can show. */
   get hasMap(): boolean {
     const isSearching = this.phase === "waiting" || this.phase === "found";
