@@ -312,6 +312,28 @@ test.each([
   expect(content.isEmpty).toBe(isEmpty);
 });
 
+test.each([
+  ["six regions in a cell", "comparative", 6, { width: 330, height: 220 }, false],
+  ["six regions on a phone", "comparative", 6, { width: 350, height: 600 }, false],
+  ["six regions on a whole screen", "comparative", 6, { width: 1330, height: 750 }, true],
+  ["25 stores on a whole screen", "comparative", 25, { width: 1330, height: 750 }, true],
+  ["25 stores that just have their place", "comparative", 25, { width: 990, height: 490 }, false],
+  ["one value on a small tablet", "gauge", 1, { width: 990, height: 490 }, true],
+])("%s: letters grow with the chart, and hide nobody", (_, type, count, room, grows) => {
+  const categories = Array.from({ length: count }, (_, index) => `Rotterdam ${index}`);
+  const chart = {
+    xAxis: [{ categories }],
+    yAxis: [{}],
+    series: [{ data: categories.map(() => 7) }],
+  };
+  const { content } = open({ type, chart });
+  content.resize(room.width, room.height);
+  expect(content.enlargement > 1.1).toBe(grows);
+  const measure = (text: string) => text.length * 6;
+  const { grip } = compose({ options: {}, width: 0, height: 0, ...content.drawing, measure });
+  expect(grip).toBeUndefined();
+});
+
 test("colours come from the palette that the widget names, else from the first", () => {
   const chartColorPalettes = ["a", 2].map((paletteId) => ({
     paletteId,

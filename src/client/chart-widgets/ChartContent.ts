@@ -18,6 +18,7 @@ import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import { type MemberTarget, withBandAround, withBands } from "./bands.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
+import { CHART_NEEDS, enlargementIn, GAUGE_NEEDS, type Room } from "./enlargement.ts";
 import { pointOf, readColoredRanges } from "./gauge/prepareGauge.ts";
 import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
@@ -42,7 +43,7 @@ const selectFeatures = {
 export class ChartContent {
   readonly widget: Widget;
   readonly #host: WidgetHost;
-  size = { width: 0, height: 0 };
+  room: Room = { width: 0, height: 0, textScale: 1 };
   readonly #switchedOff = new Tied<SwitchedOff>(() => this.widget.chart);
   /** The slice that taps have pulled out; null if they have pushed it back. */
   readonly #pulledOut = new Tied<number | null>(() => this.widget.chart);
@@ -69,6 +70,18 @@ export class ChartContent {
   /** What the chart says of its form or, where it doesn't, the widget. */
   get info(): JsonObject {
     return this.widget.getWidgetInfo() ?? { ...this.widget.properties };
+  }
+
+  /** How much larger than usual the chart is drawn. */
+  get enlargement(): number {
+    const needs = this.kind === chartKinds.gauge ? GAUGE_NEEDS : CHART_NEEDS;
+    return enlargementIn(this.room, needs, this.given.xAxis?.[0]?.categories?.length ?? 0);
+  }
+
+  /** What it is drawn in, before it is enlarged. */
+  get size(): { readonly width: number; readonly height: number } {
+    const { enlargement, room } = this;
+    return { width: room.width / enlargement, height: room.height / enlargement };
   }
 
   get isLegendHidden(): boolean {
@@ -184,8 +197,10 @@ export class ChartContent {
     return action !== "none" && selectFeatures[action].every((name) => features.hasFeature(name));
   }
 
-  resize(width: number, height: number): void {
-    if (width !== this.size.width || height !== this.size.height) this.size = { width, height };
+  resize(width: number, height: number, textScale = 1): void {
+    const { room } = this;
+    if (width === room.width && height === room.height && textScale === room.textScale) return;
+    this.room = { width, height, textScale };
   }
 
   /** Switches a series off or on again, or a single point of it. */

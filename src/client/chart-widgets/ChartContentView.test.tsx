@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
@@ -181,6 +181,30 @@ test("for large letters a chart is drawn larger, and a tap still means what lies
   const [, member, anchor] = tapped.mock.lastCall ?? [];
   expect(member).toMatchObject({ name: "South" });
   expect(Math.abs(anchor.x - chart.left - x)).toBeLessThan(30);
+});
+
+test("a chart with the screen to itself can be read from afar, and is whole on paper", async () => {
+  const { chart, host, record, screen } = await show(twoAxes);
+  const heights = () =>
+    ["tspan", "button"].map((part) => {
+      const text = screen.container.querySelector(`${part}:not(.chart-figures *)`);
+      return text ? Number.parseFloat(getComputedStyle(text).fontSize) : 0;
+    });
+  expect(heights()).toEqual([11, 11]);
+  await screen.rerender(
+    <div style={{ width: 1900, height: 900 }}>
+      <ChartContentView widget={record} host={host} />
+    </div>,
+  );
+  const drawing = () => chart().querySelector("svg")?.getBoundingClientRect();
+  await vi.waitFor(() => expect(drawing()?.width).toBeGreaterThan(1800));
+  expect(heights()[1]).toBeGreaterThan(16);
+  const legend = screen.container.querySelector(".chart-legend-container");
+  expect(legend?.scrollHeight).toBe(legend?.clientHeight);
+  expect(chart().querySelector("tspan")?.getBoundingClientRect().height).toBeGreaterThan(18);
+  await cdp().send("Emulation.setEmulatedMedia", { media: "print" });
+  onTestFinished(() => void cdp().send("Emulation.setEmulatedMedia", { media: "" }));
+  expect(drawing()?.width).toBeCloseTo(chart().getBoundingClientRect().width);
 });
 
 test("a figure behind an Arabic name keeps its sign, and both are read from right to left", async () => {

@@ -8,22 +8,10 @@ import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { ChartFiguresView } from "./ChartFiguresView.tsx";
 import { ChartLegendView } from "./ChartLegendView.tsx";
-import { chartKinds } from "./preparation/chartKinds.ts";
 import "./chart-content.css";
 
 /** What stays in view around a tapped point: a panel about it opens beside that. */
 const POINT_IN_VIEW = { aside: 20, above: 8, below: 38 };
-
-/** Letters grow with the user's size of text as long as the chart keeps this much room. */
-const LEAST_ROOM = { width: 240, height: 140 };
-/** One value needs less. */
-const LEAST_ROOM_FOR_GAUGE = { width: 110, height: 70 };
-
-/** How much larger than usual a chart is drawn, for people who need large letters. */
-function enlargementFor({ clientWidth, clientHeight }: Element, least: typeof LEAST_ROOM): number {
-  const most = Math.min(clientWidth / least.width, clientHeight / least.height);
-  return Math.max(Math.min(readTextScale(), most), 1);
-}
 
 /** Error 19 says that an axis has more ticks than anyone can draw. */
 function describeFailure(error: unknown, texts: Texts): string {
@@ -55,11 +43,10 @@ export const ChartContentView = observer(function ChartContentView({
   useLayoutEffect(() => {
     const element = area.current;
     if (!element) return;
-    const least = content.kind === chartKinds.gauge ? LEAST_ROOM_FOR_GAUGE : LEAST_ROOM;
-    let scale = 1;
     const place = (target: Target) => {
       const { left, top } = element.getBoundingClientRect();
-      const [x, y] = "x" in target ? [target.x * scale, target.y * scale] : [0, 0];
+      const { enlargement } = content;
+      const [x, y] = "x" in target ? [target.x * enlargement, target.y * enlargement] : [0, 0];
       const { aside, above, below } = POINT_IN_VIEW;
       return {
         x: left + x - aside,
@@ -75,12 +62,8 @@ export const ChartContentView = observer(function ChartContentView({
     // The area around it names the chart.
     made.element.ariaHidden = "true";
     chart.current = made;
-    made.element.style.transformOrigin = "0 0";
     const measure = () => {
-      const { clientWidth, clientHeight } = element;
-      scale = enlargementFor(element, least);
-      made.element.style.scale = scale === 1 ? "" : String(scale);
-      content.resize(clientWidth / scale, clientHeight / scale);
+      content.resize(element.clientWidth, element.clientHeight, readTextScale());
     };
     measure();
     const observer = new ResizeObserver(measure);
@@ -92,15 +75,18 @@ export const ChartContentView = observer(function ChartContentView({
   }, [content]);
 
   useLayoutEffect(() => {
-    if (!drawing) return;
+    const made = chart.current;
+    if (!drawing || !made) return;
+    const { enlargement } = content;
+    made.element.style.setProperty("--enlargement", enlargement === 1 ? "none" : `${enlargement}`);
     try {
       // Months and numbers are written as in the texts around them.
-      chart.current?.draw({ ...drawing, locale: document.documentElement.lang || undefined });
+      made.draw({ ...drawing, locale: document.documentElement.lang || undefined });
       setDrawError(undefined);
     } catch (thrown) {
       setDrawError(thrown);
     }
-  }, [drawing]);
+  }, [content, drawing]);
 
   return (
     <div className="chart-content">
