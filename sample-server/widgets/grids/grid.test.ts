@@ -6,6 +6,7 @@ import type { DataWidget } from "../definition.ts";
 import type { Fields } from "../json.ts";
 import { lookAt } from "../view.ts";
 import { expandRows, makeGrid, orderColumns } from "./grid.ts";
+import { compareDates } from "./rangeGrid.ts";
 import { makeSwappedGrid } from "./swappedGrid.ts";
 
 const company = makeCompany();
@@ -289,4 +290,14 @@ it("turns a swapped grid around", () => {
     const cells = regular.map(({ hostcode }) => record[String(hostcode)]);
     expect(cells).toEqual(regular.map((row) => row[String(record.rowId)]));
   }
+});
+
+it("marks higher returns as bad news where dates are compared", () => {
+  const selectedDateRanges = ["Oct 2026", "Nov 2026"].map((date, id) => {
+    return { id, startDate: date, endDate: date };
+  });
+  const view = look({ type: "trend", measures: ["sales", "returns"] }, { selectedDateRanges });
+  expect(compareDates(view)).toMatchObject({
+    records: [{ "1_value_color": "green" }, { "1_value_color": "red" }],
+  });
 });

@@ -1,5 +1,5 @@
 import { type DateRange, formatPeriod, formatRange } from "../../company/calendar.ts";
-import { formatValue } from "../../company/measures.ts";
+import { formatValue, type Measure } from "../../company/measures.ts";
 import { type Row, valueIn } from "../../company/query.ts";
 import { listParts, readUnit } from "../dates/units.ts";
 import { toFields, toList } from "../json.ts";
@@ -30,9 +30,9 @@ export function compareDates(view: WidgetView): object | undefined {
       headerTrees: lines.map(({ id }) => ({ id })),
       headerMap: Object.fromEntries(lines.map(({ id, name }) => [id, { text: name }])),
     },
-    records: lines.map(({ id, values }) => ({
-      rowId: id,
-      ...Object.assign({}, ...marked.map(({ id }, index) => writeValue(id, values, index))),
+    records: lines.map((line) => ({
+      rowId: line.id,
+      ...Object.assign({}, ...marked.map(({ id }, index) => writeValue(id, line, index))),
     })),
   };
 }
@@ -47,15 +47,13 @@ function readMark(view: WidgetView, mark: unknown): Marked[] {
   return start && end ? [{ id: String(id), first: start.first, last: end.last }] : [];
 }
 
-/** What rose or fell since the dates before is marked. */
-function writeValue(id: string, values: Line["values"], index: number): object {
+/** What is better or worse than in the dates before is marked. */
+function writeValue(id: string, { measure, values }: Line, index: number): object {
   const name = nameColumn(id);
   const [before, present] = [values[index - 1], values[index]];
   if (!before || !present || before.value === present.value) return { [name]: present?.text };
-  return {
-    [name]: present.text,
-    [`${name}_color`]: present.value > before.value ? "green" : "red",
-  };
+  const isWorse = present.value > before.value === (measure.isBurden ?? false);
+  return { [name]: present.text, [`${name}_color`]: isWorse ? "red" : "green" };
 }
 
 function nameColumn(id: string): string {
@@ -74,6 +72,7 @@ function describeMark({ id, first, last }: Marked): [string, object][] {
 interface Line {
   readonly id: string;
   readonly name: string;
+  readonly measure: Measure;
   readonly values: readonly { readonly value: number; readonly text: string }[];
 }
 
@@ -95,6 +94,7 @@ function listLines(view: WidgetView, periods: readonly DateRange[]): Line[] {
       .map(({ member, row }) => ({
         id: member.hostCode,
         name: member.name,
+        measure: measures[0],
         values: write(row),
       }));
   }
@@ -102,6 +102,7 @@ function listLines(view: WidgetView, periods: readonly DateRange[]): Line[] {
   return measures.map((measure) => ({
     id: String(measure.id),
     name: measure.name,
+    measure,
     values: write(row, measure),
   }));
 }
