@@ -322,6 +322,13 @@ test("a name with a slash is refused before it is sent", async () => {
   expect(started.server.requestsFor("dashboard/tree")).toEqual([]);
 });
 
+test("a new folder that the server has made, and not told, can be saved in all the same", async () => {
+  const { saving, server } = await startSaving();
+  server.fail("dashboard/tree", { status: 504, body: "<html>", isDone: true });
+  expect(await saving.online.addFolder("Trip")).toBe(false);
+  await expect.poll(() => saving.online.entries.map(({ name }) => name)).toContain("Trip");
+});
+
 test.each([
   ["/Published/Sales+Reports/Regions/", "/Published/Sales+Reports/", false],
   ["/Published/Sales+Reports/", "/Published/", false],

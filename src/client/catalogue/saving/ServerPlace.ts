@@ -71,10 +71,7 @@ export class ServerPlace {
   async open(path: string): Promise<boolean> {
     this.isLoading = true;
     this.path = path;
-    const answer = await this.#app.catalogue.ask(
-      { action: "list", path: encodePath(path), pathContainsType: true, isForSaving: true },
-      { mask: false, signal: this.#listing.next(), isRepeatable: true },
-    );
+    const answer = await this.#list(path);
     if (!answer.ok && answer.reason === "replaced") return true;
     this.isLoading = false;
     this.failure = answer.ok ? undefined : answer.message;
@@ -90,6 +87,20 @@ export class ServerPlace {
     };
     this.path = this.folder.path;
     return answer.ok ? this.folder.parentName !== undefined : !isRefusal(answer);
+  }
+
+  #list(path: string) {
+    return this.#app.catalogue.ask(
+      { action: "list", path: encodePath(path), pathContainsType: true, isForSaving: true },
+      { mask: false, signal: this.#listing.next(), isRepeatable: true },
+    );
+  }
+
+  /** Without an answer, the folder on show stays as it is. */
+  async #renew(): Promise<void> {
+    if (!this.folder || this.isLoading) return;
+    const answer = await this.#list(this.folder.path);
+    if (answer.ok) this.changeEntries(() => answer.entries);
   }
 
   /**
@@ -112,7 +123,11 @@ export class ServerPlace {
     const { path: above } = this.folder;
     const path = `${above}${normalPath(name)}/`;
     const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
-    if (!added) return false;
+    if (!added) {
+      // The server may have done it all the same, or somebody else was there before.
+      void this.#renew();
+      return false;
+    }
     // Its user may have gone on to another folder.
     if (this.folder.path !== above) return true;
     const { categoryId } = this.folder;
