@@ -131,6 +131,7 @@ export class Catalogue {
 
   /** Something may have gone from the list on show. Without an answer, that stays as it is. */
   async refresh(): Promise<void> {
+    if (this.#app.pages.shown !== "dashboardList") return this.own.refresh();
     const { number, question } = this.listing;
     const answer = await this.ask(question, { mask: false, isQuiet: true });
     if (!answer.ok || number !== this.listing.number) return;

@@ -207,9 +207,7 @@ export class Dashboards {
     // Somebody may have deleted it. Where it was tapped, it is not to be tapped in vain again.
     catalogue.own.isOutdated = true;
     const isTapped = !routes.isAwaited;
-    if (isTapped && (failed.ok || isRefusal(failed))) {
-      void (pages.shown === "dashboardList" ? catalogue : catalogue.own).refresh();
-    }
+    if (isTapped && (failed.ok || isRefusal(failed))) void catalogue.refresh();
     pages.fail(message);
     if (failed.ok) return void messages.alert("", message);
     const isUnreadable = failed.reason === "server" && failed.data === null;

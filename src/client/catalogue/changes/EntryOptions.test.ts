@@ -184,6 +184,22 @@ test.each([
   expect(names(started)).toContain("Returns Desk");
 });
 
+test.each([
+  ["a deletion", "deleteDashboardContainer"],
+  ["a new name", "renameDashboardContainer"],
+])("%s that the server has made, and not told, is in the list all the same", async (_, itemId) => {
+  const started = await startIn("/Published/");
+  const { app, server } = started;
+  server.fail("dashboard/tree", { status: 504, body: "<html>", isDone: true });
+  choose(started, "Returns Desk", itemId);
+  app.messages.closeBox("yes");
+  const { prompt } = app.catalogue.options;
+  prompt?.setText("Complaints");
+  await prompt?.submit();
+  await expect.poll(() => names(started)).not.toContain("Returns Desk");
+  expect(app.messages.box?.message).toBe(app.texts.SERVER_UNABLE_TO_RESPOND);
+});
+
 test("only the answer Yes deletes, in all lists, or makes a home", async () => {
   const started = await startIn("/Published/");
   const { catalogue, messages } = started.app;

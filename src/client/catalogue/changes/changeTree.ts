@@ -1,6 +1,6 @@
 import type { App } from "../../app/App.ts";
 
-interface TreeChange {
+export interface TreeChange {
   readonly treeAction:
     | "sethome"
     | "removehome"
