@@ -299,6 +299,7 @@ test.each([
     "The folder is full.",
   ],
   ["fails", { status: 500 }, "Ensure that you have publishing privileges"],
+  ["saves it, and is not heard", { status: 504, body: "<html>", isDone: true }, "not responding"],
 ])("when the server %s, the name stays in the panel", async (_, failure, said) => {
   const { app, dashboard, saving, server } = await startSaving();
   server.fail("dashboard/save", failure);

@@ -6,6 +6,7 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { checkName } from "../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../app/App.ts";
+import { isRefusal } from "../../connection/Failure.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
 import type { Entry } from "../entries/entries.ts";
@@ -177,7 +178,8 @@ export class SaveAs implements PanelPage {
       return;
     }
     if (answer.ok) return this.#settle(name, answer.data ?? {});
-    if (answer.reason !== "server") return connection.showFailure(answer);
+    // The server may have saved it, or may in a minute: that has nothing to do with anybody's rights.
+    if (!isRefusal(answer)) return connection.showFailure(answer);
     void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
   }
 

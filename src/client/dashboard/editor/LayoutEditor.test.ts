@@ -240,6 +240,7 @@ test.each([
   ["with a failure", { status: 500, body: {} }, "DASHBOARD_SAVED_FAILURE"],
   ["in its answer", { status: 200, body: { errorMessage: "No." } }, "DASHBOARD_SAVED_FAILURE"],
   ["not at all", { status: 0 }, "SERVER_UNABLE_TO_RESPOND"],
+  ["for now", { status: 503, body: "<html>" }, "SERVER_UNABLE_TO_RESPOND"],
 ] as const)("what the server refuses %s is still there to be saved", async (_, failure, text) => {
   const { app, drafted, editor, fill, saved, server } = await start();
   await editor().edit();

@@ -2,6 +2,7 @@ import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
+import { isRefusal } from "../../connection/Failure.ts";
 import type { StoredLayout } from "../../layouts/slots/layoutTypes.ts";
 import type { Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
@@ -177,7 +178,7 @@ export class LayoutEditor {
       { isFinal: true },
     );
     this.#isSaving = false;
-    if (!answer.ok && answer.reason !== "server") return this.#app.connection.showFailure(answer);
+    if (!answer.ok && !isRefusal(answer)) return this.#app.connection.showFailure(answer);
     if (!answer.ok || answer.data?.errorMessage || answer.data?.success === false) {
       return void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
     }
