@@ -657,6 +657,20 @@ test("a folder is deleted only if the user is sure", async () => {
   expect(messages.box).toBeUndefined();
 });
 
+test("a folder whose deletion was not told goes with the next one", async () => {
+  const { messages, openPanel, server } = await start();
+  const { browser, goTo } = await openPanel();
+  goTo(...SHELF);
+  server.fail("collections/deletefolder", { status: 504, body: "<html>", isDone: true });
+  for (const isThere of [true, false]) {
+    const removed = browser.remove(find(browser.walk, "Under Review"));
+    messages.closeBox("yes");
+    await removed;
+    expect(textsIn(browser.walk).includes("Under Review")).toBe(isThere);
+  }
+  expect(messages.box?.message).toBe("This no longer exists.");
+});
+
 test("who stops waiting for the end of a collection still sees it go", async () => {
   const { app, openPanel, server } = await start();
   const { browser, filters, goTo } = await openPanel();

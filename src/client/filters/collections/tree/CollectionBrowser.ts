@@ -110,7 +110,11 @@ export class CollectionBrowser {
 
   async remove(node: CollectionNode): Promise<void> {
     this.closeMenu();
-    await deleteNode(this.#app, this.#pages.tree, node);
+    const refusal = await deleteNode(this.#app, this.#pages.tree, node);
+    if (!refusal) return;
+    // It may be gone already: deleted by somebody else, or by a question whose answer was lost.
+    await this.refresh();
+    void this.#app.messages.alert("", refusal);
   }
 
   apply(): Promise<void> {

@@ -60,21 +60,21 @@ function findReplaced(node: CollectionNode, name: string): CollectionNode | unde
   return node.parent?.children.find(isReplaced) ?? node.category?.descendants.find(isReplaced);
 }
 
-/** Removes a folder or collection at the server, if the user is sure. */
+/** Removes a folder or collection at the server, if the user is sure. Gives what that has to say against it. */
 export async function deleteNode(
   { messages, texts }: App,
   tree: CollectionTree,
   node: CollectionNode,
-): Promise<void> {
+): Promise<string | undefined> {
   const { isCollection, text } = node;
   const warning = isCollection ? texts.DELETE_COLLECTION_WARNING : texts.DELETE_COL_FOLDER_WARNING;
-  if (!(await messages.confirm("", format(warning, escapeMarkup(text))))) return;
+  if (!(await messages.confirm("", format(warning, escapeMarkup(text))))) return undefined;
   const action = isCollection ? "deletecollection" : "deletefolder";
   const answer = await tree.ask(action, describeDeletion(node), {}, { isFinal: true });
-  if (!answer.ok) return;
+  if (!answer.ok) return undefined;
   const { message } = readAnswer(answer.data) ?? {};
-  if (message) void messages.alert("", message);
-  else node.remove();
+  if (!message) node.remove();
+  return message;
 }
 
 function describeRename(node: CollectionNode, name: string): object {
