@@ -1,3 +1,4 @@
+import { toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -77,6 +78,17 @@ export class Selection {
   /** The widget's own member counts again, unless the server is still to hear of another one. */
   settle(): void {
     if (this.asked.length === 0) this.chosen = undefined;
+  }
+
+  /**
+   * Who selects a member again ends that, also where nobody has heard that it was selected. So the
+   * server alone knows what a click has done.
+   */
+  confirm(told: unknown): void {
+    const { encodedHostCode, hostCode } = toObject(told);
+    const isSelected = Boolean(encodedHostCode ?? hostCode);
+    const isMarked = this.chosen?.line !== undefined;
+    if (told && this.asked.length === 0 && isSelected !== isMarked) this.chosen = undefined;
   }
 
   /** Whether the widget names another member than before. One that was clicked here is in view. */

@@ -63,12 +63,13 @@ function countRowsBefore({ state }: GridWidget): number {
 }
 
 /** The rows of this grid are there already, some of them opened. Its user may have changed more of it since. */
-function take({ host }: GridWidget, answer: unknown, isOutdated: boolean): void {
+function take({ host, selection }: GridWidget, answer: unknown, isOutdated: boolean): void {
   const given = toObject(answer);
   const { swapGrid, ...own } = given;
-  const { properties, context, ...selection } = own;
+  const { properties, context, ...others } = own;
   const isOwn = isSameId(given.id, host.widgetId);
-  host.updateWidget(isOwn ? (isOutdated ? selection : own) : given);
+  host.updateWidget(isOwn ? (isOutdated ? others : own) : given);
+  if (isOwn) selection.confirm(own.selectedMember);
 }
 
 /** What people know about the member may be on show. */
