@@ -947,18 +947,50 @@ test("listeners are told what the headers of rows are, though nothing is written
   expect(page.getByRole("columnheader", { name: texts.MEASURES }).query()).not.toBeNull();
 });
 
-test("the header of many rows stays in view as long as one of them does", async () => {
+/** A header for each row, and one for all of them. */
+function makeRowHeaders() {
   const ids = makeSwapGrid().records.map(({ rowId }) => ({ id: rowId }));
   const headerMap = Object.fromEntries(ids.map(({ id }) => [id, { dataIndex: id, text: id }]));
   const headerTrees = [{ id: "all", children: ids }];
   const all = { text: "All stores" };
-  await show({}, { rows: { renderHeaders: true, headerTrees, headerMap: { ...headerMap, all } } });
+  return { renderHeaders: true, headerTrees, headerMap: { ...headerMap, all } };
+}
+
+test("the header of many rows stays in view as long as one of them does", async () => {
+  await show({}, { rows: makeRowHeaders() });
   const name = page.getByText("All stores", { exact: true });
   await expect.element(name).toBeVisible();
   document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2400);
   await expect.element(page.getByText("r101", { exact: true }).first()).toBeVisible();
   const { top } = name.element().getBoundingClientRect();
   expect(top).toBeCloseTo(boxOf(".widgetgrid-header")?.bottom ?? 0, -1);
+});
+
+test("keys lead from a figure to what its row is called, and on to the header of many", async () => {
+  await show({}, { rows: makeRowHeaders() });
+  const current = () => document.querySelector(".widgetgrid-scroller [data-current]")?.textContent;
+  await userEvent.click(page.getByText("1,234").nth(2));
+  const seen: unknown[] = [];
+  for (const key of ["ArrowLeft", "ArrowLeft", "ArrowLeft", "ArrowRight"]) {
+    await userEvent.keyboard(`{${key}}`);
+    seen.push(current());
+  }
+  expect(seen).toEqual(["r2", "r2", "All stores", "r2"]);
+});
+
+test("a small chart tells its figures, and writes them beside its points where that is set", async () => {
+  const trend = {
+    dataIndex: "trend",
+    width: 100,
+    hasSparkChart: true,
+    sparkLineOptions: { labelOptions: { enabled: true, labelFormatter: "{value} €" } },
+  };
+  const records = [{ rowId: "r0", trend: '[["May", 1200], ["June", null], ["July", 900]]' }];
+  const columns = { headerTrees: [{ id: "trend" }], headerMap: { trend } };
+  await show({}, { columns, records, rowTotals: [] });
+  const chart = page.getByRole("img", { name: "1200 €; 900 €" });
+  await expect.element(chart).toBeVisible();
+  expect(chart.element().textContent).toBe("1200 €900 €");
 });
 
 test("the menu of a total can be clicked where rows have headers too", async () => {

@@ -7,6 +7,7 @@ import { describeWidgetCell } from "./describeWidgetCell.ts";
 import {
   drawSparkline,
   findPoint,
+  labelPoints,
   readSparkline,
   styleSparkline,
   writePoint,
@@ -174,3 +175,25 @@ test("a small chart is drawn in another way as soon as that is set, though its f
   const types = ["line", "column"].map((type) => draw(type)?.options.sparklineSeriesType);
   expect(types).toEqual(["line", "column"]);
 });
+
+test.each(["line", "bar"])(
+  "the labels of a small chart are figures that can be read: %s",
+  (type) => {
+    const points = Array.from({ length: 12 }, (_, month) => ({
+      name: `Month ${month}`,
+      value: 100,
+    }));
+    const options = { sparklineSeriesType: type, labelOptions: { enabled: true } };
+    const labels = labelPoints({ points, width: 160, options });
+    expect(labels.length).toBeGreaterThan(1);
+    const LETTER_PX = 4;
+    for (const [index, { text, left, top }] of labels.entries()) {
+      expect(text).toBe("100");
+      expect(left + (text.length * LETTER_PX) / 2).toBeLessThanOrEqual(160);
+      const before = labels[index - 1];
+      const isApart =
+        !before || left - before.left > text.length * LETTER_PX || top - before.top >= 7;
+      expect(isApart).toBe(true);
+    }
+  },
+);

@@ -9,6 +9,8 @@ import type { Sparkline } from "./WidgetCellLook.ts";
 const SPARKLINE_HEIGHT = 18;
 const MARGIN = 3;
 const LABEL_PX = 7;
+/** As wide as a letter of a label is, with what stays free behind it. */
+const LETTER_PX = 4.5;
 /** What a line shows of a value without another one beside it. */
 const LONE_PX = 3;
 const COLOR = "#5179d6";
@@ -100,24 +102,26 @@ export function drawSparkline({ points, width, options }: Sparkline): string {
   return pieces.join("");
 }
 
-/** What stands beside the points, if that is wanted. */
+/** What stands beside the points, if that is wanted. Those without room beside others are left out. */
 export function labelPoints({ points, width, options }: Sparkline) {
-  const { enabled, color, placement } = options.labelOptions ?? {};
+  const { enabled, color, labelFormatter, placement } = options.labelOptions ?? {};
   if (!enabled) return [];
   const { along, across } = makeScale(points, width, options);
+  const isBar = options.sparklineSeriesType === "bar";
+  let end = Number.NEGATIVE_INFINITY;
   return points.flatMap((point, index) => {
     if (!Number.isFinite(point.value)) return [];
+    const text = labelFormatter ? writePoint(point, options) : writeNumber(point.value);
+    const half = (text.length * LETTER_PX) / 2;
     const place = [along(index), across(point.value)];
-    const [left = 0, top = 0] = options.sparklineSeriesType === "bar" ? place.toReversed() : place;
-    const isBelow = placement === "bottom";
-    return [
-      {
-        text: writePoint(point, options),
-        left,
-        top: top + (isBelow ? LABEL_PX : -1),
-        color: color ? readStyle(`fill:${color}`) : "",
-      },
-    ];
+    const [x = 0, y = 0] = isBar ? place.toReversed() : place;
+    const left = Math.max(half, Math.min(x, width - half));
+    const beside = y + (placement === "bottom" ? LABEL_PX : -1);
+    const top = Math.max(LABEL_PX / 2, Math.min(beside, SPARKLINE_HEIGHT));
+    const [from, to] = isBar ? [top - LABEL_PX, top] : [left - half, left + half];
+    if (from < end) return [];
+    end = to;
+    return [{ text, left, top, color: color ? readStyle(`fill:${color}`) : "" }];
   });
 }
 
