@@ -323,6 +323,14 @@ test("a name with a slash is refused before it is sent", async () => {
   expect(started.server.requestsFor("dashboard/tree")).toEqual([]);
 });
 
+test("a dashboard that the server has saved, and not told, is listed where its user tries again", async () => {
+  const { saving, server } = await startSaving();
+  server.fail("dashboard/save", { status: 504, body: "<html>", isDone: true });
+  saving.setText("My Quarter");
+  await saving.save();
+  await expect.poll(() => saving.online.entries.map(({ name }) => name)).toContain("My Quarter");
+});
+
 test("a new folder that the server has made, and not told, can be saved in all the same", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/tree", { status: 504, body: "<html>", isDone: true });

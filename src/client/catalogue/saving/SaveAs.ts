@@ -179,7 +179,10 @@ export class SaveAs implements PanelPage {
     }
     if (answer.ok) return this.#settle(name, answer.data ?? {});
     // The server may have saved it, or may in a minute: that has nothing to do with anybody's rights.
-    if (!isRefusal(answer)) return connection.showFailure(answer);
+    if (!isRefusal(answer)) {
+      void this.online.renew();
+      return connection.showFailure(answer);
+    }
     void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
   }
 

@@ -96,8 +96,8 @@ export class ServerPlace {
     );
   }
 
-  /** Without an answer, the folder on show stays as it is. */
-  async #renew(): Promise<void> {
+  /** Something may have been added to the folder on show. Without an answer, that stays as it is. */
+  async renew(): Promise<void> {
     if (!this.folder || this.isLoading) return;
     const answer = await this.#list(this.folder.path);
     if (answer.ok) this.changeEntries(() => answer.entries);
@@ -125,7 +125,7 @@ export class ServerPlace {
     const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) {
       // The server may have done it all the same, or somebody else was there before.
-      void this.#renew();
+      void this.renew();
       return false;
     }
     // Its user may have gone on to another folder.
