@@ -7,9 +7,8 @@ import {
   showServerValidationError,
 } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { forOpenDashboard } from "../host/page.ts";
 import { addressOf, request } from "../host/request.ts";
-import { updateWidget } from "../host/widgets.ts";
+import { forChanged, updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -65,7 +64,8 @@ export class ExceptionColumns {
     form.set("updatedColumnIndices", JSON.stringify(states));
     try {
       const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
-      const answer = await forOpenDashboard(asked, this.#sid);
+      const changed = { widgetId: this.#widgetId, dashboardSid: this.#sid };
+      const answer = await forChanged(changed, asked);
       // The page may keep the window open.
       this.columns = this.columns.map(
         (column) => changes.find(({ id }) => id === column.id) ?? column,

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { type JsonObject, toList } from "../../shared/core/json.ts";
+import { changeGrid } from "./changeGrid.ts";
 import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
 import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
@@ -104,6 +105,35 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(4));
   for (const [, options] of ask.mock.calls) expect(options).toEqual({ isQuiet: true });
   await isDone();
+});
+
+test("a tick whose answer is lost is shown all the same, and its user hears once of the loss", async () => {
+  const { grid, server } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const ask = vi.spyOn(grid.host, "getDataHandlerData");
+  const [first] = grid.rows.lines;
+  if (!first) throw new Error("The grid has no rows.");
+  server.fail("viewer/DataHandler.ashx", { status: 504, isDone: true });
+  grid.actions.onCheck(first, true, false);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  expect(grid.rows.lines[0]?.isChecked).toBe(true);
+  expect(grid.listTotals("")[0]?.this_1).toBe(first.row?.this_1);
+  expect(ask.mock.calls.map(([, options]) => options?.explain !== undefined)).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test("a column that the server does not find any more goes from the grid", async () => {
+  const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const isThere = () => grid.columns.shown.some(({ def }) => def.colId === "this_5");
+  const removal = { removedColumnDataIndex: "this_5" };
+  // A browser may send twice what has got no answer.
+  const { widgetId, getDataHandlerData } = grid.host;
+  await getDataHandlerData({ action: "updateWidgetContext", widgetId, ...removal });
+  expect(isThere()).toBe(true);
+  expect(await changeGrid(grid, removal)).toBe(false);
+  await vi.waitFor(() => expect(isThere()).toBe(false));
 });
 
 test("a grid that comes back into view shows what its page has heard meanwhile", async () => {

@@ -2,8 +2,10 @@ import { compareStructural, computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
+import { isSameId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { watchDashboard } from "../host/page.ts";
+import { hearLosses } from "../host/widgets.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { type ColumnDef, isEditable, listColumns } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
@@ -76,6 +78,7 @@ export class GridWidget {
       findMore: () => this.source.findBlock(),
       onUnmarked: () => this.rows.update(),
       onOutdated: () => this.sentFigures.onOutdated(),
+      onUnsure: () => this.#makeSure(),
       onRest: () => this.entering.dropGone(),
     });
     this.rows = new ServerRowStore(this.wishes, this.openRows.openByDefault);
@@ -91,10 +94,12 @@ export class GridWidget {
     const endState = this.state.attach();
     const endFigures = this.sentFigures.attach();
     const endWatching = this.sentFigures.watchEntering();
+    const endLosses = hearLosses((id) => isSameId(id, this.host.widgetId) && this.#makeSure());
     const isOpen = watchDashboard();
     return () => {
       endState();
       endFigures();
+      endLosses();
       this.rows.end();
       this.actions.end();
       this.#drawings -= 1;
@@ -165,6 +170,11 @@ export class GridWidget {
   /** All that the user looks at has come, and nothing else is wanted. */
   get isResting(): boolean {
     return this.wishes.isResting && !this.rows.hasFailed && this.rows.findMissing() === undefined;
+  }
+
+  /** Its user has heard why something failed, and needs no second message. */
+  #makeSure(): void {
+    void this.sentFigures.catchUp({ explain: () => undefined, refuse: this.wishes.doubt });
   }
 
   /** Whether its row and its column are still there, be it out of sight. */

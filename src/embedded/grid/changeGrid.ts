@@ -29,5 +29,6 @@ export function changeGrid(
       isRepeated && !isSetting ? source.describeAll() : { action, widgetId, ...fields },
     isTimeless: ({ swapGrid }) => !isSetting && !toObject(swapGrid).records,
     take: (answer) => host.updateWidget(answer),
+    ...(!isSetting && { refuse: wishes.doubt }),
   });
 }

@@ -317,7 +317,7 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 const pathOf = (...codes: readonly string[]) =>
   JSON.stringify(codes.map((hostCode) => ({ hostCode, description: hostCode })));
 
-export type Fate = "refused" | "done at once" | "done late";
+export type Fate = "refused" | "lost" | "done at once" | "done late";
 
 interface Entry {
   readonly request: HandlerRequest;
@@ -326,12 +326,24 @@ interface Entry {
   settle(answer: JsonObject | undefined): void;
 }
 
+const isOfWhole = ({ sort, newGridPage }: HandlerRequest) =>
+  sort !== undefined && newGridPage === undefined;
+
+/** What becomes of these, the whole grid tells. */
+function changesGrid(request: HandlerRequest): boolean {
+  const names = ["addedColumnType", "removedColumnDataIndex", "newlyCheckedMembers"];
+  const isOfColumns = ["togglegraphmarker", "movecolumns"].includes(request.action);
+  return isOfColumns || names.some((name) => request[name] !== undefined);
+}
+
 /** Sends requests one after the other, as a page does, but brings an answer only when told to. */
 export class SlowLine {
   readonly #model: GridModel;
   readonly #chooseFate: () => Fate;
   #entries: readonly Entry[] = [];
   hasRefused = false;
+  /** Whoever then asks for the whole grid gets it. */
+  #hasLost = false;
 
   constructor(model: GridModel, chooseFate: () => Fate) {
     this.#model = model;
@@ -345,21 +357,28 @@ export class SlowLine {
   readonly ask = (request: HandlerRequest): Promise<JsonObject | undefined> =>
     new Promise((settle) => {
       const chosen = this.#chooseFate();
-      const fate = chosen === "refused" && !this.#model.canRefuse(request) ? "done late" : chosen;
+      const fate = this.#canBe(chosen, request) ? chosen : "done late";
+      this.#hasLost = fate === "lost" || (this.#hasLost && !isOfWhole(request));
       this.#entries = [...this.#entries, { request, fate, settle }];
       if (this.#entries.length === 1) this.#send();
     });
+
+  #canBe(fate: Fate, request: HandlerRequest): boolean {
+    if (fate === "refused") return !this.#hasLost && this.#model.canRefuse(request);
+    return fate !== "lost" || changesGrid(request);
+  }
 
   /** Tells what was answered. */
   bringNext(): string {
     const [first, ...others] = this.#entries;
     if (!first) return "nothing";
     const { fate, request } = first;
-    const answer = fate === "done late" ? this.#model.answer(request) : first.answer;
+    const isLate = fate === "done late" || fate === "lost";
+    const told = isLate ? this.#model.answer(request) : first.answer;
     this.hasRefused ||= fate === "refused";
     this.#entries = others;
     this.#send();
-    first.settle(copy(answer));
+    first.settle(fate === "lost" ? undefined : copy(told));
     return `${fate}: ${JSON.stringify(request)}`;
   }
 

@@ -21,6 +21,7 @@ afterEach(() => void vi.useRealTimers());
 
 const FATES: readonly Fate[] = [
   "refused",
+  "lost",
   "done at once",
   "done at once",
   "done late",
@@ -41,7 +42,7 @@ class Player {
   readonly #random: (limit: number) => number;
   readonly log: string[] = [];
   #opened: Opened;
-  #hasRefused = false;
+  #hasFailed = false;
   /** The boxes that were ticked, until something else may have changed them. */
   #ticks = new Map<string, boolean>();
 
@@ -66,8 +67,9 @@ class Player {
   /** A server that has done something does not refuse to tell of it for ever. */
   readonly #chooseFate = (): Fate => {
     const fate = FATES[this.#random(FATES.length)] ?? "refused";
-    this.#hasRefused = fate === "refused" && !this.#hasRefused;
-    return fate === "refused" && !this.#hasRefused ? "done late" : fate;
+    const isFailure = fate === "refused" || fate === "lost";
+    this.#hasFailed = isFailure && !this.#hasFailed;
+    return isFailure && !this.#hasFailed ? "done late" : fate;
   };
 
   #mount(record: QuietRecord, line: SlowLine) {

@@ -9,7 +9,8 @@ import type {
   WidgetComponent,
   WidgetRecord,
 } from "./hostPage.ts";
-import { forOpenDashboard } from "./page.ts";
+import { forOpenDashboard, watchDashboard } from "./page.ts";
+import { isPassing } from "./request.ts";
 
 /*
  * The widgets of the page: how they are found, changed and added.
@@ -97,9 +98,46 @@ export function spawnWidget(
   component?.getController?.()?.fireEvent?.("spawnCompFromSourceWidget", component, settings);
 }
 
+type HearLoss = (id: WidgetId) => void;
+
+const lossListeners = new Set<HearLoss>();
+
+/**
+ * Calls back when the server may have changed a widget, and nobody knows: the answer got lost. Ends with
+ * what it returns.
+ */
+export function hearLosses(hear: HearLoss): () => void {
+  lossListeners.add(hear);
+  return () => lossListeners.delete(hear);
+}
+
+interface ChangedWidget {
+  readonly widgetId: WidgetId;
+  /** The dashboard in which its user has begun with it. */
+  readonly dashboardSid: string;
+}
+
+/** The answer to a request that changes a widget. */
+export async function forChanged<Answer>(
+  { widgetId, dashboardSid }: ChangedWidget,
+  asked: Promise<Answer>,
+): Promise<Answer | undefined> {
+  try {
+    return await forOpenDashboard(asked, dashboardSid);
+  } catch (failure) {
+    const isLost = isPassing(failure) && watchDashboard(dashboardSid)();
+    if (isLost) for (const hear of lossListeners) hear(widgetId);
+    throw failure;
+  }
+}
+
 /** Saves a change of a widget, and has the page show what comes of it. */
-export async function changeWidget(address: string, change: object, sid: string): Promise<void> {
-  showWidget(await forOpenDashboard(requestExtra(address, { method: "POST", body: change }), sid));
+export async function changeWidget(
+  changed: ChangedWidget,
+  address: string,
+  change: object,
+): Promise<void> {
+  showWidget(await forChanged(changed, requestExtra(address, { method: "POST", body: change })));
 }
 
 /** Has the page show what comes of a change of a widget. */

@@ -64,6 +64,7 @@ test.each([
   ["a refusal that looks like a success", Response.json({ message: "No", id: null }), "No"],
   ["an empty answer", new Response(""), "Unexpected"],
   ["a hotspot's page", new Response("<html>"), "Unexpected"],
+  ["a host that gives up", new Response("<html>", { status: 504 }), "Unexpected"],
   ["a lost line", new TypeError("Failed to fetch"), "No server"],
 ])("%s is told once, and the next request goes out", async (_, given, message) => {
   const queue = makeQueue();

@@ -1,9 +1,8 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { forOpenDashboard } from "../../host/page.ts";
 import { addressOf, requestFields } from "../../host/request.ts";
-import { showWidget } from "../../host/widgets.ts";
+import { forChanged, showWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 /** Leaves the number of decimal places to the server. */
@@ -47,7 +46,7 @@ export class GridPrecision {
     return this.exchange.save(async () => {
       const body = { roundPrecision: this.precision ?? null };
       const asked = this.#ask({ method: "POST", body });
-      const answer = await forOpenDashboard(asked, this.#target.dashboardSid);
+      const answer = await forChanged(this.#target, asked);
       showWidget(answer?.widget);
     });
   }

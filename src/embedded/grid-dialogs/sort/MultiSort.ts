@@ -110,7 +110,7 @@ export class MultiSort {
     const address = extras.sorts(dashboardSid, widgetId);
     const sorts = this.#filled.map(({ uid: _, ...sort }) => sort);
     const change = { sorts, isRowSyncActive: this.isRowSyncActive };
-    return this.exchange.save(() => changeWidget(address, change, dashboardSid));
+    return this.exchange.save(() => changeWidget({ widgetId, dashboardSid }, address, change));
   }
 
   /** A row whose field is not offered any more looks empty, and counts as such. */

@@ -80,6 +80,6 @@ export class SparklineSetup {
     // Styles know the point alone, in whatever country somebody has written "1,5".
     const strokeWidth = narrow(this.options.strokeWidth).replace(",", ".");
     const body = { ...this.options, strokeWidth };
-    return this.exchange.save(() => changeWidget(address, body, dashboardSid));
+    return this.exchange.save(() => changeWidget(this.#target, address, body));
   }
 }

@@ -74,7 +74,7 @@ export class TemporalOverride {
       lastTimeFrameIndex: lastFrame.timeFrame,
     };
     const address = extras.timeFrames("setoverrides");
-    return this.exchange.save(() => changeWidget(address, change, this.#target.dashboardSid));
+    return this.exchange.save(() => changeWidget(this.#target, address, change));
   }
 
   async #read(signal: AbortSignal): Promise<void> {

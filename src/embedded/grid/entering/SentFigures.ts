@@ -6,6 +6,7 @@ import { hearApplied } from "../../host/widgets.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import type { Wish } from "../state/Wishes.ts";
 import { describeFigure, describeUnsaved } from "./describeFigure.ts";
 import { type FigureLine, lineTo } from "./FigureLine.ts";
 import { writeAs } from "./numericEdit.ts";
@@ -89,9 +90,10 @@ export class SentFigures {
   }
 
   /** Asks once more what the server has of the grid by now. */
-  async catchUp(): Promise<void> {
+  async catchUp(options: Pick<Wish, "explain" | "refuse"> = {}): Promise<void> {
     const { host, rows, source, wishes } = this.#grid;
     await wishes.add({
+      ...options,
       isQuiet: true,
       isReading: true,
       describe: () => {

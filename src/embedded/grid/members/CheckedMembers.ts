@@ -53,6 +53,7 @@ export class CheckedMembers {
         takeRows(keys, { checked }, { rowTotals: toObject(swapGrid).rowTotals });
         host.updateWidget(others);
       },
+      refuse: wishes.doubt,
     });
     rows.update();
   }

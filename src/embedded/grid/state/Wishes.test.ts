@@ -20,13 +20,19 @@ test("nothing is asked of a dashboard that has opened since it was wanted", asyn
     updateWidget: vi.fn(),
     invokeApi: vi.fn(),
   };
-  const wishFor = (action: string) => ({ describe: () => ({ action }), take: vi.fn() });
+  const wishFor = (action: string) => ({
+    describe: () => ({ action }),
+    take: vi.fn(),
+    refuse: () => wishes.doubt(),
+  });
   let blocks = 1;
   const findMore = () => (blocks-- > 0 ? wishFor("block") : undefined);
-  const around = { findMore, onUnmarked: vi.fn(), onOutdated: vi.fn(), onRest: vi.fn() };
+  const [onUnmarked, onOutdated, onUnsure, onRest] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
+  const around = { findMore, onUnmarked, onOutdated, onUnsure, onRest };
   const wishes = new Wishes(host, around);
   const granted = await Promise.all([wishes.add(wishFor("first")), wishes.add(wishFor("second"))]);
   expect(asked).toEqual(["first"]);
   expect(granted).toEqual([true, false]);
+  expect(onUnsure).not.toHaveBeenCalled();
   expect(wishes.list).toEqual([]);
 });

@@ -50,6 +50,8 @@ interface Around {
   onUnmarked(): void;
   /** What is taken over may be older than what the page has shown. */
   onOutdated(): void;
+  /** The grid may be another one than the page shows. */
+  onUnsure(): void;
   /** Nothing is asked for any more. */
   onRest(): void;
 }
@@ -72,6 +74,8 @@ export class Wishes {
   readonly #host: GridHost;
   readonly #around: Around;
   #isAsking = false;
+  /** The grid may be another one than the page shows. */
+  #isUnsure = false;
   /** How often something was changed: what the server has told before may be outdated. */
   changes = 0;
   /** From the first to the last. */
@@ -123,9 +127,19 @@ export class Wishes {
       if (first && answer && !first.isReading) this.changes += 1;
       this.#settle(wish, answer);
       first?.settle(answer !== undefined);
+      // As long as that fails as well, it is tried again after each change.
+      if (this.#isUnsure && first?.isOpen() && !first.isReading) {
+        this.#isUnsure = false;
+        this.#around.onUnsure();
+      }
     }
     this.#isAsking = false;
     this.#around.onRest();
+  }
+
+  /** A change has failed. It may have been made all the same, now or by a question whose answer was lost. */
+  doubt(): void {
+    this.#isUnsure = true;
   }
 
   /** All that was wanted is settled. */
