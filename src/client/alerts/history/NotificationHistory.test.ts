@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import type { App } from "../../app/App.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
 
 const HISTORY = "api/notifications/searches/histories/demo";
 const MARK_READ = "api/notifications/markasread";
@@ -110,10 +111,15 @@ test("the unread ones and a search combine, and both stay when the page is opene
   expect(shownIds()).toEqual(["1", "2", "4"]);
 });
 
-test("back leads out of a search before it leaves the page, and waits for that on other pages", async () => {
+test("back leads out of a search before it leaves the page, and not while another one is on show or comes", async () => {
   const { app, device, history } = await openHistory(SENT);
   history.openSearch();
   history.search("late");
+  const endWait = app.mask.show();
+  device.page.back();
+  await settle();
+  expect(history.shown).toHaveLength(2);
+  endWait();
   app.routes.go("favorites");
   device.page.back();
   await expect.poll(() => app.pages.shown).toBe("alertHistoryCard");

@@ -65,11 +65,12 @@ export class NotificationHistory {
     return this.selectedIds.flatMap((id) => byId.get(id) ?? []);
   }
 
-  /** Out of the selection, then out of the search. That one waits for who comes back to the page. */
+  /** Out of the selection, then out of the search. That one waits for who comes back from an alert. */
   get wayBack(): (() => void) | undefined {
     if (this.selected.length > 0) return this.clearSelection;
-    const isShown = this.#app.pages.shown === "alertHistoryCard";
-    return isShown && this.isSearched ? this.field.close : undefined;
+    const { mask, pages } = this.#app;
+    const isLeft = pages.shown !== "alertHistoryCard" || mask.isBlocking;
+    return this.isSearched && !isLeft ? this.field.close : undefined;
   }
 
   /** Asks the server anew. What the user has chosen to see stays chosen. */
