@@ -43,6 +43,19 @@ test("after a click on a header the next page is the second one, also before the
   expect(proxy.getCurrentPage()).toBe(1);
 });
 
+test("who turns an order back before it has come sees the first page", async () => {
+  const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const proxy = new GridPaginationProxy(grid);
+  const { colId, direction } = grid.sort ?? {};
+  const sorted = grid.columns.shown.find(({ def }) => def.colId === colId);
+  if (!sorted) throw new Error("The grid has no order.");
+  grid.sortBy(sorted.def);
+  proxy.goToPage(1);
+  grid.sortBy(sorted.def);
+  await vi.waitFor(() => expect(grid.wishes.isResting).toBe(true));
+  expect([grid.sort?.direction, proxy.getCurrentPage()]).toEqual([direction, 0]);
+});
+
 test.each([
   [999, "999"],
   [1000, "1,000"],

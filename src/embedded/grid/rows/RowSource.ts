@@ -2,7 +2,7 @@ import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/js
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import { describeRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { readSoleSort, readSort, type Sort, writeSort } from "../state/sort.ts";
+import { readSoleSort, type Sort, writeSort } from "../state/sort.ts";
 import type { Wish } from "../state/Wishes.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
 
@@ -37,11 +37,9 @@ export class RowSource {
 
   /** Has the server put the rows in order, from the first page on unless column and direction stay. */
   sort(sort: Sort): Promise<boolean> {
-    const { state, wishes } = this.#grid;
-    const { sortInfo, pageData } = state.gridData;
-    const known = readSort(sortInfo);
-    const isSame = known?.colId === sort.colId && known.direction === sort.direction;
-    const before = wishes.find("page") ?? pageData?.currentPage ?? 1;
+    const { sort: present, state, wishes } = this.#grid;
+    const isSame = present?.colId === sort.colId && present.direction === sort.direction;
+    const before = wishes.find("page") ?? state.gridData.pageData?.currentPage ?? 1;
     const page = isSame ? before : 1;
     return wishes.add({
       sort,
