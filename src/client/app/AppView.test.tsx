@@ -290,6 +290,16 @@ test("an empty search field waits for whoever looks up in another window what to
   await expect.element(field).toHaveFocus();
 });
 
+test("Enter closes an empty search field, and does not press the button in its place", async () => {
+  const { app } = await show();
+  app.routes.go("alerts");
+  const opener = page.getByRole("button", { name: "Search" });
+  await hand.tap(opener);
+  await expect.element(page.getByRole("searchbox", { name: "Search" })).toHaveFocus();
+  await hand.press("Enter");
+  await expect.element(opener).toHaveFocus();
+});
+
 test("the back gesture leads out of a folder, and the card around it stays open", async () => {
   const { app, device } = await show();
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));

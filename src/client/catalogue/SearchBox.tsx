@@ -84,7 +84,11 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === "Enter") search();
+          if (event.key === "Enter") {
+            // What takes the focus would be pressed by the same key.
+            event.preventDefault();
+            search();
+          }
           if (event.key === "Escape") closeBy(close);
         }}
       />
