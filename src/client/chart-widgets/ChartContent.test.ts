@@ -312,26 +312,57 @@ test.each([
   expect(content.isEmpty).toBe(isEmpty);
 });
 
+type Size = ChartContent["size"];
+interface Look {
+  readonly type?: string;
+  readonly room?: Size;
+  readonly chart?: object;
+  readonly isGrouped?: boolean;
+}
+
+const SCREEN = { width: 1330, height: 750 };
+const isLabelled = { dataLabels: { enabled: true } };
+
 test.each([
-  ["six regions in a cell", "comparative", 6, { width: 330, height: 220 }, false],
-  ["six regions on a phone", "comparative", 6, { width: 350, height: 600 }, false],
-  ["six regions on a whole screen", "comparative", 6, { width: 1330, height: 750 }, true],
-  ["25 stores on a whole screen", "comparative", 25, { width: 1330, height: 750 }, true],
-  ["25 stores that just have their place", "comparative", 25, { width: 990, height: 490 }, false],
-  ["one value on a small tablet", "gauge", 1, { width: 990, height: 490 }, true],
-])("%s: letters grow with the chart, and hide nobody", (_, type, count, room, grows) => {
-  const categories = Array.from({ length: count }, (_, index) => `Rotterdam ${index}`);
-  const chart = {
-    xAxis: [{ categories }],
-    yAxis: [{}],
-    series: [{ data: categories.map(() => 7) }],
-  };
-  const { content } = open({ type, chart });
+  ["six regions in a cell", 6, 1, { room: { width: 330, height: 220 } }, false],
+  ["six regions on a phone", 6, 1, { room: { width: 350, height: 600 } }, false],
+  ["six regions on a whole screen", 6, 1, {}, true],
+  ["25 stores on a whole screen", 25, 1, {}, true],
+  ["25 stores that just have their place", 25, 1, { room: { width: 990, height: 490 } }, false],
+  ["one value on a small tablet", 1, 1, { type: "gauge", room: { width: 990, height: 490 } }, true],
+  ["ten stores in stacks of ten", 10, 10, { stacking: "normal" }, true],
+  ["20 stores in stacks of ten", 20, 10, { stacking: "normal" }, true],
+  ["ten stores in bars of ten", 10, 10, { chart: { inverted: true } }, true],
+  ["ten stores in groups", 10, 1, { isGrouped: true }, true],
+  ["six regions with figures of two years", 6, 2, isLabelled, true],
+  ["20 stores with their figures", 20, 1, isLabelled, false],
+  ["two years of months with their figures", 24, 1, { ...isLabelled, type: "trend" }, false],
+  ["14 stacks with their figures", 14, 3, { ...isLabelled, stacking: "normal" }, false],
+] as const)("%s: letters grow with the chart, and hide nothing", (_, count, parts, look, grows) => {
+  const { type = "comparative", room = SCREEN, chart, isGrouped, ...series } = { ...look } as Look;
+  const categories = Array.from({ length: count }, (_, index) => `Rotterdam North ${index}`);
+  const groupedCategories = isGrouped
+    ? { categories: [{ name: "Benelux", categories }] }
+    : undefined;
+  const data = categories.map(() => ({ y: 7, description: "€16.58M" }));
+  const { content } = open({
+    type,
+    chart: {
+      chart,
+      xAxis: [type === "trend" ? { type: "datetime" } : { categories, groupedCategories }],
+      yAxis: [{}],
+      series: Array.from({ length: parts }, () => ({ ...series, data })),
+    },
+  });
   content.resize(room.width, room.height);
   expect(content.enlargement > 1.1).toBe(grows);
   const measure = (text: string) => text.length * 6;
-  const { grip } = compose({ options: {}, width: 0, height: 0, ...content.drawing, measure });
-  expect(grip).toBeUndefined();
+  const input = { options: {}, ...content.drawing, measure };
+  const countIn = (size: Size) => {
+    const { shapes } = compose({ ...input, ...size });
+    return JSON.stringify(shapes).match(/"text":"(Rott|€)/g)?.length;
+  };
+  expect(countIn(content.size)).toBe(countIn(room));
 });
 
 test("colours come from the palette that the widget names, else from the first", () => {

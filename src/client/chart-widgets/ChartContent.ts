@@ -75,7 +75,7 @@ export class ChartContent {
   /** How much larger than usual the chart is drawn. */
   get enlargement(): number {
     const needs = this.kind === chartKinds.gauge ? GAUGE_NEEDS : CHART_NEEDS;
-    return enlargementIn(this.room, needs, this.given.xAxis?.[0]?.categories?.length ?? 0);
+    return enlargementIn(this.room, needs, this.given);
   }
 
   /** What it is drawn in, before it is enlarged. */
