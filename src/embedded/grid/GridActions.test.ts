@@ -158,21 +158,28 @@ test.each([
   }
 });
 
-test("a member is marked as the server has it, though nobody has heard of the first click", async () => {
-  const { grid, record, server } = await startGridPage(
-    "Linked Widgets",
-    "Choose a Region or Store",
-  );
-  server.fail("viewer/api/dashboards/*/widgets/*/select-member", { status: 504, isDone: true });
-  const { line } = placeOf(grid, 1);
-  for (const isSelected of [false, false, true]) {
-    grid.actions.onCellClick(placeOf(grid, 1), click());
-    await vi.advanceTimersByTimeAsync(250);
-    await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
-    expect(record.getPath("selectedMember.hostCode") !== undefined).toBe(isSelected);
-    expect(grid.selection.line).toBe(isSelected ? line : undefined);
-  }
-});
+test.each([
+  ["first", 0, [false, false, true]],
+  ["second", 1, [true, true, true]],
+])(
+  "a member is marked as the server has it, though nobody has heard of the %s click",
+  async (_, lost, marks) => {
+    const { grid, record, server } = await startGridPage(
+      "Linked Widgets",
+      "Choose a Region or Store",
+    );
+    const address = "viewer/api/dashboards/*/widgets/*/select-member";
+    const { line } = placeOf(grid, 1);
+    for (const [index, isSelected] of marks.entries()) {
+      if (index === lost) server.fail(address, { status: 504, isDone: true });
+      grid.actions.onCellClick(placeOf(grid, 1), click());
+      await vi.advanceTimersByTimeAsync(250);
+      await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
+      expect(record.getPath("selectedMember.hostCode") !== undefined).toBe(isSelected);
+      expect(grid.selection.line).toBe(isSelected ? line : undefined);
+    }
+  },
+);
 
 test("a member below another one stays selected when the page shows all of its widget anew", async () => {
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");

@@ -82,13 +82,14 @@ export class Selection {
 
   /**
    * Who selects a member again ends that, also where nobody has heard that it was selected. So the
-   * server alone knows what a click has done.
+   * server alone knows what a click on this row has done.
    */
-  confirm(told: unknown): void {
+  confirm(line: GridLine, told: unknown): void {
     const { encodedHostCode, hostCode } = toObject(told);
     const isSelected = Boolean(encodedHostCode ?? hostCode);
     const isMarked = this.chosen?.line !== undefined;
-    if (told && this.asked.length === 0 && isSelected !== isMarked) this.chosen = undefined;
+    if (!told || this.asked.length > 0 || isSelected === isMarked) return;
+    this.choose(isSelected ? line : undefined);
   }
 
   /** Whether the widget names another member than before. One that was clicked here is in view. */

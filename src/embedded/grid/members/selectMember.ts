@@ -1,4 +1,4 @@
-import { toObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { tellPage } from "../../host/events.ts";
 import {
   handleRequestError,
@@ -44,7 +44,8 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     // A later selection that has been answered before holds.
     if (answer === undefined || turn < 0) return;
     selection.asked = selection.asked.slice(turn + 1);
-    take(grid, answer, wishes.changes !== changes);
+    const own = take(grid, answer, wishes.changes !== changes);
+    if (side === "row") selection.confirm(line, own?.selectedMember);
     tellKnowledge(grid, member, body.focusName);
   } catch (failure) {
     takeBack();
@@ -62,14 +63,17 @@ function countRowsBefore({ state }: GridWidget): number {
   return pageSize * (currentPage - 1);
 }
 
-/** The rows of this grid are there already, some of them opened. Its user may have changed more of it since. */
-function take({ host, selection }: GridWidget, answer: unknown, isOutdated: boolean): void {
+/**
+ * The rows of this grid are there already, some of them opened. Its user may have changed more of it since.
+ * Gives what else the answer tells of it.
+ */
+function take({ host }: GridWidget, answer: unknown, isOutdated: boolean): JsonObject | undefined {
   const given = toObject(answer);
   const { swapGrid, ...own } = given;
-  const { properties, context, ...others } = own;
+  const { properties, context, ...selection } = own;
   const isOwn = isSameId(given.id, host.widgetId);
-  host.updateWidget(isOwn ? (isOutdated ? others : own) : given);
-  if (isOwn) selection.confirm(own.selectedMember);
+  host.updateWidget(isOwn ? (isOutdated ? selection : own) : given);
+  return isOwn ? own : undefined;
 }
 
 /** What people know about the member may be on show. */
