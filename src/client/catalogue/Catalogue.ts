@@ -129,8 +129,9 @@ export class Catalogue {
     this.saving?.online.changeEntries(change);
   }
 
-  /** Something may have gone from the list on show. Without an answer, that stays as it is. */
+  /** Something may have gone from all lists. Without an answer, the one on show stays as it is. */
   async refresh(): Promise<void> {
+    this.own.isOutdated = true;
     if (this.#app.pages.shown !== "dashboardList") return this.own.refresh();
     const { number, question } = this.listing;
     const answer = await this.ask(question, { mask: false, isQuiet: true });

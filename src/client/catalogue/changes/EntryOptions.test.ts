@@ -187,7 +187,7 @@ test.each([
 test.each([
   ["a deletion", "deleteDashboardContainer"],
   ["a new name", "renameDashboardContainer"],
-])("%s that the server has made, and not told, is in the list all the same", async (_, itemId) => {
+])("%s that the server has made, and not told, is in all lists all the same", async (_, itemId) => {
   const started = await startIn("/Published/");
   const { app, server } = started;
   server.fail("dashboard/tree", { status: 504, body: "<html>", isDone: true });
@@ -198,6 +198,9 @@ test.each([
   await prompt?.submit();
   await expect.poll(() => names(started)).not.toContain("Returns Desk");
   expect(app.messages.box?.message).toBe(app.texts.SERVER_UNABLE_TO_RESPOND);
+  app.routes.go("home");
+  const { own } = app.catalogue;
+  await expect.poll(() => own.entries.map(({ name }) => name)).not.toContain("Returns Desk");
 });
 
 test("only the answer Yes deletes, in all lists, or makes a home", async () => {
