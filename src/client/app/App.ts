@@ -59,8 +59,7 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.viewport = entrance.viewport;
-    const { visit } = this.session;
-    const history = new OwnHistory(this.device.page, visit, () => this.wayBack, this.closed);
+    const history = new OwnHistory(entrance, () => this.wayBack, this.closed);
     const leave = (go: () => void) => this.pages.leave(go);
     // Before the next page comes, which may have something to say. Not after a step back within the page:
     // there the card knows what stays open.

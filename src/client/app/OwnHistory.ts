@@ -1,4 +1,6 @@
 import { Events } from "../../shared/core/Events.ts";
+import type { Entrance } from "../connection/Entrance.ts";
+import type { Server } from "../connection/Server.ts";
 import type { Visit } from "../connection/session/Visit.ts";
 import type { Page } from "../device/Device.ts";
 import type { HistoryState } from "../device/HistoryState.ts";
@@ -11,6 +13,7 @@ import { LINK } from "./links/parseLink.ts";
 export class OwnHistory implements Page {
   readonly moved = new Events<{ moved: [] }>();
   readonly #page: Page;
+  readonly #server: Server;
   readonly #visit: Visit | undefined;
   readonly #findInner: () => (() => void) | undefined;
   /** The entry of the page on show. */
@@ -18,14 +21,14 @@ export class OwnHistory implements Page {
 
   /** `findInner` gives the way back from what is open within the page on show, if anything is. */
   constructor(
-    page: Page,
-    visit: Visit | undefined,
+    { device: { page }, server, session }: Entrance,
     findInner: () => (() => void) | undefined,
     signal: AbortSignal,
   ) {
     this.#page = page;
     this.#findInner = findInner;
-    this.#visit = visit;
+    this.#server = server;
+    this.#visit = session.visit;
     this.#shown = { state: page.state, hash: page.hash };
     this.#passOver();
     page.moved.on("moved", this.#onMoved, signal);
@@ -92,6 +95,7 @@ export class OwnHistory implements Page {
     const { owner, page = 0 } = state ?? {};
     if (owner === undefined || this.#visit?.isNamed(owner)) return;
     if (hash.startsWith("#offline")) this.replace({ page }, hash);
-    else this.replace({ page: 0 }, "");
+    // Who started without a line and looks at copies comes back to it with the line, and to what was begun there.
+    else if (this.#visit || this.#server.entry.isLeft) this.replace({ page: 0 }, "");
   }
 }

@@ -162,6 +162,30 @@ test.each([
   },
 );
 
+test.each(["reconnects there", "goes back to the sign-in"])(
+  "a comment waits for who opens the client anew without a line, looks at copies and %s",
+  async (way) => {
+    const { app, device, end, server } = await start();
+    const current = await beginComment(app);
+    current?.remember();
+    end();
+    server.goDark();
+    const { client } = await openClient({ device, server });
+    await vi.advanceTimersByTimeAsync(60_000);
+    client.login.offlineButtonTapped();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(device.page.hash).toBe("#offline");
+    server.goLight();
+    if (way === "reconnects there") await client.entrance.guard.reconnect();
+    device.page.back();
+    await vi.advanceTimersByTimeAsync(1000);
+    if (way !== "reconnects there") await client.login.loginButtonTapped();
+    await vi.advanceTimersByTimeAsync(1000);
+    const { information } = client.app?.dashboards.current?.interaction.knowledge ?? {};
+    expect(information?.draftOf("comment").text).toBe("Half written");
+  },
+);
+
 test("two tabs that learn of it one after the other keep the password and the places of their user", async () => {
   const { app, client, device, server } = await start();
   const { user } = client.entrance;
