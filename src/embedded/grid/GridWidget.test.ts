@@ -107,18 +107,21 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   await isDone();
 });
 
-test("a tick whose answer is lost is shown all the same, and its user hears once of the loss", async () => {
+test("ticks whose answers are lost are shown all the same: one question tells of all, and adds no message", async () => {
   const { grid, server } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const ask = vi.spyOn(grid.host, "getDataHandlerData");
-  const [first] = grid.rows.lines;
-  if (!first) throw new Error("The grid has no rows.");
-  server.fail("viewer/DataHandler.ashx", { status: 504, isDone: true });
+  const [first, second] = grid.rows.lines;
+  if (!first || !second) throw new Error("The grid has no rows.");
+  server.fail("viewer/DataHandler.ashx", { status: 504, isDone: true, times: 3 });
   grid.actions.onCheck(first, true, false);
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
+  grid.actions.onCheck(second, true, false);
+  grid.actions.onCheck(second, false, false);
   await vi.waitFor(() => expect(grid.isResting).toBe(true));
-  expect(grid.rows.lines[0]?.isChecked).toBe(true);
+  expect(grid.rows.lines.slice(0, 2).map(({ isChecked }) => isChecked)).toEqual([true, false]);
   expect(grid.listTotals("")[0]?.this_1).toBe(first.row?.this_1);
   expect(ask.mock.calls.map(([, options]) => options?.explain !== undefined)).toEqual([
+    false,
+    false,
     false,
     true,
   ]);

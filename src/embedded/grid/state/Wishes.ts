@@ -127,8 +127,9 @@ export class Wishes {
       if (first && answer && !first.isReading) this.changes += 1;
       this.#settle(wish, answer);
       first?.settle(answer !== undefined);
-      // As long as that fails as well, it is tried again after each change.
-      if (this.#isUnsure && first?.isOpen() && !first.isReading) {
+      // One question after all changes tells of each. If that fails as well, the next change leads to another.
+      const isLast = this.list.every(({ isReading }) => isReading);
+      if (this.#isUnsure && isLast && first?.isOpen() && !first.isReading) {
         this.#isUnsure = false;
         this.#around.onUnsure();
       }
