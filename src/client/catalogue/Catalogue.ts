@@ -129,9 +129,10 @@ export class Catalogue {
     this.saving?.online.changeEntries(change);
   }
 
-  /** Something may have gone from all lists. Without an answer, the one on show stays as it is. */
+  /** The server may know more than the lists. Without an answer, the one on show stays as it is. */
   async refresh(): Promise<void> {
     this.own.isOutdated = true;
+    if (this.saving?.panel.isOpen) return this.saving.online.renew();
     if (this.#app.pages.shown !== "dashboardList") return this.own.refresh();
     const { number, question } = this.listing;
     const answer = await this.ask(question, { mask: false, isQuiet: true });

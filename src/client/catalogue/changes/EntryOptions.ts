@@ -6,7 +6,7 @@ import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../app/App.ts";
 import type { Entry } from "../entries/entries.ts";
 import { normalPath, renamedPath } from "../paths.ts";
-import { changeTree, type TreeChange } from "./changeTree.ts";
+import { changeTree } from "./changeTree.ts";
 import { mayChange } from "./rights.ts";
 
 interface EntryCommand {
@@ -74,20 +74,13 @@ export class EntryOptions {
     ];
   }
 
-  /** Where that fails, the server may have done it all the same, or somebody else was there before. */
-  async #change(change: TreeChange): Promise<boolean> {
-    const isDone = (await changeTree(this.#app, change)) !== undefined;
-    if (!isDone) void this.#app.catalogue.refresh();
-    return isDone;
-  }
-
   async #toggleHome(entry: Entry): Promise<void> {
     const { catalogue, messages, texts } = this.#app;
     const { isHome, path } = entry;
     const question = isHome ? texts.REMOVE_DEFAULT : texts.SET_DEFAULT;
     if (!(await messages.confirm("", question))) return;
     const treeAction = isHome ? "removehome" : "sethome";
-    if (!(await this.#change({ treeAction, path }))) return;
+    if (!(await changeTree(this.#app, { treeAction, path }))) return;
     catalogue.changeEntries((entries) =>
       entries.map((each) => ({ ...each, isHome: !isHome && isSame(each, entry) })),
     );
@@ -99,7 +92,7 @@ export class EntryOptions {
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(name));
     if (!(await messages.confirm("", question))) return;
     const treeAction = isFolder ? "removefolder" : "removedashboard";
-    if (!(await this.#change({ treeAction, path, id: isFolder ? null : id }))) return;
+    if (!(await changeTree(this.#app, { treeAction, path, id: isFolder ? null : id }))) return;
     catalogue.changeEntries((entries) => entries.filter((each) => !isSame(each, entry)));
     if (isFolder) catalogue.own.isOutdated = true;
   }
@@ -129,7 +122,7 @@ export class EntryOptions {
     const newPath = renamedPath(path, name);
     const treeAction = isFolder ? "renamefolder" : "renamedashboard";
     const change = { treeAction, path, id: isFolder ? null : id, newPath } as const;
-    if (!(await this.#change(change))) return false;
+    if (!(await changeTree(this.#app, change))) return false;
     catalogue.changeEntries((entries) =>
       entries.map((each) =>
         isSame(each, entry) ? { ...each, name, path: renamedPath(each.path, name) } : each,

@@ -141,7 +141,7 @@ export class SaveAs implements PanelPage {
 
   /** A name that is taken is only replaced after the user has agreed. */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
-    const { connection, mask, messages, texts } = this.#app;
+    const { catalogue, connection, mask, messages, texts } = this.#app;
     // Whoever has stopped waiting sees that it goes on.
     if (this.isSaving) return mask.during(() => this.#saving, texts.LOADING);
     const refusals = {
@@ -180,7 +180,7 @@ export class SaveAs implements PanelPage {
     if (answer.ok) return this.#settle(name, answer.data ?? {});
     // The server may have saved it, or may in a minute: that has nothing to do with anybody's rights.
     if (!isRefusal(answer)) {
-      void this.online.renew();
+      void catalogue.refresh();
       return connection.showFailure(answer);
     }
     void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);

@@ -123,11 +123,7 @@ export class ServerPlace {
     const { path: above } = this.folder;
     const path = `${above}${normalPath(name)}/`;
     const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
-    if (!added) {
-      // The server may have done it all the same, or somebody else was there before.
-      void this.renew();
-      return false;
-    }
+    if (!added) return false;
     // Its user may have gone on to another folder.
     if (this.folder.path !== above) return true;
     const { categoryId } = this.folder;
