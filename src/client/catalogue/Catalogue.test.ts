@@ -20,13 +20,13 @@ test("a folder's path goes out as the server reads it, and comes back as the way
   await expect.poll(() => app.catalogue.title).toBe("Sales R&D");
 
   const [request] = server.requestsFor("dashboard/list").slice(-1);
-  expect(request?.rawFields).toEqual({
-    resource: "dashboard",
-    action: "list",
-    path: "/Published/Sales+R%26D/",
-    shortResponse: "true",
-    pathContainsType: "true",
-  });
+  expect(Object.entries(request?.rawFields ?? {})).toEqual([
+    ["resource", "dashboard"],
+    ["action", "list"],
+    ["path", "/Published/Sales+R%26D/"],
+    ["shortResponse", "true"],
+    ["pathContainsType", "true"],
+  ]);
   expect(app.pages.tab).toBe("dashboardsTab");
 });
 

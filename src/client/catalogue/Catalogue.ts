@@ -10,7 +10,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { EntryOptions } from "./changes/EntryOptions.ts";
 import { type Entry, readListing } from "./entries/entries.ts";
 import { OwnDashboards } from "./own/OwnDashboards.ts";
-import { encodePath, isRoot, normalPath, type PathRow, parentOf, rowsAbove } from "./paths.ts";
+import { folderQuestion, isRoot, normalPath, type PathRow, parentOf, rowsAbove } from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
 import { SaveAs } from "./saving/SaveAs.ts";
@@ -144,7 +144,7 @@ export class Catalogue {
   async ask(question: RequestFields, options: RequestOptions) {
     const renew = this.changes.fromNow();
     const answer = await this.#app.connection.requestData<FolderAnswer>(
-      { resource: "dashboard", shortResponse: true, ...question },
+      { resource: "dashboard", ...question },
       { inAddress: "GET", ...options },
     );
     if (!answer.ok) return answer;
@@ -177,7 +177,8 @@ export class Catalogue {
   /** Shows what a search for the encoded text of a route finds. */
   async viewSearchResults(reference: string): Promise<void> {
     const text = decodeUri(reference) ?? reference;
-    const question = { action: "search", criteria: encodeURIComponent(text) };
+    const criteria = encodeURIComponent(text);
+    const question = { action: "search", criteria, shortResponse: true };
     const answer = await this.ask(question, this.#app.pages.expect());
     if (!answer.ok) return this.#fail(answer);
     this.path = "";
@@ -195,7 +196,7 @@ export class Catalogue {
 
   async #list(path: string): Promise<void> {
     this.path = normalPath(path);
-    const question = { action: "list", path: encodePath(path), pathContainsType: true };
+    const question = folderQuestion(path);
     const answer = await this.ask(question, this.#app.pages.expect());
     if (!answer.ok) return this.#fail(answer);
     const { path: listed, folderName } = answer.data ?? {};

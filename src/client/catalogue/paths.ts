@@ -1,6 +1,7 @@
-/** Writes a folder's path for a request; the server reads each "+" as a blank. */
-export function encodePath(path: string): string {
-  return path.replaceAll(" ", "+").replace(/[&=#%]/g, encodeURIComponent);
+/** What to ask to learn what lies in a folder. In its path, the server reads each "+" as a blank. */
+export function folderQuestion(path: string) {
+  const encoded = path.replaceAll(" ", "+").replace(/[&=#%]/g, encodeURIComponent);
+  return { action: "list", path: encoded, shortResponse: true, pathContainsType: true };
 }
 
 /** The path as the catalogue writes it: with "+" for each blank. */

@@ -6,7 +6,7 @@ import { isRefusal } from "../../connection/Failure.ts";
 import { changeTree } from "../changes/changeTree.ts";
 import { mayChange } from "../changes/rights.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
-import { encodePath, isRoot, normalPath, parentOf } from "../paths.ts";
+import { folderQuestion, isRoot, normalPath, parentOf } from "../paths.ts";
 import { addFolder } from "./addFolder.ts";
 
 /** A folder as the server describes it to whoever wants to save in it. */
@@ -91,7 +91,7 @@ export class ServerPlace {
 
   #list(path: string) {
     return this.#app.catalogue.ask(
-      { action: "list", path: encodePath(path), pathContainsType: true, isForSaving: true },
+      { ...folderQuestion(path), isForSaving: true },
       { mask: false, signal: this.#listing.next(), isRepeatable: true },
     );
   }
