@@ -66,18 +66,18 @@ async function change(
   );
   passing?.takeBack();
   const answer = await asked;
-  for (const each of [rewritten, ...withdrawn, added]) {
-    if (answer.ok) each?.settle();
-    else each?.takeBack();
-  }
+  const changes = [rewritten, ...withdrawn, added];
   if (!answer.ok) {
+    for (const each of changes) each?.takeBack();
     if (isRepeated(update)) updates.refuse(order, widget?.id, { filters, before });
-  } else if (update.filters || !compareStructural(dashboard.selections, chosenBefore)) {
-    // Steps can set filters, too. The answer need not name the widgets that this has changed.
-    updates.outdateBefore(order);
+    return answer;
   }
+  for (const each of changes) each?.settle();
+  // Steps can set filters, too. The answer need not name the widgets that this has changed.
+  const isOfAll = update.filters || !compareStructural(dashboard.selections, chosenBefore);
+  if (isOfAll) updates.outdateBefore(order);
   const isChange = update.isKept || isRepeated(update);
-  if (answer.ok && widget && isChange && isLeftOut(widget, answer)) dashboard.outdate(widget);
+  if (widget && isChange && isLeftOut(widget, answer)) dashboard.outdate(widget);
   return answer;
 }
 
