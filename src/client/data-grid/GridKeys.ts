@@ -63,17 +63,15 @@ export class GridKeys implements KeyedGrid {
     const { row, column } = place;
     const { mainRow, mainColumn } = this.#split(place);
     if (row === 0) return this.#findHeader("column", this.columnIds[column] ?? "");
-    if (rowHeaders && column === 0) {
+    if (mainRow >= 0 && mainColumn >= 0) return this.#cellAt("main", mainRow, mainColumn);
+    if (rowHeaders) {
+      if (column > 0) return this.#cellAt("pinned", mainRow, column - 1);
       const header = rowHeaders.headers.findLast((each) => each.row === mainRow);
       return header && this.#findHeader("row", header.id);
     }
-    if (rowHeaders && mainColumn < 0) return this.#cellAt("pinned", mainRow, column - 1);
-    const [pane, lead] =
-      mainRow < 0 ? (["pinned", "pinnedLocked"] as const) : (["main", "locked"] as const);
-    const index = mainRow < 0 ? row - 1 : mainRow;
-    return mainColumn < 0
-      ? this.#cellAt(lead, index, column)
-      : this.#cellAt(pane, index, mainColumn);
+    if (mainRow >= 0) return this.#cellAt("locked", mainRow, column);
+    if (mainColumn >= 0) return this.#cellAt("pinned", row - 1, mainColumn);
+    return this.#cellAt("pinnedLocked", row - 1, column);
   }
 
   placeOf(target: Element): Place | undefined {
