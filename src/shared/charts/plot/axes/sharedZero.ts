@@ -90,9 +90,8 @@ function follow(axis: ValueAxis, leader: Scale): Scale {
   const [below, above] = [-leader.min, leader.max];
   const { min, max } = axis.reach;
   if (min === 0 && max === 0 && below >= 0 && above >= 0) return { ...leader, positions: [0] };
-  const isPossible =
-    below >= 0 && above >= 0 && (min === 0 || below > 0) && (max === 0 || above > 0);
-  if (!isPossible || below === 0 || above === 0) return scaleAlone(axis);
+  // A leader with one side of zero alone: others have theirs at that end by themselves, or no room.
+  if (!(below > 0 && above > 0)) return scaleAlone(axis);
   // How much larger the leading axis would have to be to hold these data.
   const least = Math.max(-min / below, max / above);
   if (max - min < least * (below + above) * LEAST_FILLED) return scaleAlone(axis);
