@@ -22,8 +22,11 @@ type Answer = { [name: string]: unknown };
 /** An answer holds its rows in one of these forms; only the first that is there counts. */
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 
-/** All rows come in one of these. What came in the other one is over then. */
-const FORMER_GRID: MapOf<object> = { grid: { swapGrid: undefined }, swapGrid: { grid: undefined } };
+/** These take each other's place: once one of a pair is told, what was told in the other is over. */
+const PAIRS = [
+  ["grid", "swapGrid"],
+  ["customVisualizationHTML", "customVisualizationMessage"],
+];
 
 /** By the mode of a widget, where the figures of its other form stand. */
 const OTHER_FORM: MapOf<readonly string[]> = {
@@ -90,24 +93,18 @@ export function mergeAnswer(
   options: MergeOptions = {},
 ): void {
   const answer = withoutNulls(given);
-  const taken: Answer = {
-    ...listEnded(answer),
-    ...answer,
-    message: messageAfter(widget, answer, options),
-  };
-  const { customVisualizationHTML, customVisualizationMessage } = answer;
-  if (customVisualizationHTML !== undefined || customVisualizationMessage !== undefined) {
-    Object.assign(taken, { customVisualizationHTML, customVisualizationMessage });
-  }
   const grid = GRIDS.find((name) => isTold(answer, name));
-  const ignored = [
+  const ignored: readonly string[] = [
     "id",
     "type",
     ...GRIDS.filter((name) => name !== grid),
     ...(options.keepExpansions ? EXPANSIONS : []),
   ];
-  for (const name of ignored) delete taken[name];
-  Object.assign(taken, FORMER_GRID[grid ?? ""]);
+  const told: Answer = Object.fromEntries(
+    Object.entries(answer).filter(([name]) => !ignored.includes(name)),
+  );
+  const message = messageAfter(widget, answer, options);
+  const taken: Answer = { ...listEnded(told), ...told, message };
 
   if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
   if (isObject(taken.properties)) {
@@ -125,9 +122,14 @@ export function mergeAnswer(
   widget.merge({ ...taken, ...uncover(widget, answer, options) });
 }
 
-/** What may go without a word: whether those that a widget is about are several (strict: `silent`). */
-function listEnded({ memberList }: Answer): Answer {
-  return memberList ? { isFocusControlledByAnyCollection: undefined } : {};
+/**
+ * What an answer ends without a word of it. Whether those that a widget is about are several may end so, too
+ * (strict: `silent`).
+ */
+function listEnded(told: Answer): Answer {
+  const names = PAIRS.filter((pair) => pair.some((name) => told[name] !== undefined)).flat();
+  if (told.memberList) names.push("isFocusControlledByAnyCollection");
+  return Object.fromEntries(names.map((name) => [name, undefined]));
 }
 
 /** A message stands in place of data until an answer brings some, or word that it is over. */
