@@ -59,21 +59,18 @@ export class CrossGridDrag {
     const { event, layoutItem } = change;
     // The page has taken the widget off meanwhile.
     if (!layoutItem) return;
-    // Taken out of the hand, such as for a second finger, it stays where it was.
-    if (event.type !== "pointerup") {
-      this.#invokeApi("updateWidgetLayout", change);
-      return;
-    }
-    const wrapper = wrapperAt(event);
-    const from = this.#isTabGroup ? null : this.#from;
-    const to = this.#isTabGroup ? null : (wrapper?.closest(".tabcontainer") ?? null);
     const { grab, entry } = this.#cell;
+    const wrapper = wrapperAt(event);
+    const from = this.#from;
+    const to = wrapper?.closest(".tabcontainer") ?? null;
     const drop: Drop = [change, layoutItem, event, wrapper, grab.x, grab.y];
-    if (from && !to) this.#invokeApi("fromTabToDesktop", from, ...drop);
-    else if (from && to && from !== to) this.#invokeApi("fromTabToTab", from, to, ...drop);
-    else if (!from && to && entry.canBePlacedInTabGroup) {
-      this.#invokeApi("fromDesktopToTab", to, ...drop);
-    } else this.#invokeApi("updateWidgetLayout", change);
+    const canLeave = !this.#isTabGroup && (from || entry.canBePlacedInTabGroup);
+    // Taken out of the hand, such as for a second finger, it stays where it was.
+    const isDropped = event.type === "pointerup";
+    if (from === to || !canLeave || !isDropped) this.#invokeApi("updateWidgetLayout", change);
+    else if (from && to) this.#invokeApi("fromTabToTab", from, to, ...drop);
+    else if (from) this.#invokeApi("fromTabToDesktop", from, ...drop);
+    else if (to) this.#invokeApi("fromDesktopToTab", to, ...drop);
   }
 
   /** Whether it would leave its grid for the one under the pointer, or for the dashboard's own. */
