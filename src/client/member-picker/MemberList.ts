@@ -83,12 +83,18 @@ export class MemberList {
     }
     const page = answer.data ?? { members: [] };
     this.#question = question;
-    this.members = this.members.concat(page.members.filter(this.#isNew));
+    this.members = this.members.concat(page.members.filter(this.#note));
     this.hasMore = page.hasMore ?? false;
     return page;
   }
 
-  /** Without `privateCollections`, each page begins again from the first member. */
-  readonly #isNew = ({ hostCode }: Member): boolean =>
-    this.#known.size < this.#known.add(hostCode).size;
+  /**
+   * Takes note of a member, and tells whether it is new: without `privateCollections`, each page begins again
+   * from the first one.
+   */
+  readonly #note = ({ hostCode }: Member): boolean => {
+    const isNew = !this.#known.has(hostCode);
+    this.#known.add(hostCode);
+    return isNew;
+  };
 }
