@@ -53,7 +53,7 @@ export function ignoreStrayTaps(parts: string): void {
     if (!(target instanceof Element)) return;
     const isOurs = target.closest(ours) !== null;
     const aim = first && findAim(first, target);
-    if (isOurs) describe(event, aim);
+    if (isOurs) putRight(event, aim);
     if (press && type === "click") press.isOver = true;
     const isSecondHalf = event.detail === SECOND_HALF && type !== "mousedown";
     if (isOurs && isSecondHalf && (aim === "changed" || isSingle(event))) stop(event);
@@ -95,7 +95,7 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
  * however quickly it followed and however long it had to wait for a busy page. Other browsers also count
  * what was no tap. Its press knows better.
  */
-function describe(event: MouseEvent, aim: Aim | undefined): void {
+function putRight(event: MouseEvent, aim: Aim | undefined): void {
   // Screen readers click without a finger on the page.
   if (!press || !isFinger(press) || press.isOver || event.detail === 0) return;
   // Rows of a grid are closer to each other than the two halves of some double taps.
