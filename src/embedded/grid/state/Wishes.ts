@@ -150,21 +150,21 @@ export class Wishes {
 
   async #send(wish: Wish & Pick<Entry, "isOpen">): Promise<JsonObject | undefined> {
     const late = new LateAnswers(this.#host);
-    let answer: JsonObject | undefined;
     for (let turn = 1; turn <= MOST_TURNS; turn += 1) {
-      const request = wish.isOpen() ? wish.describe(turn > 1) : undefined;
+      const request = wish.isOpen() && wish.describe(turn > 1);
       if (!request) return undefined;
-      let since: readonly Applied[];
-      ({ answer, since } = await this.#request(request, wish));
+      const { answer, since } = await this.#request(request, wish);
       if (answer && since.length === 0) return late.complete(answer);
       late.add(answer, since);
       // Once the server has done it, only the answer can be missing.
       if (!late.isDone) return undefined;
       if (answer && wish.isTimeless?.(answer)) return late.complete({});
+      if (answer && turn === MOST_TURNS) {
+        this.#around.onOutdated();
+        return late.complete(answer);
+      }
     }
-    if (!answer) return undefined;
-    this.#around.onOutdated();
-    return late.complete(answer);
+    return undefined;
   }
 
   /** Tells as well what the page has shown of the widget until the answer came. */
