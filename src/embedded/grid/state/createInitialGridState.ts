@@ -45,32 +45,33 @@ export function buildDefinitions(
   wanted: Wanted,
 ): GridStateValue {
   if (!wanted.rows && !wanted.columns) return state;
-  const { gridView } = state;
-  let { gridData, rowColumnDefs, dataColumnDefs } = state;
-  const common = { gridView, isUnsortable: typeOf(record) === "crosstab" };
-  if (wanted.rows) {
-    rowColumnDefs = [];
-    if (gridView.renderHeaders) {
-      // Where members are columns, the switches for their sums are not those for sums of rows.
-      const ofRows = isSwapped(record) ? { ...gridView, renderHeaders: false } : gridView;
-      const rowDefs = buildGridColumnDefs(gridData.rows, { ...common, gridView: ofRows });
-      const depth = headerTreeDepth(rowDefs);
-      const grouping = record.getPath("properties.columnsGroupedBySansDefault");
-      const spread = spreadRowHeaders(gridData, rowDefs, depth);
-      gridData = { ...gridData, records: spread.records, rowTotals: spread.rowTotals };
-      rowColumnDefs = buildRowHeaderColumnDefs(depth, gridData, grouping, spread.widths);
-    }
-  }
-  if (wanted.columns) {
-    const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
-    const defs = buildGridColumnDefs(gridData.columns, { ...common, hasChildRows });
-    dataColumnDefs = putDatesLast(defs);
-  }
+  const { gridData, rowColumnDefs } = wanted.rows ? buildRowHeaders(state, record) : state;
+  const dataColumnDefs = wanted.columns ? buildColumns(state, record) : state.dataColumnDefs;
   const columnDefs = [...rowColumnDefs, ...dataColumnDefs];
+  return { ...state, rowColumnDefs, dataColumnDefs, gridData: { ...gridData, columnDefs } };
+}
+
+/** The columns of headers that stand before the rows. What these say is written into the rows. */
+function buildRowHeaders(
+  { gridData, gridView }: GridStateValue,
+  record: HostRecord,
+): Pick<GridStateValue, "gridData" | "rowColumnDefs"> {
+  if (!gridView.renderHeaders) return { gridData, rowColumnDefs: [] };
+  // Where members are columns, the switches for their sums are not those for sums of rows.
+  const ofRows = isSwapped(record) ? { ...gridView, renderHeaders: false } : gridView;
+  const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: ofRows, isUnsortable: true });
+  const depth = headerTreeDepth(rowDefs);
+  const grouping = record.getPath("properties.columnsGroupedBySansDefault");
+  const { widths, ...rows } = spreadRowHeaders(gridData, rowDefs, depth);
   return {
-    ...state,
-    rowColumnDefs,
-    dataColumnDefs,
-    gridData: { ...gridData, columnDefs },
+    gridData: { ...gridData, ...rows },
+    rowColumnDefs: buildRowHeaderColumnDefs(depth, gridData, grouping, widths),
   };
+}
+
+function buildColumns({ gridData, gridView }: GridStateValue, record: HostRecord) {
+  const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
+  const isUnsortable = typeOf(record) === "crosstab";
+  const surroundings = { gridView, hasChildRows, isUnsortable };
+  return putDatesLast(buildGridColumnDefs(gridData.columns, surroundings));
 }
