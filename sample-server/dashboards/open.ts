@@ -120,22 +120,14 @@ export function updateDashboard(
   dashboard: OpenedDashboard,
   request: DashboardRequest,
 ): DashboardAnswer {
-  const { fields, features, sid, previousFields } = request;
-  const named = toList(parse(fields.widgetIds));
-  const wanted = fields.widgetId ? [fields.widgetId] : named;
-  if (wanted.length === 0) return openDashboard(company, dashboard, request);
+  const { fields, features, isStrict, previousFields, sid } = request;
+  const named = toList(parse(fields.widgetIds)).map(Number);
+  if (!fields.widgetId && named.length === 0) return openDashboard(company, dashboard, request);
 
   const content = dashboard.makeContent();
   const scene = setScene(company, content, request);
-  const isIn = (ids: readonly unknown[], { id }: WidgetDefinition) =>
-    ids.some((other) => Number(other) === id);
-  const changesDates = readDateChange(fields.dateSetup).length > 0;
-  const sharing = scene.content.widgets.filter((widget) => "sharesDates" in widget);
-  // With the dates of one widget those of others can change, of which clients name the visible ones.
-  const isShared = changesDates && sharing.some((widget) => isIn(wanted, widget));
-  const isWanted = (widget: WidgetDefinition) =>
-    isIn(wanted, widget) || (isShared && sharing.includes(widget) && isIn(named, widget));
-  const widgets = listInLayout(scene.content).filter(isWanted);
+  const wanted = listWanted(scene, fields, named);
+  const widgets = listInLayout(scene.content).filter(({ id }) => wanted.includes(id));
   const isApplying = ["applyFilters", "filterselection"].includes(fields.subAction ?? "");
   const refusal = isApplying ? refuseFilters(scene) : undefined;
   const errorMessage = refusal ?? widgets.flatMap((widget) => readFailure(widget) ?? [])[0];
@@ -144,40 +136,56 @@ export function updateDashboard(
   const question = askWidget(scene, widgets, fields);
   if (question) return { sid, ...question };
 
-  const isExpansion = fields.isExpansion === "true";
+  const answer = fields.isExpansion === "true" ? expand : renew;
+  const answers = widgets.map((widget) => answer(scene, widget, request));
   const before = previousFields && setScene(company, content, { fields: previousFields, features });
-  const answers = widgets.map((widget) =>
-    isExpansion
-      ? expand(scene, widget)
-      : {
-          // Where a widget stands was told when the dashboard opened.
-          ...withoutPlace(addLinks(load(scene, widget, isModeSwitch(fields)), widget, request)),
-          ...(changesDates && isDataWidget(widget) && writeDates(widget, company)),
-        },
-  );
-  // The client loads the others again as soon as somebody looks at them.
-  const outdated = scene.content.widgets
-    .filter(isDataWidget)
-    .filter((widget) => before && isOutdated(widget, scene, before));
+  const listChanged = (isChanged: typeof isOutdated) =>
+    scene.content.widgets
+      .filter(isDataWidget)
+      .filter((widget) => before && isChanged(widget, scene, before));
+  const outdated = listChanged(isOutdated);
   if (outdated.length === 0 && !isApplying) return { sid, widgets: answers };
-  const told = request.isStrict
-    ? outdated.filter((widget) => before && isChangedByOthers(widget, scene, before))
-    : outdated;
+  const told = isStrict ? listChanged(isChangedByOthers) : outdated;
+  const others = told.filter((widget) => !widgets.includes(widget));
   return {
     sid,
     ...describeDashboardFilters(company, content, scene.selections, features),
-    widgets: [
-      ...answers,
-      ...told
-        .filter((widget) => !isWanted(widget))
-        // Without the feature, clients don't come back for them.
-        .map((widget) =>
-          features.lazyLoadWidgets
-            ? { id: widget.id, type: widget.type, isLoaded: false }
-            : load(scene, widget),
-        ),
-    ],
+    widgets: [...answers, ...others.map((widget) => outdate(scene, widget))],
   };
+}
+
+/** With the dates of one widget those of others can change, of which clients name the visible ones. */
+function listWanted(
+  { content }: Scene,
+  fields: DashboardRequest["fields"],
+  named: readonly number[],
+): readonly number[] {
+  if (!fields.widgetId) return named;
+  const widgetId = Number(fields.widgetId);
+  const sharing = content.widgets.filter((widget) => "sharesDates" in widget).map(({ id }) => id);
+  const isShared = changesDates(fields) && sharing.includes(widgetId);
+  return [widgetId, ...(isShared ? named.filter((id) => sharing.includes(id)) : [])];
+}
+
+function changesDates({ dateSetup }: DashboardRequest["fields"]): boolean {
+  return readDateChange(dateSetup).length > 0;
+}
+
+/** Where a widget stands was told when the dashboard opened. */
+function renew(scene: Scene, widget: WidgetDefinition, request: DashboardRequest): WidgetAnswer {
+  const { fields } = request;
+  const answer = addLinks(load(scene, widget, isModeSwitch(fields)), widget, request);
+  const { layoutConfig: _, zIndex: __, ...properties } = toFields(answer.properties);
+  const hasNewDates = changesDates(fields) && isDataWidget(widget);
+  const dates = hasNewDates ? writeDates(widget, scene.surroundings.company) : {};
+  return { ...answer, properties, ...dates };
+}
+
+/** The client loads it again as soon as somebody looks at it. Without the feature, it doesn't come back. */
+function outdate(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
+  const { id, type } = widget;
+  const isLazy = scene.surroundings.features.lazyLoadWidgets;
+  return isLazy ? { id, type, isLoaded: false } : load(scene, widget);
 }
 
 /** Answers what is asked about a widget beside its figures; nothing if they are wanted. */
@@ -191,11 +199,6 @@ function askWidget(
   if (fields.memberSearchText !== undefined) return searchMembers(view, fields);
   if (fields.spawnParams === undefined) return answerDialog(view, fields);
   return { ...spawnGrid(view, toFields(parse(fields.spawnParams)), fields.pageSize) };
-}
-
-function withoutPlace(answer: WidgetAnswer): WidgetAnswer {
-  const { layoutConfig: _, zIndex: __, ...properties } = toFields(answer.properties);
-  return { ...answer, properties };
 }
 
 export function readFailure(widget: WidgetDefinition): string | undefined {
