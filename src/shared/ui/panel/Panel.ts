@@ -135,11 +135,11 @@ export class Panel {
     if (this.#isApplying) return;
     const { isChanged, onDismiss } = this.page;
     const wayBack = this.#backWithin.get(this.page) ?? this.page.wayBack;
-    if (wayBack) wayBack();
-    else if (!isChanged && this.entries.length > 1) this.back();
-    else if (isChanged && onDismiss === "wait") this.cancel();
-    else if (isChanged && typeof onDismiss === "function") await this.#ask(onDismiss, this.cancel);
-    else await this.dismiss();
+    if (wayBack) return wayBack();
+    if (!isChanged) return this.entries.length > 1 ? this.back() : this.dismiss();
+    if (onDismiss === "wait") return this.cancel();
+    if (typeof onDismiss === "function") return this.#ask(onDismiss, this.cancel);
+    return this.dismiss();
   }
 
   /** The back gesture does this before it leaves the page, until the returned function is called. */
@@ -153,10 +153,10 @@ export class Panel {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying || !this.isOpen) return;
     const { onDismiss = "apply" } = this.page;
-    if (!this.isChanged || onDismiss === "drop") this.leave();
-    else if (onDismiss === "apply") await (this.#isRefused ? this.leave() : this.apply());
-    else if (typeof onDismiss === "function") await this.#ask(onDismiss, this.leave);
-    else if (!this.page.isChanged) this.back();
+    if (!this.isChanged || onDismiss === "drop") return this.leave();
+    if (onDismiss === "apply") return this.#isRefused ? this.leave() : this.apply();
+    if (typeof onDismiss === "function") return this.#ask(onDismiss, this.leave);
+    if (!this.page.isChanged) this.back();
   }
 
   /** The user has gone on in the panel: what was refused may be another change now. */
