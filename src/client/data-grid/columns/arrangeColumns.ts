@@ -35,11 +35,9 @@ export function chooseColumns(
   headers: readonly HeaderNode[],
   { hidesAverages, hidesTotals }: SummaryChoice,
 ): readonly HeaderNode[] {
-  return headers.filter(
-    ({ id, hasName }) =>
-      !hasName ||
-      (!(hidesAverages && id.startsWith("average")) && !(hidesTotals && id.startsWith("total"))),
-  );
+  const isHidden = ({ id }: HeaderNode) =>
+    (hidesAverages && id.startsWith("average")) || (hidesTotals && id.startsWith("total"));
+  return headers.filter((header) => !header.hasName || !isHidden(header));
 }
 
 export function arrangeColumns(

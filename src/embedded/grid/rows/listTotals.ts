@@ -20,16 +20,13 @@ export function listTotals(
   const { hideGridCheckedTotals: hidesChecked } = gridView;
   const hidesAverages = swapped ? gridView.hideGridSecondaryAverages : gridView.hideGridAverages;
   const hidesTotals = swapped ? gridView.hideGridSecondaryTotals : gridView.hideGridTotals;
-  const isShown = ({ rowId = "" }: GridRecord) =>
-    gridView.displayAnyGridSummaryRow ||
-    !(
-      (hidesChecked && rowId.includes("selected")) ||
-      (hidesAverages && rowId.includes("average")) ||
-      (hidesTotals && rowId.includes("total"))
-    );
+  const isHidden = ({ rowId = "" }: GridRecord) =>
+    (hidesChecked && rowId.includes("selected")) ||
+    (hidesAverages && rowId.includes("average")) ||
+    (hidesTotals && rowId.includes("total"));
   const known = gridData.rowTotals ?? [];
   const all = pendingText === undefined ? known : markPending(known, pendingText);
-  const shown = all.filter(isShown);
+  const shown = gridView.displayAnyGridSummaryRow ? all : all.filter((row) => !isHidden(row));
   if (record.getPath("properties.hideGridCheckedTotalsOption") === true) return shown;
   const showSubtotalIcon = hidesChecked && gridData.numCheckedMembers > 0;
   return shown.map((row, index) =>
