@@ -41,13 +41,12 @@ export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): Wi
   const isColumn = form === "column";
   const isNamedByPoint = !isColumn || first.isFirstByLegend === true;
   const layoutAlgorithm = arrangements.get(form);
+  const isTreeMap = form === "stripes" || (first.type ?? form) === "treemap";
   const cells = {
-    ...(layoutAlgorithm && { type: "treemap" }),
     ...first,
+    ...(isTreeMap && { type: "treemap" }),
     ...(layoutAlgorithm && { layoutAlgorithm }),
-    ...(form === "stripes" && { type: "treemap" }),
   };
-  const isTreeMap = cells.type === "treemap";
   const series = [isTreeMap && chart.colorAxis ? colorByValue(cells) : cells, ...others];
   const { plotOptions = {} } = chart;
   const all = deepMergeIf(plotOptions.series ?? {}, isTreeMap ? {} : columnLabels);
