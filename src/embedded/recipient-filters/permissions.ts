@@ -22,6 +22,7 @@ export function canRemoveFilterItem(item: FilterItem): boolean {
   const hasList = Array.isArray(members) || collectionSubType === "anonymous";
   const isEmpty = hasList && toList(members).length === 0;
   const isWhole = groupByCollection || collectionSubType === "localCollection" || collection;
-  if (!remove || !(isEmpty || !edit || isWhole)) return false;
+  const isClearedFirst = !isEmpty && !isWhole && edit;
+  if (!remove || isClearedFirst) return false;
   return !collection || isInMode("isEditing") || isCategoryShown(collection.categoryId);
 }
