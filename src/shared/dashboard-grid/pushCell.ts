@@ -23,10 +23,12 @@ export function pushCell(
   node: HTMLElement,
   { type, key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent,
 ): boolean {
-  const [x, y] = ARROWS[key] ?? [0, 0];
+  const arrow = ARROWS[key];
+  if (!arrow || ctrlKey || altKey || metaKey) return false;
   const { settings } = look();
   const isAllowed = shiftKey ? isResizable(item, settings) : isDraggable(item, settings);
-  if ((x === 0 && y === 0) || ctrlKey || altKey || metaKey || !isAllowed) return false;
+  if (!isAllowed) return false;
+  const [x, y] = arrow;
   const shape = shapeOf(settings);
   if (!hasRoom(item, x, y, shape.cols, shiftKey)) return true;
   const { left, top } = node.getBoundingClientRect();
