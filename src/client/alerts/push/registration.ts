@@ -14,6 +14,6 @@ export function describeDevice(userName: string, token: string, device: DeviceId
 
 /** All virtual devices of one kind may have the same serial number. */
 function numberOf({ serial, uuid, isVirtual }: DeviceIdentity): string {
-  const isKnown = serial !== "" && serial.toLowerCase() !== "unknown";
-  return isKnown && !(isVirtual && uuid !== "") ? serial : uuid;
+  if (isVirtual && uuid !== "") return uuid;
+  return serial === "" || serial.toLowerCase() === "unknown" ? uuid : serial;
 }

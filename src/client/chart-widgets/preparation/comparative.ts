@@ -33,7 +33,7 @@ function areDataLabelsEnabled(series: readonly WidgetSeries[]): boolean {
 /** Where a point ends that reaches beyond the end of its axis that somebody fixed. */
 function clampedTo(y: number, { autoMin, autoMax, min, max }: WidgetValueAxis): number | undefined {
   if (autoMax === false && typeof max === "number" && max >= 0 && y >= max) return max;
-  if (autoMin === false && typeof min === "number" && min < 0 && y < 0 && y <= min) return min;
+  if (autoMin === false && typeof min === "number" && min < 0 && y <= min) return min;
   return undefined;
 }
 
