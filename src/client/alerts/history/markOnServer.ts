@@ -1,4 +1,4 @@
-import { type JsonObject, toObjects, withoutNulls } from "../../../shared/core/json.ts";
+import { type JsonObject, toList, toObjects, withoutNulls } from "../../../shared/core/json.ts";
 import type { App } from "../../app/App.ts";
 import type { AlertNotification } from "../notifications.ts";
 
@@ -19,23 +19,19 @@ export async function markOnServer(
     json: notifications.map((each) => ({ id: each.id, isRead: each.isRead === true })),
     isRepeatable: true,
   });
-  const refusedIds = answer.ok ? idsOf(refusedIn(answer.data)) : undefined;
-  const refused = refusedIds ? notifications.filter(({ id }) => refusedIds.has(id)) : notifications;
-  const isSilent = !answer.ok && answer.message === "";
-  if (refused.length > 0 && !isSilent) {
+  if (answer.ok && toList(answer.data).length === 0) return undefined;
+  if (!answer.ok && answer.message === "") return notifications;
+  const refusedIds = new Set(refusedIn(answer.data).map(({ id }) => String(id)));
+  const refused = notifications.filter(({ id }) => !answer.ok || refusedIds.has(id));
+  if (refused.length > 0) {
     const text = isRead ? texts.MARK_NOTIFICATION_READ_ERROR : texts.MARK_NOTIFICATION_UNREAD_ERROR;
     void answered.then(() => messages.alert("", text));
   }
-  const saysNothing = answer.ok && !(Array.isArray(answer.data) && answer.data.length > 0);
-  return saysNothing ? undefined : refused;
+  return refused;
 }
 
 /** The items that tell of a failure. Answers about marks write its name with a capital letter. */
 export function refusedIn(answer: unknown): readonly JsonObject[] {
   const items = toObjects(answer).map(withoutNulls);
   return items.filter((item) => "ErrorMessage" in item || "errorMessage" in item);
-}
-
-function idsOf(items: readonly JsonObject[]): ReadonlySet<string> {
-  return new Set(items.map(({ id }) => String(id)));
 }
