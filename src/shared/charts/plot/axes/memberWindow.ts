@@ -44,12 +44,8 @@ export interface ScrollTarget {
 /** A window of so many members that has the target at its far edge, or rests at an end of the list. */
 function windowAround({ member, from }: ScrollTarget, last: number, span: number): Range {
   const target = Math.min(Math.max(member, 0), last);
-  if (target > from.max) {
-    return span >= target ? { min: 0, max: span } : { min: target - span, max: target };
-  }
-  return last - span <= target
-    ? { min: last - span, max: last }
-    : { min: target, max: target + span };
+  const min = target > from.max ? Math.max(target - span, 0) : Math.min(target, last - span);
+  return { min, max: min + span };
 }
 
 /** The window in which a member shows, with as many others as fit. */
