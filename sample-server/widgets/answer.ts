@@ -62,12 +62,13 @@ export function loadWidget(
   const view = lookAt(widget, parameter, surroundings);
   const description = describe(view);
   const isGrid = readMode(widget, parameter) === "grid";
+  const [own, other] = isGrid ? ["gridDirty", "chartDirty"] : ["chartDirty", "gridDirty"];
   return {
     ...announceWidget(widget, parameter),
     isLoaded: true,
     canToggleWidget: true,
-    ...((!isSwitch || !isGrid) && { chartDirty: isGrid }),
-    ...((!isSwitch || isGrid) && { gridDirty: !isGrid }),
+    [own]: false,
+    ...(!isSwitch && { [other]: true }),
     coloredRanges: describeRanges(view),
     ...description,
     ...(isGrid ? loadGrid(view, description.context) : loadChart(view)),
