@@ -45,21 +45,26 @@ export class HandleGuard {
   };
 
   /** Has the server know the dashboard again after another sign-in, under the same handle or another one. */
-  readonly bringBack = oneAtATime(() => this.#findWayBack());
-
-  async #findWayBack(): Promise<Failure | undefined> {
+  readonly bringBack = oneAtATime(async (): Promise<Failure | undefined> => {
     const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
     if (isOffline || sid === undefined || this.#knownSince === response) return undefined;
     // Its user may have left before there was another session.
     if (closed.aborted) return undefined;
-    const seen = this.#isUnderHandleAlone ? undefined : await this.#retrace([this.#question]);
-    if (seen && !seen.ok && !isRefusal(seen)) return seen;
-    const failure = seen?.ok && seen.sid === sid ? undefined : await this.#openAgain();
+    const failure = await this.#findWayBack(sid);
     if (failure) return failure;
     this.#knownSince = response;
     this.#updates.noteReturn();
     return undefined;
+  });
+
+  async #findWayBack(sid: string): Promise<Failure | undefined> {
+    if (!this.#isUnderHandleAlone) {
+      const seen = await this.#retrace([this.#question]);
+      if (seen.ok && seen.sid === sid) return undefined;
+      if (!seen.ok && !isRefusal(seen)) return seen;
+    }
+    return this.#openAgain();
   }
 
   /** Of a forgotten handle, a server may tell what its id names: here, that would be something else. */
