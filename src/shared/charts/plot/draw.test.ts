@@ -523,6 +523,15 @@ describe("data labels", () => {
     expect(new Set(beyondThin.map(String))).toEqual(new Set(["-90,false"]));
   });
 
+  test.each([400, 500, 600, 800])("stand at both of two like columns on %d px", (width) => {
+    const series = [32.54, 32.28].map((y) => ({
+      type: "column",
+      data: Array.from({ length: 6 }, () => ({ y, description: `€${y}M` })),
+      dataLabels: { enabled: true, overflow: "none" },
+    }));
+    expect(draw({ series }, { width }).labels).toHaveLength(12);
+  });
+
   test("stand upright beyond low columns only where they cover neither these nor the names", () => {
     const series = [1, -1].map((sign) => ({
       type: "column",

@@ -13,7 +13,7 @@ export interface ColumnSlot {
   /** Pixels from the middle of the slot to the start of the column. */
   readonly offset: number;
   readonly width: number;
-  /** Pixels that belong to this column alone, with the gaps beside it. */
+  /** Pixels from the middle of this column to that of the nearest other one. */
   readonly step: number;
 }
 
@@ -35,7 +35,8 @@ function slotFor({ options }: Series, slot: number, place: number, count: number
   // Whole pixels keep neighbours equally wide, as long as there are enough of them.
   const width = exact >= 3 ? Math.floor(exact) : Math.max(exact, 0.5);
   const step = exact >= 3 ? Math.max(Math.round(share), width) : share;
-  return { offset: (place - count / 2) * step + (step - width) / 2, width, step: slot / count };
+  const offset = (place - count / 2) * step + (step - width) / 2;
+  return { offset, width, step: count > 1 ? step : slot };
 }
 
 export function columnSlots(
