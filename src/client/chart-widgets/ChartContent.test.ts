@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { compose } from "../../shared/charts/compose.ts";
 import { readSeries } from "../../shared/charts/plot/read.ts";
+import type { MapOf } from "../../shared/core/readers.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { readLoginResponse } from "../connection/session/LoginResponse.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
@@ -321,6 +322,8 @@ interface Look {
 }
 
 const SCREEN = { width: 1330, height: 750 };
+const WIDE = { width: 1900, height: 700 };
+const AXES: MapOf<object> = { scattergram: {}, trend: { type: "datetime" } };
 const isLabelled = { dataLabels: { enabled: true } };
 
 test.each([
@@ -333,10 +336,12 @@ test.each([
   ["ten stores in stacks of ten", 10, 10, { stacking: "normal" }, true],
   ["20 stores in stacks of ten", 20, 10, { stacking: "normal" }, true],
   ["ten stores in bars of ten", 10, 10, { chart: { inverted: true } }, true],
+  ["25 stores on a wide screen", 25, 2, { type: "dimensionException", room: WIDE }, true],
   ["ten stores in groups", 10, 1, { isGrouped: true }, true],
   ["six regions with figures of two years", 6, 2, isLabelled, true],
   ["20 stores with their figures", 20, 1, isLabelled, false],
   ["two years of months with their figures", 24, 1, { ...isLabelled, type: "trend" }, false],
+  ["60 points with their names", 60, 1, { ...isLabelled, type: "scattergram" }, false],
   ["14 stacks with their figures", 14, 3, { ...isLabelled, stacking: "normal" }, false],
 ] as const)("%s: letters grow with the chart, and hide nothing", (_, count, parts, look, grows) => {
   const { type = "comparative", room = SCREEN, chart, isGrouped, ...series } = { ...look } as Look;
@@ -349,7 +354,7 @@ test.each([
     type,
     chart: {
       chart,
-      xAxis: [type === "trend" ? { type: "datetime" } : { categories, groupedCategories }],
+      xAxis: [AXES[type] ?? { categories, groupedCategories }],
       yAxis: [{}],
       series: Array.from({ length: parts }, () => ({ ...series, data })),
     },

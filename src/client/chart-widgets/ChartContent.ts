@@ -24,7 +24,7 @@ import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
 import { type Figure, listFigures } from "./listFigures.ts";
 import { type ChartMember, describeMember } from "./memberInfo.ts";
-import { type ChartKind, settingOf } from "./preparation/ChartKind.ts";
+import { type ChartKind, mergeConfigs, settingOf } from "./preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
 import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
@@ -75,7 +75,7 @@ export class ChartContent {
   /** How much larger than usual the chart is drawn. */
   get enlargement(): number {
     const needs = this.kind === chartKinds.gauge ? GAUGE_NEEDS : CHART_NEEDS;
-    return enlargementIn(this.room, needs, this.given);
+    return enlargementIn(this.room, needs, mergeConfigs(this.kind, this.given));
   }
 
   /** What it is drawn in, before it is enlarged. */

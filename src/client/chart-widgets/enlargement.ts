@@ -52,7 +52,7 @@ function lengthFor(chart: WidgetChart): number {
   if (hasFigures(chart)) {
     // Those inside of stacks need all the room that there is.
     if (count > 1 && series.some((one) => stackingOf(one, chart))) return Number.POSITIVE_INFINITY;
-    if (axis?.type === "datetime") members = series[0]?.data?.length ?? 0;
+    members = Math.max(...series.map(({ data = [] }) => data.length));
     sizes.push(FIGURE_PX.further * count, isLying ? 0 : FIGURE_PX.first);
   }
   return members * Math.max(...sizes) + AXIS_PX;
