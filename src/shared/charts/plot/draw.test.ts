@@ -402,6 +402,26 @@ describe("stacks", () => {
     expect(scene.layout.values[0]).toMatchObject({ min: 0, max: 100 });
   });
 
+  const none = Number.NaN;
+  test.each([
+    ["normal", "area", null, [5, none, 5]],
+    ["normal", "area", 0, [5, 0, 5]],
+    ["percent", "area", null, [100, none, 100]],
+    ["percent", "area", 0, [100, none, 100]],
+    ["percent", "line", 0, [20, none, 20]],
+    ["percent", "column", null, [100, none, 100]],
+    // Its place can still be tapped.
+    ["percent", "column", 0, [100, 0, 100]],
+  ])("fall to zero only where there is one: %s, %s of %o", (stacking, type, nothing, expected) => {
+    const all = [
+      [1, nothing, 1],
+      [4, null, 4],
+    ];
+    const { layout } = draw({ series: all.map((data) => ({ type, stacking, data })) });
+    const [first] = layout.series;
+    expect(first?.stack?.to ?? first?.ys).toEqual(expected);
+  });
+
   test.each([
     ["normal", [10, 30, 20]],
     ["percent", [25, 75, 100]],

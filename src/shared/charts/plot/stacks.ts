@@ -27,20 +27,21 @@ function stackKey({ type, yAxis }: Series): string {
   return `${type.names[0]} ${yAxis}`;
 }
 
-/** Sums of the absolute values at each x. */
+/** Sums of the absolute values at each x where there are any. */
 function totals(members: readonly Series[]): Map<number, number> {
   const sums = new Map<number, number>();
   for (const { xs, ys } of members) {
     xs.forEach((x, index) => {
-      sums.set(x, (sums.get(x) ?? 0) + Math.abs(ys[index] || 0));
+      const value = ys[index] ?? Number.NaN;
+      if (!Number.isNaN(value)) sums.set(x, (sums.get(x) ?? 0) + Math.abs(value));
     });
   }
   return sums;
 }
 
-/** The values of a series in percent of those sums. */
+/** The values of a series in percent of those sums. Nothing has a share in zero. */
 function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number[] {
-  return xs.map((x, index) => ((ys[index] ?? Number.NaN) / (sums.get(x) || 1)) * 100);
+  return xs.map((x, index) => ((ys[index] ?? Number.NaN) / (sums.get(x) || Number.NaN)) * 100);
 }
 
 /** Each from zero: nobody would see that a line stands on another. */
@@ -50,13 +51,14 @@ function shareOut(members: readonly Series[]): Series[] {
 }
 
 function pile(members: readonly Series[]): Series[] {
-  const sums = members[0]?.options.stacking === "percent" ? totals(members) : undefined;
+  const drawn = members[0]?.options.stacking === "percent" ? shareOut(members) : members;
+  const sums = totals(drawn);
   // Columns below zero hang from it, while areas flow into each other.
   const above = new Map<number, number>();
   const below = new Map<number, number>();
-  return members.map((series) => {
+  return members.map((series, order) => {
     const { hasColumns } = series.type;
-    const heights = sums ? sharesOf(series, sums) : series.ys;
+    const heights = drawn[order]?.ys ?? [];
     const from: number[] = [];
     const to: number[] = [];
     series.xs.forEach((x, index) => {
@@ -66,7 +68,9 @@ function pile(members: readonly Series[]): Series[] {
       const end = start + (height || 0);
       pile.set(x, end);
       from.push(start);
-      to.push(hasColumns && Number.isNaN(height) ? Number.NaN : end);
+      // An area without a value lets the others through, unless these have none, either.
+      const isGap = hasColumns ? Number.isNaN(series.ys[index]) : !sums.has(x);
+      to.push(isGap ? Number.NaN : end);
     });
     return { ...series, stack: { from, to } };
   });
