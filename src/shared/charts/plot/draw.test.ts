@@ -6,7 +6,7 @@ import type {
   MemberAxisOptions,
   ValueAxisOptions,
 } from "../options.ts";
-import { bottom, right } from "../shapes.ts";
+import { bottom, contains, right } from "../shapes.ts";
 import { composePlot, type PlotScene } from "./compose.ts";
 import type { PlotInput } from "./draft.ts";
 import { drawPlot, type Plot } from "./draw.ts";
@@ -569,6 +569,38 @@ describe("data labels", () => {
       return y < 0 ? box.top < toPixel(y) || bottom(box) > bottom(plot) : bottom(box) > toPixel(y);
     });
     expect(covering).toEqual([]);
+  });
+
+  test.each([
+    [600, false, 1],
+    [600, true, 1],
+    [200, false, 1],
+    [600, false, -1],
+    [600, true, -1],
+  ])("hide no marker beyond a column: %d px, lying: %s, sign %d", (width, inverted, sign) => {
+    const numbers = [40, 41, 42, 43, 44, 45];
+    const toPoint = (y: number) => ({ y: sign * y, description: "40.5K" });
+    const dataLabels = { enabled: true, overflow: "none" };
+    const marker = { enabled: true, radius: 4 };
+    const plan = numbers.map((y, index) => toPoint(y + 2 * index));
+    const { labels, series } = draw(
+      {
+        chart: { inverted },
+        series: [
+          { type: "column", data: numbers.map(toPoint), dataLabels },
+          { type: "line", lineWidth: 0, marker, data: plan },
+        ],
+      },
+      { width },
+    );
+    expect(labels).toHaveLength(numbers.length);
+    const markers = series.find(({ series: { index } }) => index === 1);
+    const hidden = numbers.filter((_, index) => {
+      const [along = 0, across = 0] = [markers?.along[index], markers?.across[index]];
+      const [x, y] = inverted ? [across, along] : [along, across];
+      return labels.some(({ box }) => contains(box, x, y));
+    });
+    expect(hidden).toEqual([]);
   });
 
   test.each([

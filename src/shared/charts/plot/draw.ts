@@ -3,6 +3,7 @@ import type { AxisOptions } from "../options.ts";
 import { type Box, outlineOf, type Shape } from "../shapes.ts";
 import { fontOf, shorten } from "../text.ts";
 import type { PlotInput } from "./draft.ts";
+import type { PointLabel } from "./labels.ts";
 import { type Layout, layOut } from "./layout.ts";
 import { blockBoxes } from "./marks/blocks.ts";
 import { columnBoxes, columnSlots } from "./marks/column.ts";
@@ -112,10 +113,16 @@ export function placePoints(layout: Layout): Places {
     }),
   );
   const bySeries = new Map(series.map((placed) => [placed.series, placed]));
-  const labels = placeLabels(layout, slots, (label) => {
+  const anchorOf = (label: PointLabel) => {
     const placed = bySeries.get(label.series);
     return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
-  });
+  };
+  const markers = series
+    .filter((placed) => placed.series.options.marker?.enabled && !boxes.has(placed))
+    .flatMap((placed) =>
+      placed.across.flatMap((_, index) => anchorAt(layout, placed, undefined, index) ?? []),
+    );
+  const labels = placeLabels(layout, slots, anchorOf, markers);
   return { layout, series, boxes, labels };
 }
 

@@ -131,7 +131,7 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
     top: wanted.top + (options.y ?? 0),
   };
   if (layout.isInverted && !isInside && series.type.hasColumns && !isBesideNames(layout, moved)) {
-    return placeInEnd(label, anchor);
+    return placeInEnd(layout, label, anchor);
   }
   const mayLeavePlot = options.overflow === "none" || options.crop === false;
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
@@ -144,15 +144,51 @@ function isBesideNames({ plot, main, width }: Layout, box: Box): boolean {
   return box.left >= plot.left && right(box) <= (main.window ? right(plot) : width);
 }
 
-/** For a bar that leaves no room beside it. One that has no room in it either goes without. */
-function placeInEnd(label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
-  const room = { ...anchor, width: anchor.width - DISTANCE * 2, height: anchor.height + AIR };
+/** For a column that leaves no room beyond it. One that has no room in it either goes without. */
+function placeInEnd(
+  { isInverted }: Layout,
+  label: PointLabel,
+  anchor: Anchor,
+): PlacedLabel | undefined {
+  const { width, height } = anchor;
+  const inset = DISTANCE * 2;
+  const room = isInverted
+    ? { ...anchor, width: width - inset, height: height + AIR }
+    : { ...anchor, height: height - inset };
   if (!isWithin(label, room)) return undefined;
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
-  const left = isBelow ? anchor.left + DISTANCE : right(anchor) - DISTANCE - label.width;
-  const [, y] = centreOf(anchor);
-  const box = { ...boxOf(label, 0, y), left };
-  return { label, box, isInside: true, rotation: 0, rank: rankOf(label) };
+  const box = boxOf(label, ...centreOf(anchor));
+  const end = isInverted
+    ? { left: isBelow ? anchor.left + DISTANCE : right(anchor) - DISTANCE - label.width }
+    : { top: isBelow ? bottom(anchor) - DISTANCE - label.height : anchor.top + DISTANCE };
+  return { label, box: { ...box, ...end }, isInside: true, rotation: 0, rank: rankOf(label) };
+}
+
+/** What a marker at the end of a column leaves free of it. */
+function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boolean): Anchor {
+  if (isInverted) {
+    const left = isBelow ? Math.max(anchor.left, right(marker)) : anchor.left;
+    const end = isBelow ? right(anchor) : Math.min(right(anchor), marker.left);
+    return { ...anchor, left, width: end - left };
+  }
+  const top = isBelow ? anchor.top : Math.max(anchor.top, bottom(marker));
+  const end = isBelow ? Math.min(bottom(anchor), marker.top) : bottom(anchor);
+  return { ...anchor, top, height: end - top };
+}
+
+/** In the column, as beyond it the label would hide a marker: the plan that was just missed. */
+function placeBefore(
+  marker: Box,
+  layout: Layout,
+  label: PointLabel,
+  anchor: Anchor,
+): PlacedLabel | undefined {
+  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
+  const rest = restOf(anchor, marker, isBelow, layout.isInverted);
+  const lying = placeInEnd(layout, label, rest);
+  if (lying || layout.isInverted) return lying;
+  const upright = placeUpright(layout, label, rest);
+  return upright?.isInside ? upright : undefined;
 }
 
 /** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
@@ -174,13 +210,17 @@ export function placeLabels(
   layout: Layout,
   slots: ReadonlyMap<Series, ColumnSlot>,
   anchorOf: (label: PointLabel) => Anchor | undefined,
+  markers: readonly Box[],
 ): PlacedLabel[] {
   const crowded = crowdedSeries(layout.labels, slots, layout.isInverted);
   const placed = layout.labels.flatMap((label) => {
     const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
     if (!anchor) return [];
     const place = crowded.has(label.series) ? placeUpright : placeLabel;
-    return place(layout, label, anchor) ?? [];
+    const usual = place(layout, label, anchor);
+    if (!usual || usual.isInside || !slots.has(label.series)) return usual ?? [];
+    const hidden = markers.find((marker) => overlap(marker, usual.box));
+    return (hidden && placeBefore(hidden, layout, label, anchor)) ?? usual;
   });
   const free = placed.filter(({ label }) => label.options.allowOverlap);
   const others = placed.filter(({ label }) => !label.options.allowOverlap);
