@@ -130,7 +130,8 @@ function nameCurve(type: unknown): unknown {
 
 /** Cells of a tree map have the colour of their size, unless they say otherwise. */
 function tellValueOnce({ colorValue, ...cell }: Fields): Fields {
-  return colorValue === undefined || colorValue === cell.value ? cell : { ...cell, colorValue };
+  const isSize = Math.abs(Number(colorValue)) === cell.value;
+  return colorValue === undefined || isSize ? cell : { ...cell, colorValue };
 }
 
 /** Those that are left say where they stand. */

@@ -57,7 +57,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
           id,
           parent: member.hostCode,
           ...colorOf(index),
-          ...(isColoredBySize && { colorValue: area.value }),
+          ...(isColoredBySize && { colorValue: Math.round(valueIn(row, measure)) }),
           ...area,
         },
       ];

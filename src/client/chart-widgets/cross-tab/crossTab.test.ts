@@ -4,6 +4,7 @@ import { sampleHost } from "../../widgets/sampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
+import { recordOf } from "../memberInfo.ts";
 
 const texts = await loadTexts("english");
 const selectedFirstBy = { keyId: 1, dimId: 4, name: "Region" };
@@ -154,6 +155,17 @@ describe("the legend of a cross tab", () => {
       expect(content.options.legend?.enabled).toBe(false);
     expect(open({ ...treeMap, widgetInfo }).content.legend).toEqual([]);
   });
+});
+
+test("a cell whose value lies below zero has the colour of its value, not that of its size", () => {
+  const data = cells.map((cell, index) =>
+    index === 1 ? { ...cell, className: "negativeDataPoint" } : cell,
+  );
+  const colorAxis = { stops: ["white", "blue"] };
+  const chart = { ...treeMap, colorAxis, series: [{ type: "treemap", data }] };
+  const { content } = open(chart, { chartSeriesType: "treemap" });
+  const colored = content.options.series?.[0]?.data?.map((cell) => recordOf(cell).colorValue);
+  expect(colored).toEqual([undefined, -3, 2, undefined, 4]);
 });
 
 test("the form of a cross tab can change with each answer", () => {

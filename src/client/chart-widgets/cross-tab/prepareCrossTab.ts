@@ -1,4 +1,5 @@
 import { deepMergeIf } from "../../../shared/charts/merge.ts";
+import { isNegative } from "../../../shared/charts/tiles/cells.ts";
 import { recordOf } from "../memberInfo.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
@@ -26,9 +27,13 @@ function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
   if (cells.some(({ colorValue }) => colorValue !== undefined)) return { ...series, data };
   const outer = new Set(cells.map(({ parent }) => parent));
   const isOuter = ({ id }: (typeof cells)[number]) => id !== undefined && outer.has(id);
+  const colorValueOf = (cell: (typeof cells)[number]) => {
+    const { value = null } = cell;
+    return value !== null && isNegative(cell) ? -value : value;
+  };
   return {
     ...series,
-    data: cells.map((cell) => (isOuter(cell) ? cell : { ...cell, colorValue: cell.value ?? null })),
+    data: cells.map((cell) => (isOuter(cell) ? cell : { ...cell, colorValue: colorValueOf(cell) })),
   };
 }
 

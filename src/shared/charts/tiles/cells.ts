@@ -10,6 +10,8 @@ const NAME_WIDTH_PX = 64;
 const NAME_HEIGHT_PX = 18;
 /** A cell that the colour axis has no value for. */
 const NO_VALUE = "#dfe4e7";
+/** The class name with which a server marks cells whose value is below zero. They are as large as it is. */
+const NEGATIVE = "negativeDataPoint";
 
 /** A rectangle of a tree map, in its place. */
 export interface Cell {
@@ -22,6 +24,10 @@ export interface Cell {
   readonly isOuter: boolean;
   /** In so many others it lies. */
   readonly level: number;
+}
+
+export function isNegative({ className }: PointRecord): boolean {
+  return className?.includes(NEGATIVE) === true;
 }
 
 interface Branch {

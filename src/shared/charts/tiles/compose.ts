@@ -3,15 +3,13 @@ import type { Position } from "../gestures.ts";
 import { spacingOf } from "../plot/margins.ts";
 import type { ChartInput, Compose, Scene, Target } from "../scene.ts";
 import { type Box, contains, type Shape, writePixel } from "../shapes.ts";
-import { type Cell, placeCells } from "./cells.ts";
+import { type Cell, isNegative, placeCells } from "./cells.ts";
 import { drawCellLabels, type OuterLabel, placeHeads, placeOuterLabels } from "./labels.ts";
 
 const GROUT = "#ffffff";
 const OUTER_GROUT_PX = 3;
 /** Between the name of a stripe and the one before. */
 const HEAD_DISTANCE = 2;
-/** The class name with which a server marks cells whose value is below zero. */
-const NEGATIVE = "negativeDataPoint";
 const NEGATIVE_EDGE_PX = 2;
 
 function frameOf(input: ChartInput, scale: ColorScale | undefined): Box {
@@ -49,7 +47,7 @@ function drawCells(cells: readonly Cell[]): Shape[] {
 
 /** A red edge, with a white one that sets it off from red cells. */
 function drawNegativeEdges(cells: readonly Cell[]): Shape[] {
-  const negative = cells.filter(({ point }) => point.className?.includes(NEGATIVE));
+  const negative = cells.filter(({ point }) => isNegative(point));
   if (negative.length === 0) return [];
   const edge = (inset: number) => negative.map(({ box }) => rectangle(box, inset)).join("");
   return [
