@@ -91,9 +91,11 @@ describe("points on two measures", () => {
       { x: 3, y: 3, colorValue: 10, color: "#123456" },
       { x: 4, y: 4 },
     ];
+    // Orange would stand for a value between red and yellow.
     const { shapes } = draw("scatter", colored, { colorAxis, series: [{ color: "#ff7f00" }] });
     const fills = shapes.flatMap((shape) => (shape.kind === "path" && shape.fill) || []);
-    expect(fills).toEqual(expect.arrayContaining(["#000000", "#ffffff", "#123456", "#ff7f00"]));
+    expect(fills).toEqual(expect.arrayContaining(["#000000", "#ffffff", "#123456"]));
+    expect(fills).not.toContain("#ff7f00");
     // What explains the colours takes no height where there is little.
     const heightOf = ({ layout }: PlotScene) => layout.plot.height;
     expect(heightOf(draw("scatter", colored, { colorAxis }, 100))).toBe(

@@ -13,6 +13,9 @@ import { type PlotType, type Series, toValue } from "./series.ts";
 import { steps } from "./stacks.ts";
 import { plotTypes } from "./types.ts";
 
+/** A point that the colour axis has no value for. */
+const NO_VALUE = "#8a969e";
+
 const types = new Map(
   Object.values(plotTypes).flatMap((type) => type.names.map((name) => [name, type] as const)),
 );
@@ -54,6 +57,12 @@ function isColored({ type }: SeriesOptions, { chart }: ChartOptions): boolean {
   return type === "coloredColumn" ? chart?.type === type : typeOf(type).comparesMeasures;
 }
 
+/** Points without a value would else seem to have the one that the colour of their series stands for. */
+function colorsOf(data: readonly PointOptions[], scale: ColorScale) {
+  const colors = data.map(scale.colorOf);
+  return colors.some(Boolean) ? colors.map((color) => color ?? NO_VALUE) : colors;
+}
+
 /** Points that are switched off keep their place, without a value. */
 function withoutHidden<Points extends Pick<Series, "data" | "ys">>(
   points: Points,
@@ -84,7 +93,7 @@ export function readSeries(
     const ofType = plotOptions[type.names[0]] ?? {};
     const series = {
       ...points,
-      ...(scale && isColored(own, options) && { colors: data.map(scale.colorOf) }),
+      ...(scale && isColored(own, options) && { colors: colorsOf(data, scale) }),
       index,
       type,
       name: own.name ?? "",
