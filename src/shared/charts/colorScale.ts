@@ -59,9 +59,10 @@ function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
     min: min ?? Math.floor(data.min / step) * step,
     max: max ?? Math.ceil(data.max / step) * step,
   };
-  if (ends.min < ends.max) return ends;
-  // What somebody has chosen lies beyond all values, or there is only one.
-  return min == null && max == null ? { min: data.min, max: data.min + 1 } : endsOf({}, data);
+  const isOpen = min == null && max == null;
+  if (ends.min < ends.max && !(isOpen && data.min === data.max)) return ends;
+  // A value without others is neither high nor low. Else what somebody has chosen lies beyond all values.
+  return isOpen ? { min: data.min - 1, max: data.min + 1 } : endsOf({}, data);
 }
 
 /** None without a colour axis, or with nothing to colour by. */

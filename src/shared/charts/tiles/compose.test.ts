@@ -153,6 +153,18 @@ test("colours are explained below the cells, and letters can be read on each", (
   expect(wordsIn({ colorAxis, legend: { enabled: false } }, data)).not.toContain("-10");
 });
 
+test("a value without others has no colour of good or bad ones", () => {
+  const stops = [
+    [0, "#ff0000"],
+    [0.5, "#ffffff"],
+    [1, "#00ff00"],
+  ] as const;
+  for (const colorValue of [0, 0.3, 100, -7]) {
+    const { shapes } = draw({ colorAxis: { stops } }, [{ value: 1, colorValue }]);
+    expect(shapes[0]).toMatchObject({ fill: "#ffffff" });
+  }
+});
+
 test("a colour axis mixes colours that are given by name", () => {
   const colorAxis = {
     min: 0,
