@@ -126,6 +126,14 @@ describe("the legend of a cross tab", () => {
     expect(legend()).toEqual(["North", "South", "Garden", "Bath"]);
   });
 
+  test("has a colour only for members whose cells have it, too", () => {
+    const { content } = open(treeMap, { chartSeriesType: "treemap" });
+    const colors = Object.fromEntries(content.legend.map(({ name, color }) => [name, color]));
+    // Its cells are coloured like the regions that they lie in, and only Garden has several.
+    expect(colors.Bath).toBe(colors.North);
+    expect([colors.North, colors.South]).not.toContain(colors.Garden);
+  });
+
   test("names series in column form, or the members of the first group if the server wants it", () => {
     const form = { chartSeriesType: "column" };
     expect(open(columns, form).legend()).toEqual(["Garden", "Bath"]);

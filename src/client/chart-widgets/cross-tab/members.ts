@@ -6,6 +6,9 @@ import { recordOf } from "../memberInfo.ts";
 import { pointsOff } from "../switchedOff.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
+/** For members whose cells have several. */
+const NO_COLOR = "#8a96a0";
+
 /** A point of the chart, by the places of its series and of itself. */
 interface Place {
   readonly series: number;
@@ -40,10 +43,16 @@ export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly L
     : undefined;
   const members = new Map<string, LegendEntry>();
   for (const entry of entries) {
-    const { series, point = 0, color } = entry;
+    const { series, point = 0 } = entry;
     const key = memberKey(chart, { series, point });
-    const first = members.get(key) ?? { ...entry, color: colors?.[point] ?? color };
-    members.set(key, { ...first, isHidden: first.isHidden && entry.isHidden });
+    const own = { ...entry, color: colors?.[point] ?? entry.color };
+    const first = members.get(key) ?? own;
+    members.set(key, {
+      ...first,
+      // In a tree map whose colours tell the outer cells apart, it would be that of one of these.
+      color: colors && first.color !== own.color ? NO_COLOR : first.color,
+      isHidden: first.isHidden && entry.isHidden,
+    });
   }
   return isTreeMap(chart) ? byLevel(chart, [...members.values()]) : [...members.values()];
 }
