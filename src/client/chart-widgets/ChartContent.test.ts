@@ -296,7 +296,7 @@ describe("the legend", () => {
 });
 
 test.each([
-  ["a pie without values", "mix", { type: "pie", data: [0, -1, null] }, true],
+  ["a pie without values", "mix", { type: "pie", data: [0, null] }, true],
   ["a pie with one", "mix", { type: "pie", data: [0, { y: 2 }] }, false],
   ["columns of zero", "comparative", { data: [0] }, false],
   ["columns without values", "comparative", { data: [null, { y: null }] }, true],

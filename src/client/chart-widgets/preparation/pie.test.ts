@@ -4,6 +4,7 @@ import { sampleHost } from "../../widgets/sampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
+import { recordOf } from "../memberInfo.ts";
 import { pulledSlice } from "./pie.ts";
 
 const texts = await loadTexts("english");
@@ -46,6 +47,24 @@ test("a tap on a slice opens its member and pulls it out, the next one pushes it
 
 test("the member in focus stays in the pie where it is not to stand out", () => {
   expect(open({}, {}, { disableFocusHighlighting: true }).pulled()).toBeUndefined();
+});
+
+test.each([
+  [
+    [-3, 0, -1, null],
+    [3, 0, 1, null],
+  ],
+  [
+    [-3, 5],
+    [-3, 5],
+  ],
+])("values that all lie below zero are parts of a whole, too: %j", (values, sizes) => {
+  const { content, taps, tap } = open({ data: values });
+  const drawn = content.options.series?.[0]?.data?.map((point) => recordOf(point).y);
+  expect(drawn).toEqual(sizes);
+  expect(content.isEmpty).toBe(false);
+  tap(0);
+  expect(taps[0]?.dataFields).toMatchObject([{ fieldValue: "-3" }]);
 });
 
 test("the legend names each slice in its colour, and the one in focus in bold", () => {

@@ -2,7 +2,8 @@ import { isPointRecord } from "../../../shared/charts/options.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
-import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
+import { recordOf } from "../memberInfo.ts";
+import type { WidgetChart, WidgetPoint, WidgetPointRecord, WidgetSeries } from "../WidgetChart.ts";
 import type { ChartSettings } from "./ChartKind.ts";
 
 const HOLE_PERCENT = 30;
@@ -25,13 +26,23 @@ function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetPropertie
   return { ...series, innerSize: `${readAmount(doughnutHoleSize) ?? HOLE_PERCENT}%` };
 }
 
+/** The parts of a loss, or of what came back, are as large as those of a gain. */
+function sizeParts(data: readonly WidgetPoint[]): readonly WidgetPointRecord[] {
+  const records = data.map(recordOf);
+  if (records.some(({ y }) => typeof y === "number" && y > 0)) return records;
+  return records.map((record) =>
+    typeof record.y === "number" && record.y < 0
+      ? { ...record, y: -record.y, uncappedY: record.y }
+      : record,
+  );
+}
+
 /** Every slice has a colour, which the legend shows too. One with an `x` is in focus: it is pulled out. */
 export function preparePie(chart: WidgetChart, { properties, colors }: ChartSettings): WidgetChart {
   // The widget's own property of this name is for its grid: most answers set it.
   const isFocusShown = Reflect.get(chart, "widgetInfo")?.disableFocusHighlighting !== true;
-  const prepare = (point: WidgetPoint, index: number): WidgetPoint => {
+  const prepare = (record: WidgetPointRecord, index: number): WidgetPoint => {
     const color = colors[index % colors.length];
-    const record = isPointRecord(point) ? point : { y: typeof point === "number" ? point : null };
     const sliced = isFocusShown && record.x !== undefined;
     return { ...(color && { color }), ...record, sliced };
   };
@@ -39,7 +50,7 @@ export function preparePie(chart: WidgetChart, { properties, colors }: ChartSett
     ...chart,
     series: (chart.series ?? []).map((series) => ({
       ...shapeSeries(chooseLabels(series, properties), properties),
-      data: (series.data ?? []).map(prepare),
+      data: sizeParts(series.data ?? []).map(prepare),
     })),
   };
 }

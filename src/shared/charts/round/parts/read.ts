@@ -45,7 +45,11 @@ export function readParts({ options, hidden, locale = "en" }: ChartInput): Part[
       isPulledOut: point.sliced === true,
       name: labels?.nameLabelsEnabled ? String(point.name ?? "") : "",
       value: labels?.enabled
-        ? String(point.dataLabelString ?? point.description ?? formatValue(size, locale))
+        ? String(
+            point.dataLabelString ??
+              point.description ??
+              formatValue(point.uncappedY ?? size, locale),
+          )
         : "",
     };
   });
