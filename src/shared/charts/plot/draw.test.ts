@@ -377,6 +377,29 @@ test.each(["column", "bar"])("each %s stands on zero, also where lines need not"
   expect(below && above && below.top === bottom(above)).toBe(true);
 });
 
+test.each([false, true])(
+  "lines next to each other keep their words apart, lying: %s",
+  (inverted) => {
+    const plotLines = [
+      { value: 102, label: { text: "Last year" } },
+      { value: 100, label: { text: "Target" } },
+    ];
+    for (const lines of [plotLines, plotLines.toReversed()]) {
+      const scene = draw({
+        chart: { inverted },
+        yAxis: [{ plotLines: lines }],
+        series: [{ type: "column", data: [110] }],
+      });
+      const [one = Number.NaN, other = Number.NaN] = plotLines.map(
+        ({ label }) => textsOf(scene).find(({ text }) => text === label.text)?.y,
+      );
+      expect(Math.abs(other - one)).toBeGreaterThan(11);
+      // The upper line has its words over it, the lower one below.
+      if (!inverted) expect(one).toBeLessThan(other);
+    }
+  },
+);
+
 describe("stacks", () => {
   const stacked = (stacking: string, data: number[][], axis = {}) =>
     draw({ yAxis: [axis], series: data.map((one) => ({ type: "column", stacking, data: one })) });

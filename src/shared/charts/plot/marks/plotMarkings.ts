@@ -1,6 +1,6 @@
 import { look } from "../../look.ts";
 import type { AxisOptions, PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
-import { type Box, bottom, crisp, outlineOf, right, type Shape } from "../../shapes.ts";
+import { type Box, bottom, crisp, outlineOf, overlap, right, type Shape } from "../../shapes.ts";
 import { fontOf, shorten } from "../../text.ts";
 import { LINE_LABEL_PX } from "../axes/reach.ts";
 import type { Layout } from "../layout.ts";
@@ -11,6 +11,8 @@ import { dashOf } from "./line.ts";
 const ABOVE_SERIES = 3;
 /** Between the words and the edge of the chart. */
 const LABEL_MARGIN_PX = 2;
+
+type Words = Extract<Shape, { kind: "texts" }>;
 
 interface MarkedAxis {
   readonly lines: readonly PlotLine[];
@@ -75,7 +77,7 @@ function drawLabel(
   label: PlotLabelOptions | undefined,
   box: Box | undefined,
   halo?: string,
-): Shape[] {
+): Words[] {
   if (!label?.text || !box) return [];
   const { align = "center", verticalAlign = "top", x = 0, y = 0, rotation = 0, style } = label;
   const ownFont = fontOf(font.family, font.size, style);
@@ -139,14 +141,34 @@ function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | und
     : box;
 }
 
+/** Of lines next to each other, the lower one has its words below it. */
+function keepApart({ measure }: Layout, labels: readonly Words[]): Words[] {
+  const placed: Box[] = [];
+  const heightOf = ({ texts }: Words) => texts[0]?.y ?? 0;
+  return labels
+    .toSorted((one, other) => heightOf(one) - heightOf(other))
+    .map((label) => {
+      const { anchor, font, texts } = label;
+      const [text] = texts;
+      if (!text || text.rotation) return label;
+      const width = measure(text.text, font);
+      const left = text.x - { start: 0, middle: width / 2, end: width }[anchor];
+      const box = { left, top: text.y - font.size, width, height: font.size };
+      while (placed.some((other) => overlap(other, box))) box.top += LINE_LABEL_PX;
+      placed.push(box);
+      return { ...label, texts: [{ ...text, y: box.top + font.size }] };
+    });
+}
+
 /** The words of all bands and lines, over everything that is drawn. */
 export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[]): Shape[] {
-  return marked.flatMap((axis) => [
+  const labels = marked.flatMap((axis) => [
     ...axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis))),
     ...axis.lines.flatMap((line) =>
       drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), look.halo),
     ),
   ]);
+  return keepApart(layout, labels);
 }
 
 /** Where bands and lines lie. */
