@@ -12,6 +12,7 @@ import {
   titleFont,
   titleRoom,
 } from "../margins.ts";
+import type { Series } from "../series.ts";
 import { categoriesOf } from "./categories.ts";
 import { layOutDates, layOutNumbers } from "./continuousAxis.ts";
 import { dropOf, LABEL_DISTANCE, turnedSize } from "./labelsBelow.ts";
@@ -64,6 +65,12 @@ export interface Room {
   readonly kept?: readonly number[];
 }
 
+/** Its numbers would else pass for values. */
+function saysShares(series: readonly Series[], axis: number): boolean {
+  const own = series.filter(({ visible, yAxis }) => visible && yAxis === axis);
+  return own.length > 0 && own.every(({ options }) => options.stacking === "percent");
+}
+
 /** The value axes in this room. */
 export function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
   const { locale, isInverted, valueOptions, series, labels } = draft;
@@ -73,7 +80,8 @@ export function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
   return scaleValueAxes(axes).map((scale, index) => {
     const { options = {}, visible = false } = axes[index] ?? {};
     const hasTexts = visible && areLabelled(options);
-    const texts = hasTexts ? formatValues(scale.positions, locale, options.labels?.format) : [];
+    const format = options.labels?.format ?? (saysShares(series, index) ? "{value}%" : undefined);
+    const texts = hasTexts ? formatValues(scale.positions, locale, format) : [];
     const font = labelFont(options, draft.font);
     const side = options.opposite ? "far" : "near";
     const offset = taken[side];
