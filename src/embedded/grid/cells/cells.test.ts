@@ -129,6 +129,15 @@ test("each stretch of a small area chart stands on zero by itself", () => {
   }
 });
 
+test.each(["area", "column"])("nothing at all lies as low in a small chart as zero: %s", (type) => {
+  const draw = (...values: number[]) => {
+    const points = values.map((value) => ({ name: "", value }));
+    return drawSparkline({ points, width: 66, options: { sparklineSeriesType: type } });
+  };
+  const footOf = (path: string) => /^M[\d.]+ ([\d.]+)/.exec(path)?.[1];
+  expect(footOf(draw(0, 0))).toBe(footOf(draw(0, 5)));
+});
+
 test.each(["null", '""'])(
   "small charts leave gaps for %s, find their points, and survive what is no chart",
   (none) => {

@@ -61,11 +61,13 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
   const extent = (isBar ? width : SPARKLINE_HEIGHT) - 2 * MARGIN;
   const hasRoom = isBar || type === "column";
   const step = length / Math.max(1, points.length - (hasRoom ? 0 : 1));
+  // A level line has no height of its own. Nothing but zeros lies where others start.
+  const level = isLine(type) ? 0.5 : 0;
   return {
     step,
     along: (index) => MARGIN + (index + (hasRoom ? 0.5 : 0)) * step,
     across(value) {
-      const share = high > low ? Math.max(0, Math.min((value - low) / (high - low), 1)) : 0.5;
+      const share = high > low ? Math.max(0, Math.min((value - low) / (high - low), 1)) : level;
       return MARGIN + extent * (isBar ? share : 1 - share);
     },
   };
