@@ -120,6 +120,22 @@ test.each(["semi-circle", "circle"])("a ring that is a %s names its ends", (seco
   expect(texts.map(({ text }) => text)).toEqual(["20", "50", "30 %"]);
 });
 
+test.each(["semi-circle", "circle"])(
+  "a dial that is a %s names both ends at their own sides, or none where it is too small",
+  (secondaryShape) => {
+    const yAxis = [{ min: 20, max: 50 }];
+    const series = [{ type: "gauge", data: [{ y: 30, dataLabelString: "30 %" }] }];
+    const endsAt = (height: number) => {
+      const scene = draw({ chart: { secondaryShape }, yAxis, series }, { width: 300, height });
+      const ends = boxesOf(scene).filter(({ text }) => text === "20" || text === "50");
+      return ends.toSorted((one, other) => one.left - other.left).map(({ text }) => text);
+    };
+    expect([30, 200].map(endsAt)).toEqual([[], ["20", "50"]]);
+    for (let height = 35; height < 200; height += 5)
+      expect(["", "20,50"]).toContain(endsAt(height).join());
+  },
+);
+
 test.each(["gauge", "solidgauge", "lineargauge"])(
   "a value beyond the scale of a %s is told as it is",
   (type) => {

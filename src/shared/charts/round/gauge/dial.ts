@@ -111,16 +111,20 @@ function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font)
   const { radius } = centre;
   const length = radius * toRadians(angleAt(reading.scale.max) - angleAt(reading.scale.min));
   const ticks = ticksOn(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
-  return ticks.map(({ value, text }, index) => {
+  const placed = ticks.map(({ value, text }, index) => {
     const angle = angleAt(value);
     const turn = toRadians(angle);
     // Half of what the text measures towards the centre.
     const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
     const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
-    const { x, y } = pointAt(centre, radius - band - TICK_PX - NAME_DISTANCE_PX - reach, angle);
+    const distance = radius - band - TICK_PX - NAME_DISTANCE_PX - reach;
+    const { x, y } = pointAt(centre, distance, angle);
     const isEnd = index === 0 || index === ticks.length - 1;
-    return { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
+    const name = { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
+    return { name, isClear: distance >= reach };
   });
+  // Beyond the centre of a tiny dial, each end would have the name of the other.
+  return placed.every(({ isClear }) => isClear) ? placed.map(({ name }) => name) : [];
 }
 
 function placeValue({ input, reading, centre, isHalf }: Dial, width: number) {
