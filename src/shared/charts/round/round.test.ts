@@ -213,6 +213,20 @@ describe("the parts of a whole", () => {
     }
   });
 
+  test.each(["pie", "funnel"])("of a %s have their whole figure, or none", (type) => {
+    const data = [3, 2, 1].map((y) => ({
+      name: `Member ${y}`,
+      y,
+      dataLabelString: `€${y},234,567`,
+    }));
+    const dataLabels = { enabled: true, nameLabelsEnabled: true };
+    for (let width = 80; width < 400; width += 10) {
+      const scene = draw(pie(data, { type, dataLabels }), { width, height: 120 });
+      const cut = boxesOf(scene).filter(({ text }) => /€.*…/.test(text));
+      expect(cut).toEqual([]);
+    }
+  });
+
   test("have labels beside them, to which no line leads across others", () => {
     const data = Array.from({ length: 150 }, (_, index) => ({
       y: 1 / (index + 1),

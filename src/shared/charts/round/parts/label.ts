@@ -22,19 +22,22 @@ export function labelFont(input: ChartInput): Font {
   return fontFor(input, look.textSize);
 }
 
-/** Sets a label in a width: in one line if it fits, else the value below a name as long as it can be. */
+/**
+ * Sets a label in a width: in one line if it fits, else the value below a name as long as it can be. A
+ * value without its end would be another one, and is left out.
+ */
 export function setLabel(
   { name, value }: Part,
   width: number,
   { measure }: ChartInput,
   font: Font,
 ): PartLabel {
-  const texts = [name, value].filter((text) => text !== "");
-  const whole = texts.join(" - ");
+  const whole = [name, value].filter(Boolean).join(" - ");
+  const below = measure(value, font) <= width ? value : "";
   const lines =
     measure(whole, font) <= width
       ? [whole]
-      : texts.map((text) => shorten(text, width, font, measure));
+      : [shorten(name, width, font, measure), below].filter(Boolean);
   return {
     lines,
     width: Math.max(...lines.map((line) => measure(line, font)), 0),

@@ -17,6 +17,9 @@ const LABEL_DISTANCE_PX = 16;
 /** Words leave the pie at least this share of the chart. */
 const LEAST_SHARE = 0.52;
 
+/** Of such a pie, what is left where whole values need more room. */
+const LEAST_FOR_VALUES = 0.6;
+
 /** Of the largest possible pie, what is large enough for the sake of labels in one line. */
 const ENOUGH_SHARE = 0.75;
 
@@ -50,7 +53,9 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
   const names = parts.map(({ name }) => measure(name, font));
   const inOneLine = besides(widest + 1);
   const wanted = inOneLine > highest * ENOUGH_SHARE ? inOneLine : besides(Math.max(...names));
-  const least = (Math.min(width, height) / 2) * LEAST_SHARE;
+  const usual = (Math.min(width, height) / 2) * LEAST_SHARE;
+  const longest = Math.max(...parts.map(({ value }) => measure(value, font)));
+  const least = Math.min(usual, Math.max(besides(longest + 1), usual * LEAST_FOR_VALUES));
   return { ...centre, radius: Math.max(Math.min(highest, Math.max(wanted, least)), 0) };
 }
 
@@ -109,7 +114,8 @@ function placeLabels(
       const left = isRight ? near : near - label.width;
       const { lines } = label;
       return { part, slice, lines, box: { ...label, left, top: y - label.height / 2 } };
-    });
+    })
+    .filter(({ lines }) => lines.length > 0);
   return placeFitting(labels, height, radius);
 }
 
