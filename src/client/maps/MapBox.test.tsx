@@ -125,3 +125,19 @@ test("in another size, a map shows the same places until its user has moved it",
   await resize(380);
   expect(engine.getZoom()).toBe(5);
 });
+
+test.each([
+  ["a short pinch", { deltaY: -4, ctrlKey: true }, 1],
+  ["a longer way of two fingers", { deltaY: -10 }, 2],
+])("%s on a trackpad brings a map only a little nearer", async (_, step, levels) => {
+  const { engine } = await draw([{ geoInfo: { wmsUrl, bbox: [40, 0, 50, 24] } }]);
+  const before = engine.getZoom();
+  for (let index = 0; index < 15; index++) {
+    const event = new WheelEvent("wheel", { ...step, bubbles: true, cancelable: true });
+    // However busy the page is, the fingers are as quick.
+    Object.defineProperty(event, "timeStamp", { value: 16 * index });
+    engine.getContainer().dispatchEvent(event);
+    await new Promise((resolve) => setTimeout(resolve, 40));
+  }
+  await expect.poll(() => engine.getZoom()).toBe(before + levels);
+});

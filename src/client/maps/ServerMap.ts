@@ -10,6 +10,10 @@ const NEAREST_ZOOM = 13;
 const PAUSES_MS = [1000, 10_000];
 /** What the buttons cover, at the left. */
 const BUTTONS_PX = 54;
+/** A wheel that has stood still for so long begins anew. */
+const WHEEL_PAUSE_MS = 200;
+/** So far a wheel goes on for each further zoom. */
+const ZOOM_STEP_PX = 100;
 
 interface Fitting {
   readonly maxZoom: number;
@@ -46,12 +50,13 @@ export class ServerMap {
     texts: Texts,
     options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">,
   ) {
+    const isZoom = joinSteps();
     const spare = (event: TouchEvent | WheelEvent) => {
       if (isForPage(event, element)) event.stopPropagation();
+      else if ("deltaY" in event && !isZoom(event)) L.DomEvent.stop(event);
     };
-    for (const type of ["touchstart", "wheel"] as const) {
-      element.addEventListener(type, spare, { capture: true, passive: true });
-    }
+    element.addEventListener("touchstart", spare, { capture: true, passive: true });
+    element.addEventListener("wheel", spare, { capture: true, passive: false });
     this.engine = L.map(element, {
       crs: L.CRS.EPSG4326,
       worldCopyJump: true,
@@ -170,6 +175,23 @@ function isForPage(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
   if (touchAction === "manipulation") return true;
   const isSingle = "touches" in event ? event.touches.length === 1 : !event.ctrlKey;
   return touchAction !== "none" && isSingle && liesInLongPage(map);
+}
+
+/**
+ * Tells which steps of a wheel are to zoom. A trackpad makes many small ones of two fingers: the engine
+ * would zoom for each, and a short pinch would lead from a continent to a street.
+ */
+function joinSteps(): (step: WheelEvent) => boolean {
+  let last = Number.NEGATIVE_INFINITY;
+  let distancePx = 0;
+  return ({ deltaY, timeStamp }) => {
+    const isFirst = timeStamp - last > WHEEL_PAUSE_MS;
+    last = timeStamp;
+    distancePx += deltaY;
+    if (!isFirst && Math.abs(distancePx) < ZOOM_STEP_PX) return false;
+    distancePx = 0;
+    return true;
+  };
 }
 
 /** Where all fits on the screen, a finger that is left to the page would do nothing. */
