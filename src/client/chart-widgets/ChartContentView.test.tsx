@@ -343,6 +343,34 @@ test("where the page scrolls below a finger, the scrollbar of bars still moves t
   expect(frame && getComputedStyle(frame).overflow).toBe("hidden");
 });
 
+test.each([
+  ["columns", false, "deltaX", "deltaY"],
+  ["bars", true, "deltaY", "deltaX"],
+])(
+  "two fingers on a trackpad move the members of %s, and the page where these end",
+  async (_, isLying, along, across) => {
+    const { chart, words } = await show(manyMembers(isLying));
+    const roll = (step: WheelEventInit) => {
+      const event = new WheelEvent("wheel", { ...step, bubbles: true, cancelable: true });
+      // The browser scrolls unless somebody has used it.
+      return chart().querySelector("svg")?.dispatchEvent(event) ? "page" : "chart";
+    };
+    expect([roll({ [across]: 30 }), roll({ [along]: -30 })]).toEqual(["page", "page"]);
+    expect([roll({ [along]: 60 }), roll({ [along]: 60 })]).toEqual(["chart", "chart"]);
+    await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
+    // Whoever turns back far beyond the last member doesn't wait for it.
+    roll({ [along]: 9000 });
+    const last = words();
+    roll({ [along]: -60 });
+    expect(words()).not.toEqual(last);
+    expect(roll({ [along]: 60, ctrlKey: true })).toBe("page");
+
+    document.body.style.setProperty("--chart-touch", "pan-y pinch-zoom");
+    onTestFinished(() => void document.body.style.removeProperty("--chart-touch"));
+    expect(roll({ [along]: 60 })).toBe(isLying ? "page" : "chart");
+  },
+);
+
 test("data that cannot be drawn show a text, and the next data a chart", async () => {
   const { record, screen } = await show({
     type: "comparative",

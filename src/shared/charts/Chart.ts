@@ -2,8 +2,9 @@ import { measureOnCanvas } from "./canvasMeasure.ts";
 import { compose } from "./compose.ts";
 import { type Drag, Gestures, type PointerInput, type Position } from "./gestures.ts";
 import { Painter } from "./paint.ts";
+import { Rolling } from "./Rolling.ts";
 import type { Range } from "./range.ts";
-import type { ChartInput, Scene, Target } from "./scene.ts";
+import type { ChartInput, Scene, SceneDrag, Target } from "./scene.ts";
 import type { Box } from "./shapes.ts";
 
 /** All charts of a page write the same names and numbers. */
@@ -28,8 +29,9 @@ export class Chart {
     tap: (at) => {
       this.#tapped = at;
     },
-    startDrag: (from, to) => this.#startDrag(from, to),
+    startDrag: (from, to) => this.#hold(this.#scene?.startDrag?.(from, to)),
   });
+  readonly #rolling = new Rolling((by) => this.#hold(this.#scene?.startRolling?.(by)));
   readonly #handlers: ChartHandlers;
   readonly #measure: ChartInput["measure"];
   readonly #destroyed = new AbortController();
@@ -58,6 +60,7 @@ export class Chart {
   draw(drawing: Drawing): void {
     // What a finger drags is no longer there.
     this.#gestures.abandonDrag();
+    this.#rolling.end();
     this.#resize(drawing);
     this.#drawing = drawing;
     const before = this.#scene;
@@ -67,6 +70,7 @@ export class Chart {
   }
 
   destroy(): void {
+    this.#rolling.end();
     this.#destroyed.abort();
     this.element.remove();
   }
@@ -86,6 +90,8 @@ export class Chart {
     // Only a whole drawing enters the page, or each of its parts would have the browser look.
     if (!this.#svg.parentNode) this.element.prepend(this.#svg);
     this.#placeGrip(scene.grip);
+    // Where somebody listens, the browser has to ask before it scrolls.
+    this.element.onwheel = scene.startRolling ? this.#roll : null;
   }
 
   #placeGrip(box: Box | undefined): void {
@@ -109,6 +115,7 @@ export class Chart {
     if (event.button !== 0) return;
     if (!this.#isFollowing) this.#follow();
     this.#tapped = undefined;
+    this.#rolling.end();
     this.element.setPointerCapture(event.pointerId);
     this.#gestures.press(this.#locate(event));
   }
@@ -144,8 +151,17 @@ export class Chart {
     if (target) this.#handlers.tap?.(target);
   }
 
-  #startDrag(from: Position, to: Position): Drag | undefined {
-    const drag = this.#scene?.startDrag?.(from, to);
+  readonly #roll = (event: WheelEvent): void => {
+    const { deltaX, deltaY, ctrlKey } = event;
+    const { touchAction } = getComputedStyle(this.element);
+    const isUpright = Math.abs(deltaY) > Math.abs(deltaX);
+    // With Ctrl it zooms the page. Where a finger would move that, so does a wheel.
+    if (ctrlKey || touchAction === "manipulation") return;
+    if (isUpright && touchAction.includes("pan-y")) return;
+    if (this.#rolling.move({ x: -deltaX, y: -deltaY })) event.preventDefault();
+  };
+
+  #hold(drag: SceneDrag | undefined): Drag | undefined {
     return (
       drag && {
         move: (at) => this.#show(drag.move(at)),

@@ -39,6 +39,8 @@ export interface Scene {
   find(at: Position): Target | undefined;
   /** Takes up a drag that has come from one place to the other; none if it means nothing there. */
   startDrag?(from: Position, to: Position): SceneDrag | undefined;
+  /** The same for two fingers on a trackpad, or a wheel, which begin by so much. */
+  readonly startRolling?: ((by: Position) => SceneDrag | undefined) | undefined;
   /** Where a finger drags something even if it may scroll the page elsewhere. */
   readonly grip?: Box | undefined;
 }

@@ -5,7 +5,7 @@ import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts"
 import { type Box, outlineOf, type Shape } from "../shapes.ts";
 import type { MainAxis, MemberView } from "./axes/mainAxis.ts";
 import type { PlotInput } from "./draft.ts";
-import { startDrag } from "./drags.ts";
+import { startDrag, startRolling } from "./drags.ts";
 import { drawPlot, type Places, placePoints } from "./draw.ts";
 import { findTarget } from "./find.ts";
 import { type Layout, layOut } from "./layout.ts";
@@ -26,6 +26,7 @@ export class PlotScene implements Scene {
   readonly grip: Box | undefined;
   /** The members that show, where not all of them fit. */
   readonly window: MainAxis["window"];
+  readonly startRolling: Scene["startRolling"];
   #layout: Layout | undefined;
   #places: Places | undefined;
 
@@ -37,6 +38,7 @@ export class PlotScene implements Scene {
     this.shapes = given.scale ? [...shapes, ...drawScale(input, given.scale)] : shapes;
     this.grip = placeGrip(layout);
     this.window = layout.main.window;
+    this.startRolling = this.window && ((by) => startRolling(this, by));
   }
 
   /**

@@ -7,7 +7,7 @@ import { isOnScrollbar } from "./marks/scrollbar.ts";
 import { mainScaling, type Scaling, valueScaling } from "./place.ts";
 
 /** The bar leads the window; the plot itself follows the finger, against the list's direction. */
-function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDrag {
+function dragWindow(scene: PlotScene, from: Position, isPlot: boolean) {
   const { plot, isInverted, main, mainOptions } = scene.layout;
   const window = main.window ?? { min: 0, max: 0, count: 1 };
   const span = window.max - window.min;
@@ -21,8 +21,8 @@ function dragWindow(scene: PlotScene, from: Position, isPlot: boolean): SceneDra
   const firstAt = (to: Position) =>
     window.min + (isInverted ? to.y - from.y : to.x - from.x) * perPixel;
   return {
-    move: (to) => show(firstAt(to), { min: window.min, max: window.max }),
-    end: (at) => ({ scene: show(Math.round(firstAt(at))) }),
+    move: (to: Position) => show(firstAt(to), { min: window.min, max: window.max }),
+    end: (at: Position) => ({ scene: show(Math.round(firstAt(at))) }),
     cancel: () => show(window.min),
   };
 }
@@ -107,4 +107,12 @@ export function startDrag(scene: PlotScene, from: Position, to: Position): Scene
   return main.window && options.chart?.panning !== false
     ? dragWindow(scene, from, true)
     : undefined;
+}
+
+/** Moves the members along their axis. Where they end, the page may go on. */
+export function startRolling(scene: PlotScene, by: Position): SceneDrag | undefined {
+  const isUpright = Math.abs(by.y) > Math.abs(by.x);
+  if (isUpright !== scene.layout.isInverted) return undefined;
+  const drag = dragWindow(scene, { x: 0, y: 0 }, true);
+  return drag.move(by).window?.min === scene.window?.min ? undefined : drag;
 }
