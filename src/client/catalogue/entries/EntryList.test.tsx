@@ -222,6 +222,24 @@ test("the release of a long press opens nothing, the next tap does", async () =>
   await expect.poll(() => onOpen.mock.calls.length).toBe(1);
 });
 
+test("a frame all around shows which dashboard has the keyboard", async () => {
+  const { screen } = await show({ entries: entries.slice(3, 5) });
+  const tile = screen.getByRole("button").first();
+  const readTop = async () => {
+    const base64 = await page.screenshot({ element: tile, save: false });
+    const picture = new Image();
+    picture.src = `data:image/png;base64,${base64}`;
+    await picture.decode();
+    const context = document.createElement("canvas").getContext("2d");
+    context?.drawImage(picture, -picture.width / 2, 0);
+    return context?.getImageData(0, 1, 1, 1).data.join();
+  };
+  const before = await readTop();
+  await hand.press("Tab");
+  await expect.element(tile).toHaveFocus();
+  expect(await readTop()).not.toBe(before);
+});
+
 test("names that are too long for their tiles can still be told apart", async () => {
   const long = "Development of Sales in Belgium, Luxembourg and the Netherlands, 202";
   const named = entries.slice(3, 5).map((entry, index) => ({ ...entry, name: long + index }));
