@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand, tapLater } from "../../../../tests/hand.ts";
 import { ignoreEarlierTaps, ignoreRelease, ignoreStrayTaps } from "./taps.ts";
@@ -264,4 +264,22 @@ test("a tap on the words beside a box ticks it, whatever comes elsewhere meanwhi
   for (let count = 0; count < 2; count += 1) await new Promise(requestAnimationFrame);
   await finger.lift();
   await expect.poll(() => page.getByRole("checkbox").element()).toHaveProperty("checked", true);
+});
+
+test("a click that would mark the words beside a box ticks it all the same", async () => {
+  const [one, other] = ["Lille", "Lyon"].map((name) => (
+    <label key={name} className="own" style={{ display: "block" }}>
+      {name} <input type="checkbox" />
+    </label>
+  ));
+  await render([one, other]);
+  await userEvent.click(page.getByText("Lille"), { position: { x: 2, y: 10 } });
+  await userEvent.click(page.getByText("Lyon"), {
+    modifiers: ["Shift"],
+    position: { x: 15, y: 10 },
+  });
+  const boxes = page.getByRole("checkbox").elements();
+  await expect
+    .poll(() => boxes.map((box) => (box as HTMLInputElement).checked))
+    .toEqual([true, true]);
 });
