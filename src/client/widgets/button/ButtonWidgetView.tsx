@@ -42,6 +42,7 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
                 src={imageAddress(host.baseUrl, iconFile)}
                 style={sizeOfIcon(properties)}
                 alt=""
+                draggable={false}
               />
             )}
             {label.trim() && (

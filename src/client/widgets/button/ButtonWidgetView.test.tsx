@@ -1,0 +1,22 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { loadTexts } from "../../../shared/text/texts.ts";
+import { sampleHost } from "../sampleHost.ts";
+import { Widget } from "../Widget.ts";
+import { ButtonWidgetView } from "./ButtonWidgetView.tsx";
+
+test("a mouse that moves a little while it clicks on the icon presses the button", async () => {
+  const host = sampleHost(await loadTexts("english"), {}, { baseUrl: "/server" });
+  const properties = { iconFile: "leave.svg", iconWidth: 40, iconHeight: 40 };
+  const widget = new Widget({ id: 7, type: "button", title: "Leave", properties });
+  const { container } = await render(<ButtonWidgetView widget={widget} host={host} />);
+  const onClick = vi.fn();
+  container.addEventListener("click", onClick);
+  const icon = page.elementLocator(container.querySelector("img") ?? container);
+  await userEvent.dragAndDrop(icon, icon, {
+    sourcePosition: { x: 2, y: 8 },
+    targetPosition: { x: 12, y: 8 },
+  });
+  expect(onClick).toHaveBeenCalledOnce();
+});
