@@ -242,6 +242,8 @@ test.each<[string, (device: FakeDevice) => unknown]>([
   await goBack(device);
   await expect.poll(() => app.home.help.topic).toBeUndefined();
   expect(app.pages.shown).toBe("dashboardView");
+  // Nor does the help's own first page load behind it.
+  await expect.poll(() => document.querySelector(".help-site")).toBeNull();
 });
 
 test("help that did not come on a bad line says so, and can be asked for again", async () => {

@@ -14,7 +14,7 @@ export class Help {
   readonly #app: App;
   /** The topic that lies over the page until the user closes it. */
   topic: number | undefined;
-  /** Nothing is loaded before somebody wants help. */
+  /** The site's own first page is not loaded before somebody wants help. */
   wasOpened = false;
 
   constructor(app: App) {
@@ -44,10 +44,7 @@ export class Help {
     const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;
     if (!isUnexplored) return;
     // Whoever embeds the client may want no help to open by itself.
-    if (!Reflect.get(globalThis, "disableHelpAutoLaunch")) {
-      this.topic = TOPICS[area];
-      this.wasOpened = true;
-    }
+    if (!Reflect.get(globalThis, "disableHelpAutoLaunch")) this.topic = TOPICS[area];
     await store.keep({ unexploredAreas: { ...areas, [area]: false } });
   }
 

@@ -16,7 +16,8 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { address, topic, wasOpened } = app.home.help;
   const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
   useKeptPlace(topic !== undefined);
-  const site = wasOpened && <HelpSite key={address} app={app} address={address} />;
+  const isWanted = wasOpened || topic !== undefined;
+  const site = isWanted && <HelpSite key={address} app={app} address={address} />;
   if (topic === undefined) {
     return (
       <Page
