@@ -12,6 +12,7 @@ export type Pulse = "alive" | "unknown" | "silent";
 interface Check {
   readonly instanceId: string;
   attempts: number;
+  pauseMs: number;
   pulse: Promise<Pulse>;
 }
 
@@ -26,16 +27,18 @@ export class KeepAlive {
 
   /**
    * Asks until the server answers, four times at most unless told otherwise. Checks of the same session
-   * that meet share their answer; what is said of the one before tells nothing of a new one.
+   * that meet share their answer; what is said of the one before tells nothing of a new one. Where nobody
+   * waits for it, a pause after each question leaves a busy server, or a phone between two networks, time.
    */
-  async checkHeartbeat(attempts = ATTEMPTS): Promise<Pulse> {
+  async checkHeartbeat(attempts = ATTEMPTS, pauseMs = 0): Promise<Pulse> {
     const { instanceId } = this.#connection;
     if (this.#running?.instanceId === instanceId) {
       // A single question may still hang on the line that was lost. Whoever taps then wants more than that.
       this.#running.attempts = Math.max(this.#running.attempts, attempts);
+      this.#running.pauseMs = Math.min(this.#running.pauseMs, pauseMs);
       return this.#running.pulse;
     }
-    const running: Check = { instanceId, attempts, pulse: Promise.resolve("silent") };
+    const running: Check = { instanceId, attempts, pauseMs, pulse: Promise.resolve("silent") };
     running.pulse = this.#ask(running);
     this.#running = running;
     const pulse = await running.pulse;
@@ -51,6 +54,8 @@ export class KeepAlive {
   async #ask(check: Check): Promise<Pulse> {
     let pulse: Pulse = "silent";
     for (let attempt = 0; attempt < check.attempts && pulse === "silent"; attempt++) {
+      const { pauseMs } = check;
+      if (attempt > 0 && pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, pauseMs));
       pulse = await this.#askOnce(check.instanceId);
     }
     return pulse;

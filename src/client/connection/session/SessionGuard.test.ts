@@ -13,6 +13,9 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+/** When a server that says nothing is given up, and the user asked how to go on. */
+const UNTIL_ASKED_MS = 33_000;
+
 async function start() {
   const started = await startClient();
   await vi.advanceTimersByTimeAsync(0);
@@ -247,7 +250,7 @@ test.each([
   if (isDark) server.goDark();
   else server.expireSessions();
   server.changeDataSet(0, { styleSettings: { loginFederationSupport: "federatedonly" } });
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   server.goLight();
   await choose(entrance.messages, "login");
   const { admission, refusal } = client.login;
@@ -269,7 +272,7 @@ test("a request that learns late of a lost session doesn't renew the next one", 
 test("a dark server is asked four times, then the user; with its return all goes on", async () => {
   const { count, entrance, server } = await start();
   server.goDark();
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   expect(count("keepAlive")).toBe(4);
   const buttons = entrance.messages.box?.buttons.map(({ text }) => text);
   expect(buttons).toEqual(["Reconnect", "Login", "Switch to Offline Mode"]);
@@ -280,6 +283,20 @@ test("a dark server is asked four times, then the user; with its return all goes
   expect(entrance.session.isLoggedIn).toBe(true);
   expect(entrance.viewport.active).toBe("home");
   expect(count("authentication/login")).toBe(0);
+});
+
+test("a moment without an answer costs nothing that is under way", async () => {
+  const { ask, entrance, server } = await start();
+  await vi.advanceTimersByTimeAsync(29_000);
+  server.delay("user", 10_000, 1);
+  const change = ask();
+  await vi.advanceTimersByTimeAsync(500);
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(1000);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await change).toMatchObject({ ok: true });
+  expect(entrance.messages.box).toBeUndefined();
 });
 
 test("a server that is away for long is asked less and less, and found soon when it is back", async () => {
@@ -432,7 +449,7 @@ test("a single sign-on is renewed over a slow line, and after a look back at the
   expect(entrance.session.isLoggedIn).toBe(true);
 
   server.goDark();
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   server.goLight();
   server.expireSessions();
   server.delay("keepAlive", 6000);
@@ -490,7 +507,7 @@ test("what is unfinished stays open when the session has ended before the line i
   const current = await beginComment(app);
   server.expireSessions();
   server.goDark();
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   server.goLight();
   await vi.advanceTimersByTimeAsync(10_000);
@@ -630,7 +647,7 @@ test("the question about a lost connection stays until it is answered or out of 
   const { client, entrance, server } = await start();
   const { messages } = entrance;
   server.goDark();
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   expect(messages.box?.isFirm).toBe(true);
   void messages.alert("", "Something else");
   expect(messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);

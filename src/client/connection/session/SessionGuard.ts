@@ -29,6 +29,9 @@ interface GuardParts {
   readonly viewport: Viewport;
 }
 
+/** Between two questions for the session that no user waits for. */
+const PAUSE_MS = 1000;
+
 /** How the line to the server stands, and the session at its end. */
 type Line =
   /** Nothing is known to be wrong. */
@@ -108,19 +111,19 @@ export class SessionGuard {
     this.events.on("retry", this.#tryAgain, signal);
     const timers = [
       setInterval(this.#retry, RETRY_INTERVAL_MS),
-      setInterval(() => void this.check(), KEEP_ALIVE_INTERVAL_MS),
+      setInterval(() => void this.check(PAUSE_MS), KEEP_ALIVE_INTERVAL_MS),
     ];
     signal?.addEventListener("abort", () => timers.forEach(clearInterval), { once: true });
   }
 
   /** Looks after the session, or after the one that was lost and that the user may come back to. */
-  async check(): Promise<void> {
+  async check(pauseMs = 0): Promise<void> {
     const { session, viewport } = this.#parts;
     const isAwaited = session.visit !== undefined && viewport.active === "home";
     if (this.#isSuspended || !(session.isLoggedIn || isAwaited)) return;
     if (typeof this.#line === "object") return this.#line.done;
     this.#retries.note();
-    const pulse = await this.#feelPulse(this.#line === "silent" ? 1 : undefined);
+    const pulse = await this.#feelPulse(this.#line === "silent" ? 1 : undefined, pauseMs);
     // Who works offline is neither asked nor signed in by this.
     const isAway = viewport.isOfflineMode && !session.isLoggedIn;
     if (pulse === "alive" || !isAway) await this.#follow(pulse);
@@ -184,11 +187,11 @@ export class SessionGuard {
   };
 
   /** Asks the server for the session. Gives nothing if meanwhile that is nobody's any more. */
-  async #feelPulse(attempts?: number): Promise<Pulse | undefined> {
+  async #feelPulse(attempts?: number, pauseMs?: number): Promise<Pulse | undefined> {
     const { connection, session, viewport } = this.#parts;
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
-    const pulse = await this.#keepAlive.checkHeartbeat(attempts);
+    const pulse = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
     if (instanceId !== connection.instanceId || this.#isSuspended) return undefined;
     // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
     // server said before brings nobody back.
