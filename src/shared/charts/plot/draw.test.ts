@@ -446,9 +446,14 @@ describe("stacks", () => {
       [1, nothing, 1],
       [4, null, 4],
     ];
-    const { layout } = draw({ series: all.map((data) => ({ type, stacking, data })) });
+    const dataLabels = { enabled: true };
+    // Here, zeros have figures, too.
+    const yAxis = [{ min: 0, autoMin: false }];
+    const series = all.map((data) => ({ type, stacking, data, dataLabels }));
+    const { layout } = draw({ yAxis, series });
     const [first] = layout.series;
     expect(first?.stack?.to ?? first?.ys).toEqual(expected);
+    expect(layout.values[0]?.max).toBeGreaterThan(0);
   });
 
   test.each([

@@ -122,8 +122,9 @@ export function readLabels(
     return [{ series, index, options, text, font, width, height, isOnFloor }];
   };
   return series.data.flatMap((point, index) => {
+    // Without a place, as where all shares are of zero, there is none for a label, either.
+    if (Number.isNaN(series.ys[index]) && series.type.stacking !== "steps") return [];
     const y = valueAt(series, index);
-    if (Number.isNaN(y) && series.type.stacking !== "steps") return [];
     const own = isPointRecord(point) ? point : undefined;
     return recordsOf(own?.dataLabels, ofSeries)
       .filter(({ enabled, filter }) => enabled && passes(filter, { y, ...own }))
