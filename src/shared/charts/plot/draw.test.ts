@@ -377,28 +377,30 @@ test.each(["column", "bar"])("each %s stands on zero, also where lines need not"
   expect(below && above && below.top === bottom(above)).toBe(true);
 });
 
-test.each([false, true])(
-  "lines next to each other keep their words apart, lying: %s",
-  (inverted) => {
-    const plotLines = [
-      { value: 102, label: { text: "Last year" } },
-      { value: 100, label: { text: "Target" } },
-    ];
-    for (const lines of [plotLines, plotLines.toReversed()]) {
-      const scene = draw({
-        chart: { inverted },
-        yAxis: [{ plotLines: lines }],
-        series: [{ type: "column", data: [110] }],
-      });
-      const [one = Number.NaN, other = Number.NaN] = plotLines.map(
-        ({ label }) => textsOf(scene).find(({ text }) => text === label.text)?.y,
-      );
-      expect(Math.abs(other - one)).toBeGreaterThan(11);
-      // The upper line has its words over it, the lower one below.
-      if (!inverted) expect(one).toBeLessThan(other);
-    }
-  },
-);
+test.each([
+  [100, false],
+  [0, false],
+  [100, true],
+])("lines next to each other keep their words apart, from %d on, lying: %s", (value, inverted) => {
+  const plotLines = [
+    { value: value + 2, label: { text: "Last year" } },
+    { value, label: { text: "Target" } },
+  ];
+  for (const lines of [plotLines, plotLines.toReversed()]) {
+    const scene = draw({
+      chart: { inverted },
+      yAxis: [{ plotLines: lines }],
+      series: [{ type: "column", data: [110] }],
+    });
+    const [one = Number.NaN, other = Number.NaN] = plotLines.map(
+      ({ label }) => textsOf(scene).find(({ text }) => text === label.text)?.y,
+    );
+    expect(Math.abs(other - one)).toBeGreaterThan(11);
+    // The upper line has its words over it, the lower one below, but never on names.
+    if (!inverted) expect(one).toBeLessThan(other);
+    expect(Math.max(one, other)).toBeLessThanOrEqual(bottom(scene.layout.plot));
+  }
+});
 
 describe("stacks", () => {
   const stacked = (stacking: string, data: number[][], axis = {}) =>

@@ -141,23 +141,30 @@ function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | und
     : box;
 }
 
-/** Of lines next to each other, the lower one has its words below it. */
-function keepApart({ measure }: Layout, labels: readonly Words[]): Words[] {
+/** Moves words that would cover others, by so many pixels at a time. */
+function moveApart({ measure }: Layout, labels: readonly Words[], step: number): Words[] {
   const placed: Box[] = [];
+  return labels.map((label) => {
+    const { anchor, font, texts } = label;
+    const [text] = texts;
+    if (!text || text.rotation) return label;
+    const width = measure(text.text, font);
+    const left = text.x - { start: 0, middle: width / 2, end: width }[anchor];
+    const box = { left, top: text.y - font.size, width, height: font.size };
+    while (placed.some((other) => overlap(other, box))) box.top += step;
+    placed.push(box);
+    return { ...label, texts: [{ ...text, y: box.top + font.size }] };
+  });
+}
+
+/** Of lines next to each other, the lower one has its words below it, unless names stand there. */
+function keepApart(layout: Layout, labels: readonly Words[]): Words[] {
   const heightOf = ({ texts }: Words) => texts[0]?.y ?? 0;
-  return labels
-    .toSorted((one, other) => heightOf(one) - heightOf(other))
-    .map((label) => {
-      const { anchor, font, texts } = label;
-      const [text] = texts;
-      if (!text || text.rotation) return label;
-      const width = measure(text.text, font);
-      const left = text.x - { start: 0, middle: width / 2, end: width }[anchor];
-      const box = { left, top: text.y - font.size, width, height: font.size };
-      while (placed.some((other) => overlap(other, box))) box.top += LINE_LABEL_PX;
-      placed.push(box);
-      return { ...label, texts: [{ ...text, y: box.top + font.size }] };
-    });
+  const sorted = labels.toSorted((one, other) => heightOf(one) - heightOf(other));
+  const moved = moveApart(layout, sorted, LINE_LABEL_PX);
+  return moved.some((label) => heightOf(label) > bottom(layout.plot))
+    ? moveApart(layout, sorted.toReversed(), -LINE_LABEL_PX)
+    : moved;
 }
 
 /** The words of all bands and lines, over everything that is drawn. */
