@@ -613,29 +613,32 @@ describe("data labels", () => {
     [200, false, 1],
     [600, false, -1],
     [600, true, -1],
-  ])("hide no marker beyond a column: %d px, lying: %s, sign %d", (width, inverted, sign) => {
+  ])("hide no marker at a column: %d px, lying: %s, sign %d", (width, inverted, sign) => {
     const numbers = [40, 41, 42, 43, 44, 45];
     const toPoint = (y: number) => ({ y: sign * y, description: "40.5K" });
     const dataLabels = { enabled: true, overflow: "none" };
     const marker = { enabled: true, radius: 4 };
     const plan = numbers.map((y, index) => toPoint(y + 2 * index));
+    const lastYear = numbers.map((y, index) => toPoint(y - index));
     const { labels, series } = draw(
       {
         chart: { inverted },
         series: [
           { type: "column", data: numbers.map(toPoint), dataLabels },
           { type: "line", lineWidth: 0, marker, data: plan },
+          { type: "line", lineWidth: 0, marker, data: lastYear },
         ],
       },
       { width },
     );
     expect(labels).toHaveLength(numbers.length);
-    const markers = series.find(({ series: { index } }) => index === 1);
-    const hidden = numbers.filter((_, index) => {
-      const [along = 0, across = 0] = [markers?.along[index], markers?.across[index]];
-      const [x, y] = inverted ? [across, along] : [along, across];
-      return labels.some(({ box }) => contains(box, x, y));
-    });
+    const markers = series.filter(({ series: { type } }) => !type.hasColumns);
+    const hidden = markers.flatMap(({ along, across }) =>
+      along.filter((main, index) => {
+        const [x, y] = inverted ? [across[index] ?? 0, main] : [main, across[index] ?? 0];
+        return labels.some(({ box }) => contains(box, x, y));
+      }),
+    );
     expect(hidden).toEqual([]);
   });
 

@@ -176,19 +176,21 @@ function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boole
   return { ...anchor, top, height: end - top };
 }
 
-/** In the column, as beyond it the label would hide a marker: the plan that was just missed. */
-function placeBefore(
-  marker: Box,
+/** Further into the column, as the label would hide a marker: the plan that was just missed. */
+function placeClear(
+  markers: readonly Box[],
   layout: Layout,
   label: PointLabel,
   anchor: Anchor,
+  usual: PlacedLabel,
 ): PlacedLabel | undefined {
+  const marker = markers.find((one) => overlap(one, usual.box));
+  if (!marker) return usual;
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
   const rest = restOf(anchor, marker, isBelow, layout.isInverted);
-  const lying = placeInEnd(layout, label, rest);
-  if (lying || layout.isInverted) return lying;
-  const upright = placeUpright(layout, label, rest);
-  return upright?.isInside ? upright : undefined;
+  const upright = layout.isInverted ? undefined : placeUpright(layout, label, rest);
+  const next = placeInEnd(layout, label, rest) ?? upright;
+  return next?.isInside ? placeClear(markers, layout, label, rest, next) : undefined;
 }
 
 /** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
@@ -218,9 +220,8 @@ export function placeLabels(
     if (!anchor) return [];
     const place = crowded.has(label.series) ? placeUpright : placeLabel;
     const usual = place(layout, label, anchor);
-    if (!usual || usual.isInside || !slots.has(label.series)) return usual ?? [];
-    const hidden = markers.find((marker) => overlap(marker, usual.box));
-    return (hidden && placeBefore(hidden, layout, label, anchor)) ?? usual;
+    if (!usual || label.series.stack || !slots.has(label.series)) return usual ?? [];
+    return placeClear(markers, layout, label, anchor, usual) ?? usual;
   });
   const free = placed.filter(({ label }) => label.options.allowOverlap);
   const others = placed.filter(({ label }) => !label.options.allowOverlap);
