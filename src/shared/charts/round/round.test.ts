@@ -227,6 +227,22 @@ describe("the parts of a whole", () => {
     }
   });
 
+  test.each(["", "Tea", "Garden Furniture"])("make room for their figures, named %o", (name) => {
+    const data = [3, 2, 1].map((y) => ({ name, y, dataLabelString: `€${y},234,567` }));
+    const dataLabels = { enabled: true, nameLabelsEnabled: true };
+    const figuresIn = (width: number) => {
+      const scene = draw(pie(data, { dataLabels }), { width, height: 100 });
+      const size = Array.from({ length: 100 }, (_, y) => hit(scene, width / 2, y)).filter(
+        (slice) => slice !== undefined,
+      ).length;
+      const count = boxesOf(scene).filter(({ text }) => text.includes("€")).length;
+      // It is no smaller than usual for the sake of figures that have no room anyway.
+      if (count === 0) expect(size).toBeGreaterThan(50);
+      return count;
+    };
+    expect([160, 200, 230, 260].map(figuresIn)).toEqual([0, 3, 3, 3]);
+  });
+
   test("have labels beside them, to which no line leads across others", () => {
     const data = Array.from({ length: 150 }, (_, index) => ({
       y: 1 / (index + 1),

@@ -14,10 +14,11 @@ const PULLED_PX = 10;
 const EDGE_PX = 3;
 /** From the rim to the words. */
 const LABEL_DISTANCE_PX = 16;
+const LEAST_WORDS_PX = 40;
 /** Words leave the pie at least this share of the chart. */
 const LEAST_SHARE = 0.52;
 
-/** Of such a pie, what is left where whole values need more room. */
+/** Of such a pie, what is left where whole values need more room. With less, they are left out. */
 const LEAST_FOR_VALUES = 0.6;
 
 /** Of the largest possible pie, what is large enough for the sake of labels in one line. */
@@ -48,15 +49,16 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
   const centre = { x: width / 2, y: height / 2 };
   if (widest === 0) return { ...centre, radius: Math.max(largest, 0) };
   const highest = largest - lineHeight(font) / 2;
-  const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - Math.max(words, 40);
+  const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - words;
   // Where names and values in one line would leave too little, the values stand below.
   const names = parts.map(({ name }) => measure(name, font));
-  const inOneLine = besides(widest + 1);
-  const wanted = inOneLine > highest * ENOUGH_SHARE ? inOneLine : besides(Math.max(...names));
-  const usual = (Math.min(width, height) / 2) * LEAST_SHARE;
-  const longest = Math.max(...parts.map(({ value }) => measure(value, font)));
-  const least = Math.min(usual, Math.max(besides(longest + 1), usual * LEAST_FOR_VALUES));
-  return { ...centre, radius: Math.max(Math.min(highest, Math.max(wanted, least)), 0) };
+  const inOneLine = besides(Math.max(widest + 1, LEAST_WORDS_PX));
+  const wanted =
+    inOneLine > highest * ENOUGH_SHARE ? inOneLine : besides(Math.max(...names, LEAST_WORDS_PX));
+  const least = (Math.min(width, height) / 2) * LEAST_SHARE;
+  const withValues = besides(Math.max(...parts.map(({ value }) => measure(value, font))) + 1);
+  const most = withValues >= least * LEAST_FOR_VALUES ? Math.min(highest, withValues) : highest;
+  return { ...centre, radius: Math.max(Math.min(most, Math.max(wanted, least)), 0) };
 }
 
 /** Moves labels of one side apart, from the top down and back up from the bottom. */
