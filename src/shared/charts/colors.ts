@@ -25,12 +25,15 @@ export const defaultColors = [
 const BLACK = "#000000";
 const WHITE = "#FFFFFF";
 const LEAST_CONTRAST = 4.5;
+const LEAST_CONTRAST_OF_SHAPES = 1.3;
 
 export interface Rgb {
   readonly red: number;
   readonly green: number;
   readonly blue: number;
 }
+
+const PAPER: Rgb = { red: 255, green: 255, blue: 255 };
 
 /** The basic names of the web. */
 const named = new Map([
@@ -99,8 +102,13 @@ export function contrastOf(one: Rgb, other: Rgb): number {
 /** Black or white, for text on the colour: white looks calmer, wherever it can be read. */
 export function getContrast(color: string): string {
   const rgb = readColor(color);
-  const white = { red: 255, green: 255, blue: 255 };
-  return rgb && contrastOf(rgb, white) >= LEAST_CONTRAST ? WHITE : BLACK;
+  return rgb && contrastOf(rgb, PAPER) >= LEAST_CONTRAST ? WHITE : BLACK;
+}
+
+/** Whether a shape in this colour could hardly be made out on paper. */
+export function isPale(color: string): boolean {
+  const rgb = readColor(color);
+  return rgb !== undefined && contrastOf(rgb, PAPER) < LEAST_CONTRAST_OF_SHAPES;
 }
 
 /** The wanted colour of a text, or one that can be read on what lies behind it. */

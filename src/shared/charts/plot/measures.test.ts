@@ -104,6 +104,22 @@ describe("points on two measures", () => {
   });
 });
 
+test("points can be seen on paper, whatever their colour stands for", () => {
+  const stops = [
+    [0, "#ff0000"],
+    [0.5, "#ffffff"],
+    [1, "#00ff00"],
+  ] as const;
+  const data = [0, 5, 10].map((y) => ({ x: y, y, colorValue: y }));
+  const { shapes } = draw("scatter", data, { colorAxis: { stops } });
+  const points = shapes.filter((shape) => shape.kind === "path" && typeof shape.fill === "string");
+  expect(points).toMatchObject([
+    { fill: "#ff0000", stroke: "#ffffff" },
+    { fill: "#ffffff", stroke: expect.not.stringMatching("#ffffff") },
+    { fill: "#00ff00", stroke: "#ffffff" },
+  ]);
+});
+
 describe("blocks", () => {
   const blocks = [
     { xmin: 0, xmax: 10, ymin: 0, ymax: 5, colorValue: 7 },

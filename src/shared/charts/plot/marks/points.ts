@@ -1,4 +1,5 @@
-import { solid } from "../../colors.ts";
+import { isPale, solid } from "../../colors.ts";
+import { look } from "../../look.ts";
 import { type Shape, writePixel } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
 import { pointColor, type Series } from "../series.ts";
@@ -29,7 +30,7 @@ function outlineOf(symbol: string, radius: number) {
 /** Points that no line joins. Those of one colour share paths. */
 export function drawPoints(placed: PlacedSeries): Shape[] {
   const { series, along, across, isInverted } = placed;
-  const { symbol = "circle", lineColor = "#ffffff" } = series.options.marker ?? {};
+  const { symbol = "circle", lineColor } = series.options.marker ?? {};
   const radius = pointRadius(series);
   const outline = outlineOf(symbol, radius);
   const starts = new Map<string, string[]>();
@@ -43,11 +44,12 @@ export function drawPoints(placed: PlacedSeries): Shape[] {
     if (alike) alike.push(start);
     else starts.set(color, [start]);
   }
-  const rim = radius >= LEAST_WITH_RIM ? { stroke: lineColor, strokeWidth: 1 } : {};
-  return Array.from(starts).flatMap(([fill, all]) =>
-    Array.from({ length: Math.ceil(all.length / MOST_IN_PATH) }, (_, part): Shape => {
+  return Array.from(starts).flatMap(([fill, all]) => {
+    const stroke = lineColor ?? (isPale(fill) ? look.axisLine : look.surface);
+    const rim = radius >= LEAST_WITH_RIM ? { stroke, strokeWidth: 1 } : {};
+    return Array.from({ length: Math.ceil(all.length / MOST_IN_PATH) }, (_, part): Shape => {
       const some = all.slice(part * MOST_IN_PATH, (part + 1) * MOST_IN_PATH);
       return { kind: "path", d: some.join(outline.rest) + outline.rest, fill, ...rim };
-    }),
-  );
+    });
+  });
 }
