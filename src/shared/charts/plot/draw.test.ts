@@ -643,6 +643,21 @@ describe("data labels", () => {
   });
 
   test.each([
+    [false, 1],
+    [false, -1],
+    [true, 1],
+    [true, -1],
+  ])("stand at a column and at its plan, lying: %s, sign %d", (inverted, sign) => {
+    const marker = { enabled: true, radius: 4 };
+    const dataLabels = { enabled: true };
+    const series = [
+      { type: "column", data: [40 * sign], dataLabels },
+      { type: "line", lineWidth: 0, marker, data: [42 * sign], dataLabels },
+    ];
+    expect(draw({ chart: { inverted }, series }).labels).toHaveLength(2);
+  });
+
+  test.each([
     ["#FFFFFF", "rgba(0, 0, 0, .5)"],
     ["#000000", "rgba(255, 255, 255, .5)"],
   ])("in %s stand on %s", (color, fill) => {

@@ -3,7 +3,7 @@ import type { DataLabelFilter, DataLabelOptions, ValueAxisOptions } from "../opt
 import { isPointRecord } from "../options.ts";
 import { fillTemplate, formatValue } from "../template.ts";
 import { type Font, fontOf, type MeasureText } from "../text.ts";
-import type { Series } from "./series.ts";
+import { type Series, standsOnZero } from "./series.ts";
 
 /** The text that stands at a point, before it has its place. */
 export interface PointLabel {
@@ -53,6 +53,12 @@ function passes(
   if (!filter) return true;
   const compare = comparisons.get(filter.operator);
   return compare?.(point[filter.property] as Comparable, filter.value as Comparable) ?? false;
+}
+
+/** Away from zero, as the point reaches out from it. Markers without a line do as the columns beside them. */
+export function standsBelow({ series, index, isOnFloor }: PointLabel): boolean {
+  const isFromZero = standsOnZero(series) || series.options.lineWidth === 0;
+  return (series.ys[index] ?? 0) < 0 && !isOnFloor && isFromZero;
 }
 
 type Given = DataLabelOptions | readonly DataLabelOptions[] | undefined;

@@ -1,6 +1,6 @@
 import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
-import type { PointLabel } from "../labels.ts";
+import { type PointLabel, standsBelow } from "../labels.ts";
 import { type ColumnSlot, columnSlots, crowdedSeries, fitsUpright } from "../marks/column.ts";
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
@@ -63,11 +63,11 @@ function dataOf(series: Series): Range | undefined {
 
 /** What stands beyond the end of its column, or over its point. */
 function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | undefined): Need[] {
-  const { series, index, options, width, height, isOnFloor } = label;
+  const { series, index, options, width, height } = label;
   if (series.stack || series.type.labels === "beside" || options.inside) return [];
   const value = series.ys[index] ?? 0;
   const extent = (isLying || upright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
-  const isBelow = value < 0 && !isOnFloor && standsOnZero(series);
+  const isBelow = standsBelow(label);
   const isInside = upright && fitsUpright(label, upright.width);
   return [{ value, extent, isBelow, ...(isInside && { inner: extent + LABEL_DISTANCE }) }];
 }

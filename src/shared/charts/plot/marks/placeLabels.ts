@@ -1,9 +1,9 @@
 import { hideOverlappingLabels } from "../../overlap.ts";
 import { type Box, bottom, overlap, right } from "../../shapes.ts";
 import { turnedSize } from "../axes/labelsBelow.ts";
-import type { PointLabel } from "../labels.ts";
+import { type PointLabel, standsBelow } from "../labels.ts";
 import type { Layout } from "../layout.ts";
-import { type Series, standsOnZero } from "../series.ts";
+import type { Series } from "../series.ts";
 import { type ColumnSlot, crowdedSeries, fitsUpright } from "./column.ts";
 import { placeBeside } from "./labelsBeside.ts";
 
@@ -34,8 +34,7 @@ export function centreOf({ left, top, width, height }: Box): readonly [number, n
 /** Beyond the end of the anchor that points away from zero. */
 function outside(label: PointLabel, anchor: Anchor, isInverted: boolean): Box {
   const [x, y] = centreOf(anchor);
-  const value = label.series.ys[label.index] ?? 0;
-  const isBelow = value < 0 && !label.isOnFloor && standsOnZero(label.series);
+  const isBelow = standsBelow(label);
   if (isInverted) {
     const middle = label.width / 2 + DISTANCE;
     const at = isBelow ? anchor.left - middle : anchor.left + anchor.width + middle;
