@@ -458,6 +458,13 @@ describe("stacks", () => {
     expect(layout.values[0]?.max).toBeGreaterThan(0);
   });
 
+  test.each(["line", "area", "column"])("of nothing but zeros lie at zero: %s", (type) => {
+    const data = [0, 0];
+    const { layout, series } = draw({ series: [{ type, stacking: "percent", data }] });
+    expect(layout.values[0]?.texts).toEqual(["0%"]);
+    expect(series[0]?.across.some(Number.isNaN)).toBe(false);
+  });
+
   test.each([
     ["normal", [10, 30, 20]],
     ["percent", [25, 75, 100]],

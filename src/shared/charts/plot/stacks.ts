@@ -45,8 +45,10 @@ function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number
 }
 
 /** Each from zero: nobody would see that a line stands on another. */
-function shareOut(members: readonly Series[]): Series[] {
+function shareOut(members: readonly Series[]): readonly Series[] {
   const sums = totals(members);
+  // Without any value, the zeros are all that there is to see.
+  if (![...sums.values()].some(Boolean)) return members;
   return members.map((series) => ({ ...series, ys: sharesOf(series, sums), values: series.ys }));
 }
 
