@@ -65,6 +65,11 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     this.#dropUnused();
   }
 
+  /** Shows what it does in a view of another size. */
+  resize(view: View): void {
+    if (this.#table) this.show(this.#table, view);
+  }
+
   /**
    * Follows a step of scrolling. Other columns, or a leap to other rows, are a change to every row:
    * those out of sight then wait for the next step, or for the end of the movement.

@@ -30,6 +30,8 @@ export interface ScrolledGrid<Name extends string> {
 
 /** After the last step, a scroll movement is taken to be over. */
 const REST_MS = 100;
+/** Each side of the largest sheet that people print on, which is A3. */
+const SHEET_PX = 1600;
 const START: Position = { scrollLeft: 0, scrollTop: 0 };
 
 /**
@@ -71,7 +73,11 @@ export class CellScroller<
     const observer = new ResizeObserver(this.#measure);
     observer.observe(element);
     element.addEventListener("scroll", this.#onScroll, { passive: true });
+    addEventListener("beforeprint", this.#fillSheet);
+    addEventListener("afterprint", this.#leaveSheet);
     return () => {
+      removeEventListener("beforeprint", this.#fillSheet);
+      removeEventListener("afterprint", this.#leaveSheet);
       observer.disconnect();
       clearTimeout(this.#restTimer);
       element.removeEventListener("scroll", this.#onScroll);
@@ -87,6 +93,22 @@ export class CellScroller<
     this.size = { width, height };
     this.#isResized = true;
     this.#grid.resize(this.size);
+  };
+
+  /** Paper may have room for more than the screen. What isn't drawn would seem to have no figures. */
+  readonly #fillSheet = (): void => {
+    const views = this.#makeViews();
+    for (const [name, pane] of this.#panes) {
+      pane.resize({ ...views[name], width: SHEET_PX, height: SHEET_PX });
+    }
+    // It tells what the edge of the screen cuts in two.
+    this.element?.style.removeProperty("-webkit-mask-image");
+  };
+
+  readonly #leaveSheet = (): void => {
+    const views = this.#makeViews();
+    for (const [name, pane] of this.#panes) pane.resize(views[name]);
+    this.look();
   };
 
   /** Draws what the grid holds now. Panes without a content are gone. */
