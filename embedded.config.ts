@@ -13,6 +13,7 @@ export const SHARED_PROPERTIES = new Set([
   "--seen-height",
   "--columns-width",
   "--header-text-room",
+  "--left-width",
   "--height-above",
   "--embedded-grid-color",
 ]);

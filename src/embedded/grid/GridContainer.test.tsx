@@ -116,6 +116,28 @@ test("headers, names and totals stay in view, and headers are as high as their t
   expect(measure()).toEqual(before);
 });
 
+test("the dates over several columns stay in view as long as one of these does", async () => {
+  const { headerMap } = makeSwapGrid().columns;
+  const dates = "1 Jan 2026 - 20 Dec 2026";
+  const children = ["sales", "m0", "m1", "m2"].map((id) => ({ id }));
+  const others = ["m3", "m4", "m5", "m6", "m7", "m8", "m9"].map((id) => ({ id }));
+  await show(
+    {},
+    {
+      columns: {
+        headerMap: { ...headerMap, year: { text: dates } },
+        headerTrees: [{ id: "member" }, { id: "year", children }, ...others],
+      },
+    },
+  );
+  const label = page.getByText(dates);
+  await expect.element(label).toBeVisible();
+  document.querySelector(".widgetgrid-scroller")?.scrollTo(120, 0);
+  const startOf = () => label.element().getBoundingClientRect().left;
+  await expect.poll(startOf).toBeGreaterThan(boxOf("[data-header-id=member]")?.right ?? Infinity);
+  await expect.poll(() => boxOf("[data-header-id=sales]")?.left).toBeLessThan(startOf());
+});
+
 test("the name of a sorted column stands in line with the others", async () => {
   await show({}, { sortInfo: { field: "m0", direction: "DESC" } });
   await expect.element(page.getByText("m0▼")).toBeVisible();

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { memo, useEffect, useRef, useState } from "react";
+import { type CSSProperties, memo, useEffect, useRef, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -26,6 +26,10 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
   }, [pointer]);
   const { bands } = grid.columns;
   const { sort } = grid;
+  const style: CSSProperties & Record<`--${string}`, string> = {
+    height: sum(heights) + 1,
+    "--left-width": `${bands.left.width}px`,
+  };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick.
     // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus as a whole.
@@ -33,7 +37,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
       ref={row}
       className="widgetgrid-header"
       role="row"
-      style={{ height: sum(heights) + 1 }}
+      style={style}
       onPointerMove={pointer.move}
       onPointerUp={pointer.end}
       onPointerCancel={pointer.cancel}
