@@ -1,13 +1,8 @@
 import type { DataGridLayout } from "./layout.ts";
-import { CELL_PADDING } from "./sizes.ts";
-
-/** The most pixels over which a figure fades out. */
-const FADE_PX = 28;
 
 /**
  * Half a figure reads as another one. So what a finger has scrolled sideways comes to rest with a
- * whole column behind the names, and a figure that the other edge cuts in two fades out there. The
- * browser's own snapping would also move grids whose columns change.
+ * whole column behind the names. The browser's own snapping would also move grids whose columns change.
  */
 export class ColumnRest {
   readonly #readLayout: () => DataGridLayout;
@@ -40,9 +35,7 @@ export class ColumnRest {
   /** The grid has stopped. A finger that holds it may still go on. */
   settle(): void {
     const scroller = this.#scroller;
-    if (!scroller) return;
-    fadeCut(scroller, this.#readLayout());
-    if (this.#isHeld) return;
+    if (!scroller || this.#isHeld) return;
     const isMoved = this.#start !== undefined && this.#start !== scroller.scrollLeft;
     this.#start = undefined;
     const left = isMoved ? findRest(scroller, this.#readLayout()) : undefined;
@@ -62,16 +55,4 @@ function findRest(
   if (!cut || isAtEnd || cut.width > clientWidth - stuckWidth) return undefined;
   const isPast = at - cut.left > cut.width / 2;
   return scrollLeft - at + cut.left + (isPast ? cut.width : 0);
-}
-
-function fadeCut(scroller: HTMLElement, { main, leadWidth }: DataGridLayout): void {
-  const { scrollLeft, clientWidth, offsetWidth, style } = scroller;
-  const edge = scrollLeft + clientWidth - leadWidth;
-  const isCut = ({ left, width }: (typeof main.columns)[number]) =>
-    left < edge && edge < left + width - CELL_PADDING;
-  const seen = edge - (main.columns.find(isCut)?.left ?? edge);
-  const scrollbar = offsetWidth - clientWidth;
-  const fade = `#000 ${scrollbar}px, transparent 0, #000 ${scrollbar + Math.min(seen, FADE_PX)}px`;
-  // The oldest browsers know it by this name alone.
-  style.webkitMaskImage = seen > 0 ? `linear-gradient(to left, ${fade})` : "";
 }

@@ -6,6 +6,7 @@ import {
   type ScrolledGrid,
 } from "../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../shared/grid-cells/CellTable.ts";
+import { fadeCut } from "../../shared/grid-cells/fadeCut.ts";
 import { ColumnRest } from "./ColumnRest.ts";
 import { describeCell, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
@@ -181,8 +182,18 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }
 
   onRest(): void {
+    const { headerHeight, leadWidth, main, rowHeaders, stuckWidth } = this.#grid.layout;
+    const { element, position, size } = this.cells;
+    if (element) {
+      fadeCut(element, {
+        columns: main.columns,
+        offset: position.scrollLeft - (leadWidth - stuckWidth),
+        start: stuckWidth,
+        end: size.width,
+        top: headerHeight,
+      });
+    }
     this.#rest.settle();
-    const { rowHeaders } = this.#grid.layout;
     const headers = [...(this.rowHeaders.current?.children ?? [])];
     const join = (name: PaneName, lead: PaneName) =>
       this.cells.order.tell(this.cells.pane(name), (row) => [

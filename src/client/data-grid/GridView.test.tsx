@@ -140,7 +140,7 @@ test.each([
   expect(right).toBeGreaterThan(last.right);
 });
 
-test("a figure that the edge cuts in two fades out there, and no other does", async () => {
+test("a figure that an edge cuts in two fades out there, and no other does", async () => {
   const grid = new PlainGrid([{ member: "Ghent", hostcode: "1", sales: "12,345,678,901" }]);
   const place = (width: number) => (
     <div style={{ width, height: 400 }}>
@@ -149,14 +149,18 @@ test("a figure that the edge cuts in two fades out there, and no other does", as
   );
   const { rerender } = await render(place(120));
   const scroller = page.getByRole("grid").element();
-  const fade = () => getComputedStyle(scroller).maskImage;
-  await expect.poll(fade).toContain("gradient");
+  const fades = () => {
+    const stops = getComputedStyle(scroller).maskImage.match(/[\d.]+(?=px)/g) ?? [];
+    const [start = 0, , full = 0, dim = 0, end = 0] = stops.map(Number);
+    return { left: start < full, right: dim < end };
+  };
+  await expect.poll(fades).toEqual({ left: false, right: true });
   scroller.scrollLeft = scroller.scrollWidth;
-  await expect.poll(fade).toBe("none");
+  await expect.poll(fades).toEqual({ left: true, right: false });
   scroller.scrollLeft = 0;
-  await expect.poll(fade).toContain("gradient");
+  await expect.poll(fades).toEqual({ left: false, right: true });
   await rerender(place(380));
-  await expect.poll(fade).toBe("none");
+  await expect.poll(fades).toEqual({ left: false, right: false });
 });
 
 test("figures have room also for who needs more space between letters", async () => {

@@ -138,6 +138,17 @@ test("the dates over several columns stay in view as long as one of these does",
   await expect.poll(() => boxOf("[data-header-id=sales]")?.left).toBeLessThan(startOf());
 });
 
+test("a figure of which only the end shows beside the names fades out there", async () => {
+  await show();
+  await expect.element(page.getByText("1,234").first()).toBeVisible();
+  const scroller = document.querySelector(".widgetgrid-scroller") as HTMLElement;
+  const names = boxOf("[data-header-id=member]")?.width ?? Number.NaN;
+  scroller.scrollTo(30, 0);
+  const fade = () => getComputedStyle(scroller).maskImage;
+  await expect.poll(fade).toContain(`rgb(0, 0, 0) ${names}px, rgba(0, 0, 0, 0) 0px`);
+  await expect.poll(fade).toContain(`rgb(0, 0, 0) ${names + 28}px`);
+});
+
 test("the name of a sorted column stands in line with the others", async () => {
   await show({}, { sortInfo: { field: "m0", direction: "DESC" } });
   await expect.element(page.getByText("m0▼")).toBeVisible();

@@ -101,8 +101,8 @@ export class CellScroller<
     for (const [name, pane] of this.#panes) {
       pane.resize({ ...views[name], width: SHEET_PX, height: SHEET_PX });
     }
-    // It tells what the edge of the screen cuts in two.
-    this.element?.style.removeProperty("-webkit-mask-image");
+    // It tells what the edges of the screen cut in two.
+    this.element?.style.removeProperty("-webkit-mask");
   };
 
   readonly #leaveSheet = (): void => {

@@ -5,6 +5,7 @@ import {
   type ScrolledGrid,
 } from "../../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
+import { fadeCut } from "../../../shared/grid-cells/fadeCut.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 import { describeTotalsCell, describeWidgetCell } from "../cells/describeWidgetCell.ts";
@@ -224,6 +225,17 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     }
     const header = this.#find(".widgetgrid-header");
     if (header) this.#putHeadersInOrder(header, hasSpans);
+    const { element, position, size } = this.cells;
+    const { left, middle, right } = this.#grid.columns.bands;
+    if (element) {
+      fadeCut(element, {
+        columns: middle.columns,
+        offset: position.scrollLeft,
+        start: left.width,
+        end: size.width - right.width,
+        top: this.#shown.headerHeight,
+      });
+    }
   }
 
   #putHeadersInOrder(header: Element, hasSpans: boolean): void {
