@@ -97,6 +97,32 @@ test("who signs in sees that something comes", async () => {
   expect(await page.locator(".client-starting").count()).toBe(0);
 });
 
+test("the same dots stand from the start of the page to the dashboard that was open", async () => {
+  const page = await openPage();
+  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await handOn(page).tap(page.getByRole("button", { name: "Sales Overview" }));
+  await page.getByRole("heading", { name: "Sales Overview" }).waitFor();
+  await page.addInitScript(() => {
+    const seen = new Set<string>();
+    Reflect.set(globalThis, "seenDots", seen);
+    const look = () => {
+      const dots = document.querySelectorAll("#appLoadingIndicator > i, .loading-dot");
+      const places = [...dots]
+        .filter((dot) => dot.checkVisibility({ opacityProperty: true }))
+        .map((dot) => Math.round(dot.getBoundingClientRect().x));
+      if (document.querySelector(".path-title")) return;
+      if (document.readyState !== "loading") seen.add(places.join());
+      requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  });
+  await page.reload();
+  await page.getByRole("heading", { name: "Sales Overview" }).waitFor();
+  const seen = await page.evaluate(() => [...Reflect.get(globalThis, "seenDots")]);
+  expect(seen).toEqual([expect.stringMatching(/^\d+,\d+,\d+$/)]);
+});
+
 test("the styles of what lies behind the sign-in overrule those of the first page", async () => {
   const page = await openPage();
   await signIn(page);

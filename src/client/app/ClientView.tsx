@@ -50,23 +50,27 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   if (client.login.admission.isRefused) {
     return <p className="login-refused">{texts.ROOT_ACCESS_FORBIDDEN}</p>;
   }
-  const isHomeReady = app !== undefined && AppView !== undefined;
+  const isPageShown = AppView !== undefined && app !== undefined && app.home.shownTab !== "dummy";
+  const isStarting = viewport.active !== "login" && !isPageShown;
   return (
     <TextsProvider texts={texts}>
       <ServerStyles css={server.theme.css} theme={user.theme} />
-      {/* Who signs in elsewhere meanwhile may take longer than any server. */}
-      {viewport.active !== "login" && !isHomeReady && !mask.isBlocking && (
-        <Starting hasFailed={client.lacksPart} reload={client.entrance.device.page.reload} />
-      )}
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
       {app && AppView && (
         <div className="client-home" hidden={viewport.active !== "home"}>
           <AppView key={client.appNumber} app={app} />
         </div>
       )}
+      {isStarting && (
+        <Starting
+          hasFailed={client.lacksPart}
+          isMasked={mask.isBlocking}
+          reload={client.entrance.device.page.reload}
+        />
+      )}
       <MessageBox messages={messages} />
       <Toast messages={messages} />
-      <LoadMaskView mask={mask} />
+      <LoadMaskView mask={mask} isPageLoading={isStarting} />
     </TextsProvider>
   );
 });
@@ -74,24 +78,28 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
 /** As long as the first page waits before it offers to try again. */
 const PATIENCE_MS = 15_000;
 
-type StartingProps = { hasFailed: boolean; reload: () => void };
+type StartingProps = { hasFailed: boolean; isMasked: boolean; reload: () => void };
 
-function Starting({ hasFailed, reload }: StartingProps) {
+/** The same dots from the page's own ones to the first page, whatever is waited for one after the other. */
+function Starting({ hasFailed, isMasked, reload }: StartingProps) {
   const texts = useTexts();
   const [isLate, setLate] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   useEffect(() => {
+    // Who signs in elsewhere meanwhile may take longer than any server.
+    if (isMasked) return setLate(false);
     const timer = setTimeout(setLate, PATIENCE_MS, true);
     return () => clearTimeout(timer);
-  }, []);
+  }, [isMasked]);
+  const isStuck = (hasFailed || isLate) && !isMasked && !isLeaving;
   const tryAgain = () => {
     setLeaving(true);
     reload();
   };
   return (
     <div className="client-starting">
-      {(isLeaving || !hasFailed) && <LoadingDots />}
-      {(hasFailed || isLate) && !isLeaving && (
+      {!(hasFailed && isStuck) && <LoadingDots />}
+      {isStuck && (
         <p role="alert">
           {texts.APP_NOT_LOADED}
           <Button kind="primary" onPress={tryAgain}>

@@ -1,17 +1,24 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "./Button.tsx";
+import { classNames } from "./classNames.ts";
 import { Modal } from "./floating/Modal.tsx";
 import { LoadingDots } from "./LoadingDots.tsx";
 import type { LoadMask } from "./LoadMask.ts";
 import { useTexts } from "./TextsContext.tsx";
 import "./load-mask.css";
 
-export const LoadMaskView = observer(function LoadMaskView({ mask }: { mask: LoadMask }) {
+type Props = {
+  mask: LoadMask;
+  /** There is no page beneath yet, and what stands in its place tells that it comes. */
+  isPageLoading?: boolean;
+};
+
+export const LoadMaskView = observer(function LoadMaskView({ mask, isPageLoading }: Props) {
   const texts = useTexts();
   if (!mask.isBlocking) return null;
   return (
     <Modal
-      className="load-mask"
+      className={classNames("load-mask", isPageLoading && "load-mask-clear")}
       aria-label={mask.text || texts.LOADING}
       onDismiss={mask.cancel}
       staysOnTap
