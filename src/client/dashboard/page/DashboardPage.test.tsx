@@ -329,6 +329,25 @@ test("a page in a widget can't read what belongs to the client", async () => {
   app.close();
 });
 
+test("newer figures that come at once cover nothing of the old ones before", async () => {
+  const { app, current, server } = await show(
+    {},
+    dashboard({ widgets: [chart(4, { chart: {} })] }),
+  );
+  const [widget] = current.widgets;
+  server.delay("dashboard/update", 1000);
+  if (widget) current.outdate(widget);
+  current.loadVisible();
+  const words = page.getByText(app.texts.FIGURES_OUT_OF_DATE);
+  await expect.element(words).toBeInTheDocument();
+  const note = words.element().parentElement as HTMLElement;
+  const strengthAfter = (ms: number) => {
+    for (const animation of note.getAnimations()) animation.currentTime = ms;
+    return getComputedStyle(note).opacity;
+  };
+  expect([strengthAfter(300), strengthAfter(1000)]).toEqual(["0", "1"]);
+});
+
 test.each([
   ["figures", { chart: {} }],
   ["a message", { message: "No figures" }],
