@@ -140,7 +140,7 @@ export class App {
 
   readonly #onShown = (page: PageName): void => {
     if (page !== "dashboardView") return;
-    this.catalogue.own.isOutdated = true;
+    this.catalogue.own.noteOpened(this.dashboards.current?.description.id);
     void this.home.help.visit("dashboard");
   };
 

@@ -40,6 +40,21 @@ test("the first dashboard that a newcomer opens shows at once when he or she com
   await expect.poll(() => app.home.topDashboards.entries).toHaveLength(1);
 });
 
+test("who comes home from a recent dashboard finds it first, and nothing moves after that", async () => {
+  const { app } = await startFilled();
+  const { own: mine } = app.catalogue;
+  const orders = new Set<string>();
+  const last = mine.recent.findLast(({ lastAccessed }) => lastAccessed > 0);
+  if (last) app.catalogue.open(last, 0);
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  onTestFinished(autorun(() => orders.add(mine.recent.map(({ name }) => name).join())));
+  const isLoaded = new Promise<void>((resolve) => mine.events.on("loaded", resolve));
+  app.routes.go("home");
+  await isLoaded;
+  expect(mine.recent[0]?.id).toBe(last?.id);
+  expect(orders.size).toBe(1);
+});
+
 test("a dashboard that was opened while the list was on its way is there at the next visit", async () => {
   const { app, server } = await startFilled();
   const { own: mine } = app.catalogue;

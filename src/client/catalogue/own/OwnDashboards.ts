@@ -40,6 +40,17 @@ export class OwnDashboards {
     return this.entries.toSorted((one, other) => other.lastAccessed - one.lastAccessed);
   }
 
+  /** Who comes back finds it in its place among the recent ones, and not only once the server has listed them. */
+  noteOpened(openedId: string | undefined): void {
+    this.isOutdated = true;
+    const newest = this.recent[0]?.lastAccessed;
+    // Some servers list them without a time.
+    if (!newest) return;
+    this.entries = this.entries.map((entry) =>
+      entry.id === openedId ? { ...entry, lastAccessed: newest + 1 } : entry,
+    );
+  }
+
   /** Asks the server. At the first sign-in a lost session is no matter for the user. */
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
