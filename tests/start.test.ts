@@ -1,5 +1,5 @@
 import type { Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
 import { holdBack } from "./holdBack.ts";
@@ -121,6 +121,24 @@ test("the same dots stand from the start of the page to the dashboard that was o
   await page.getByRole("heading", { name: "Sales Overview" }).waitFor();
   const seen = await page.evaluate(() => [...Reflect.get(globalThis, "seenDots")]);
   expect(seen).toEqual([expect.stringMatching(/^\d+,\d+,\d+$/)]);
+});
+
+test("what a server has made dark begins dark, long before its styles have come", async () => {
+  const page = await openPage();
+  const handle = (name: string) => `${built.address}server/__test/${name}`;
+  onTestFinished(async () => void (await page.request.post(handle("reset"))));
+  const data = { index: 0, styleSettings: { cssPath: "themes/midnight.css" } };
+  await page.request.post(handle("changeDataSet"), { data });
+  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+  const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
+  const ground = await page.locator("html").evaluate(groundOf);
+  const release = await holdBack(page, "**/assets/start-*");
+  await page.reload({ waitUntil: "commit" });
+  await expect.poll(() => page.getByRole("progressbar").evaluate(groundOf)).toBe(ground);
+  expect(ground).not.toBe("rgb(244, 246, 246)");
+  release();
 });
 
 test("the styles of what lies behind the sign-in overrule those of the first page", async () => {

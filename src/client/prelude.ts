@@ -3,6 +3,8 @@
  * understand all of it.
  */
 
+import { ownPath } from "./device/ownPath.ts";
+
 /** After this time, somebody may be at work here already. */
 const RENEWAL_TIMEOUT_MS = 2000;
 
@@ -12,6 +14,7 @@ const REPAIR_TIMEOUT_MS = 10_000;
 let repairing: Promise<void> | undefined;
 
 const place = document.getElementById("client");
+colourStart();
 place?.querySelector("a")?.addEventListener("click", async (event) => {
   // The link alone would forget the place within the client.
   event.preventDefault();
@@ -37,6 +40,15 @@ else {
     ask("managed-settings.json", { cache: "no-store" }, 1),
     renew(),
   ]).then(([settings]) => settings);
+}
+
+/** The colours of a server come late, and a dark page is not to begin with a bright one. */
+function colourStart(): void {
+  try {
+    document.documentElement.style.cssText = localStorage.getItem(`${ownPath()}startColours`) ?? "";
+  } catch {
+    // A browser that keeps nothing for this page begins in the client's own colours.
+  }
 }
 
 /**

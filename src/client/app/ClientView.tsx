@@ -7,10 +7,11 @@ import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
 import { TextsProvider, useTexts } from "../../shared/ui/TextsContext.tsx";
 import { Toast } from "../../shared/ui/Toast.tsx";
+import { keepText } from "../device/keepText.ts";
 import { LoginView } from "../login/LoginView.tsx";
 import type { App } from "./App.ts";
 import type { Client } from "./Client.ts";
-import { applyServerStyles } from "./serverColours.ts";
+import { applyServerStyles, describeStart } from "./serverColours.ts";
 import "../../shared/ui/design.css";
 import "./client.css";
 
@@ -24,7 +25,7 @@ export async function loadAppView() {
 const HEAD_START_MS = 300;
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
-  const { language, mask, messages, server, texts, user, viewport } = client.entrance;
+  const { device, language, mask, messages, server, texts, user, viewport } = client.entrance;
   const { app } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
@@ -47,14 +48,20 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
     document.documentElement.lang = languageTags[language];
   }, [language]);
 
+  const isPageShown = AppView !== undefined && app !== undefined && app.home.shownTab !== "dummy";
+  const isStarting = viewport.active !== "login" && !isPageShown;
+  const { css } = server.theme;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours follow from them.
+  useEffect(() => {
+    if (!isStarting) keepText(device.texts, "startColours", describeStart());
+  }, [device, isStarting, css, user.theme]);
+
   if (client.login.admission.isRefused) {
     return <p className="login-refused">{texts.ROOT_ACCESS_FORBIDDEN}</p>;
   }
-  const isPageShown = AppView !== undefined && app !== undefined && app.home.shownTab !== "dummy";
-  const isStarting = viewport.active !== "login" && !isPageShown;
   return (
     <TextsProvider texts={texts}>
-      <ServerStyles css={server.theme.css} theme={user.theme} />
+      <ServerStyles css={css} theme={user.theme} />
       {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
       {app && AppView && (
         <div className="client-home" hidden={viewport.active !== "home"}>

@@ -39,6 +39,13 @@ export function applyServerStyles(css: string): () => void {
   };
 }
 
+/** In which colours the page begins the next time, before the server's styles have come. */
+export function describeStart(): string {
+  const design = getComputedStyle(document.documentElement);
+  const accent = design.getPropertyValue("--color-accent");
+  return `--start-ground: ${design.backgroundColor}; --start-accent: ${accent}`;
+}
+
 /** Phones draw the bars around the page in its colour. */
 function colourBrowser(): void {
   const { backgroundColor } = getComputedStyle(document.documentElement);
