@@ -49,7 +49,7 @@ export class Entrance {
     const http = new HttpClient((request) => device.fetch(request), new Sleep(device.life));
     const { address } = device.page;
     this.connection = new Connection(http, texts, this.mask, this.messages, address);
-    const theme = new ServerTheme(http, address);
+    const theme = new ServerTheme(http, address, device.texts);
     const help = new HelpSite(this.connection, device.app.mobileHelpUrl);
     this.server = new Server(this.connection, this.store, this.features, theme, help);
     this.credentials = new CredentialStore(device.secrets);

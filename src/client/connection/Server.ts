@@ -166,6 +166,8 @@ export class Server {
     this.#wantedDataSet = dataSetName;
     this.dataSets = [];
     this.status = "asking";
+    // The data set will most likely look as it did last time.
+    if (this.entry.cssPath) void this.theme.apply(this.entry.cssPath);
     await this.#ask();
   }
 

@@ -1,4 +1,8 @@
 import { expect, test } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { startClient } from "../../../tests/startClient.ts";
+import { Client } from "../app/Client.ts";
+import { FakeDevice } from "../device/FakeDevice.ts";
 import { HttpClient } from "./HttpClient.ts";
 import { ServerTheme } from "./ServerTheme.ts";
 
@@ -16,7 +20,17 @@ test.each([
   ["<html><style>h1 {} * { color: red }</style>", ""],
 ])("in a server's sheet, %s leads where the server means it", async (given, expected = given) => {
   const http = new HttpClient(async () => new Response(given));
-  const theme = new ServerTheme(http, "https://client.test/");
+  const theme = new ServerTheme(http, "https://client.test/", new FakeDevice(fetch).texts);
   await theme.apply(THEME);
   expect(theme.css).toBe(expected);
+});
+
+test("who opens the client again has the colours of last time until the server answers", async () => {
+  const { client, device, end } = await startClient({ dataSet: DATA_SET.themed });
+  const { css } = client.entrance.server.theme;
+  expect(css).toContain("primary-section");
+  end();
+  const next = await Client.open(new FakeDevice(() => new Promise(() => {}), device));
+  void next.start();
+  await expect.poll(() => next.entrance.server.theme.css).toBe(css);
 });

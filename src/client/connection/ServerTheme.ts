@@ -1,8 +1,11 @@
 import { within } from "../../shared/core/inTime.ts";
 import { isPage } from "../../shared/core/isPage.ts";
+import { parseJson, toObject } from "../../shared/core/json.ts";
 import { Latest } from "../../shared/core/Latest.ts";
 import { toUrl } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import type { TextStorage } from "../../shared/core/Shelf.ts";
+import { keepText } from "../device/keepText.ts";
 import type { HttpClient } from "./HttpClient.ts";
 
 declare global {
@@ -15,19 +18,23 @@ const THEME_TIMEOUT_MS = 10_000;
 const PATIENCE_MS = 4000;
 /** The look of a branded build, seen from the client's page. */
 const BRANDING = "resources/css/branding";
+/** Under this name, the device keeps the sheet that has come last, and its address. */
+const SHEET = "serverStyles";
 
 /** The style sheet by which a server, or a branded build, recolours the client. */
 export class ServerTheme {
   readonly #http: HttpClient;
   readonly #branding: string;
+  readonly #texts: TextStorage;
   readonly #loading = new Latest();
   /** Where the style sheet in force came from. */
   #address: string | undefined;
   /** Stands in the page as long as it isn't empty. */
   css = "";
 
-  constructor(http: HttpClient, pageAddress: string) {
+  constructor(http: HttpClient, pageAddress: string, texts: TextStorage) {
     this.#http = http;
+    this.#texts = texts;
     this.#branding = new URL(BRANDING, pageAddress).href;
     observeFields(this);
   }
@@ -43,17 +50,22 @@ export class ServerTheme {
     const signal = this.#loading.next();
     if (address !== undefined && address === this.#address) return;
     this.#address = undefined;
-    this.css = "";
+    // As it was last time until it has come, or the page would change its colours under its user.
+    const kept = toObject(parseJson(this.#texts.getItem(SHEET) ?? ""));
+    this.css = address !== undefined && kept.address === address ? String(kept.css) : "";
     if (address === undefined) return;
     const answer = await this.#http.send({
       address,
       timeoutMs: THEME_TIMEOUT_MS,
       signals: [signal],
     });
+    if (signal.aborted || answer.status === 0) return;
     // The styles of an error page would be in force, too.
-    if (signal.aborted || !answer.isOk || isPage(answer.text)) return;
+    const isSheet = answer.isOk && !isPage(answer.text);
+    this.css = isSheet ? completeAddresses(answer.text, address) : "";
+    if (!isSheet) return;
     this.#address = address;
-    this.css = completeAddresses(answer.text, address);
+    keepText(this.#texts, SHEET, JSON.stringify({ address, css: this.css }));
   }
 }
 
