@@ -410,9 +410,12 @@ export class Dashboard implements LayoutHost {
     void this.#catchUp.catchUp();
   }
 
-  /** Whoever looks at a copy may have no server to ask for another dashboard. */
+  /**
+   * Whoever looks at a copy may have no server to ask for another dashboard. Else they stay while the
+   * line is gone, as all around them would move.
+   */
   get canOpenLinks(): boolean {
-    return this.#app.session.isLoggedIn;
+    return !this.isOffline || this.#app.session.isLoggedIn;
   }
 
   openLink({ url, dashboardId }: DashboardLink): void {

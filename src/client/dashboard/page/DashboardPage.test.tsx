@@ -189,6 +189,16 @@ test("on the low screen of a laptop a chart above links keeps room", async () =>
   expect(height).toBeGreaterThan(170);
 });
 
+test("a line that is lost moves nothing on the page", async () => {
+  const dashboardLinks = [{ title: "Stock", dashboardId: OTHER_ID }];
+  const { app } = await show({}, dashboard({ widgets: [chart(1, { chart: {}, dashboardLinks })] }));
+  const measure = () => page.getByTestId("content-1").element().getBoundingClientRect().height;
+  const before = measure();
+  app.session.logout({ isFromUser: false });
+  await settle();
+  expect(measure()).toBe(before);
+});
+
 test("a widget in a tab fills the page and goes back, and nothing around it moves", async () => {
   const { prepare } = await show({}, freeGrid());
   const inSecondTab = freeGrid().widgets?.slice(3) ?? [];
