@@ -1,7 +1,11 @@
 import { beforeEach } from "vitest";
 import { cdp, commands, type Locator } from "vitest/browser";
+import { endSwipes } from "../src/shared/ui/input/swipes.ts";
 import { Hand } from "./hands/Hand.ts";
 import type { Place } from "./hands/Reach.ts";
+
+// As both products do it, or a test could lose its first tap to a swipe of the one before.
+endSwipes("body");
 
 /** Tests run in a frame that is made smaller to fit the window. */
 function findOnScreen([x, y]: Place): Place {

@@ -5,6 +5,7 @@ import { createRoot } from "react-dom/client";
 import { log } from "../shared/core/log.ts";
 import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
 import { scrollByKeys } from "../shared/ui/input/scrollKeys.ts";
+import { endSwipes } from "../shared/ui/input/swipes.ts";
 import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
 import { markZoomedPage } from "../shared/ui/input/zoomedPage.ts";
 import { Client } from "./app/Client.ts";
@@ -18,6 +19,7 @@ const element = document.getElementById("client") ?? document.body;
 const beginning = [...element.children];
 ignoreStrayTaps("body");
 ignoreStrayKeys("body");
+endSwipes("body");
 scrollByKeys();
 markZoomedPage();
 const root = createRoot(element, {
