@@ -8,6 +8,8 @@ import { type Place, pause, type Reach } from "./Reach.ts";
 const HEED_MS = [300, 400] as const;
 const TAP_MS = [60, 120] as const;
 const HASTY_TAP_MS = 20;
+/** From one half of a double tap to the other. */
+const DOUBLE_TAP_MS = 100;
 const PATIENCE_MS = 30_000;
 const LONG_PRESS_MS = 600;
 const FINGER_RADIUS_PX = 15;
@@ -40,11 +42,14 @@ export class Hand<Thing> {
     return this.#press(thing, isPlace(thing) ? HASTY_TAP_MS : this.#between(TAP_MS));
   }
 
-  /** Twice for what means once, as many do it. */
-  async doubleTap(thing: Thing): Promise<void> {
+  /** Twice for what means once, as many do it. The second half may come down beside the first. */
+  async doubleTap(thing: Thing | Place, beside?: Place): Promise<void> {
     const place = await this.#aim(thing);
-    await this.tap(place);
-    await this.tap(place);
+    const downAt = Date.now();
+    const first = this.#press(place, HASTY_TAP_MS, downAt);
+    await pause(DOUBLE_TAP_MS);
+    const second = this.#press(beside ?? place, HASTY_TAP_MS, downAt + DOUBLE_TAP_MS);
+    await Promise.all([first, second]);
   }
 
   /** A long press, or a key that is held down and repeats. */
@@ -122,11 +127,11 @@ export class Hand<Thing> {
     await this.#deskKeyboard.paste();
   }
 
-  async #press(thing: Thing | Place, ms: number): Promise<void> {
+  async #press(thing: Thing | Place, ms: number, at?: number): Promise<void> {
     this.#isAtDesk = false;
     const place = await this.#aim(thing);
     const end = this.#near(place, TREMBLE_PX, TREMBLE_PX);
-    const downAt = Date.now();
+    const downAt = at ?? Date.now();
     // A page that is busy answers late, and the finger doesn't wait for it.
     const sent = [this.#touch("touchStart", [place], downAt)];
     await pause(ms);

@@ -67,9 +67,8 @@ function Steps({ onApply }: { onApply: () => void }) {
 test("the second half of a double tap does nothing on the card that the first has brought", async () => {
   const onApply = vi.fn();
   await render(<Steps onApply={onApply} />);
-  await hand.tap([200, 100]);
+  await hand.doubleTap([200, 100]);
   await expect.element(page.getByText("Apply")).toBeVisible();
-  await hand.tap([200, 100]);
   await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
 });
@@ -77,7 +76,8 @@ test("the second half of a double tap does nothing on the card that the first ha
 test("who goes on tapping is heard", async () => {
   const onApply = vi.fn();
   await render(<Steps onApply={onApply} />);
-  for (const _ of ["Done", "the second half", "Apply"]) await hand.tap([120, 150]);
+  await hand.doubleTap([120, 150]);
+  await hand.tap([120, 150]);
   await vi.waitFor(() => expect(onApply).toHaveBeenCalledOnce());
 });
 
@@ -104,10 +104,7 @@ test("a double tap on Back leads one step back, whoever goes on tapping another 
     </TextsProvider>,
   );
   const { x, y } = page.getByRole("button", { name: "Back" }).element().getBoundingClientRect();
-  await hand.tap([x + 10, y + 10]);
-  await expect.element(page.getByText("Level 2")).toBeVisible();
-  await hand.tap([x + 10, y + 10]);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await hand.doubleTap([x + 10, y + 10]);
   await expect.element(page.getByText("Level 2")).toBeVisible();
   await hand.tap([x + 10, y + 10]);
   await expect.element(page.getByText("Level 1")).toBeVisible();

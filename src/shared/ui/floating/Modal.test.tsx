@@ -129,6 +129,7 @@ test("the load mask keeps keys and taps away, and a message lies above it", asyn
 
   release();
   await expect.element(page.getByText("Saving")).not.toBeInTheDocument();
+  await nextFrames();
   // Elsewhere, or the browser would take both for a double tap.
   await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
@@ -244,9 +245,7 @@ test("a tap does nothing in what has come by itself since the finger came down",
 test("the second half of a double tap does nothing in what the first has opened", async () => {
   const onInside = vi.fn();
   await render(<Opener onInside={onInside} />);
-  await hand.tap([200, 600]);
-  await expect.element(page.getByRole("dialog", { name: "Layer" })).toBeVisible();
-  await hand.tap([200, 600]);
+  await hand.doubleTap([200, 600]);
   await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onInside).toHaveBeenCalledOnce());
 });
@@ -273,10 +272,7 @@ function Closer({ onBeneath }: { onBeneath: () => void }) {
 test("the second half of a double tap does nothing beneath what the first has closed", async () => {
   const onBeneath = vi.fn();
   await render(<Closer onBeneath={onBeneath} />);
-  await hand.tap([200, 600]);
-  await expect.element(page.getByRole("dialog", { name: "Layer" })).not.toBeInTheDocument();
-  await nextFrames();
-  await hand.tap([200, 600]);
+  await hand.doubleTap([200, 600]);
   await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });

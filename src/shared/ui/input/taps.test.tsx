@@ -85,10 +85,11 @@ test.each<[Change, onSame: string[], beside: string[]]>([
           <Pair change={change} onTap={onTap} />
         </div>,
       );
-      await hand.tap([190, 120]);
-      await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce());
-      await hand.tap([x, 120]);
-      await pause(100);
+      const onClick = vi.fn();
+      addEventListener("click", onClick, true);
+      await hand.doubleTap([190, 120], [x, 120]);
+      await expect.poll(() => onClick.mock.calls).toHaveLength(2);
+      removeEventListener("click", onClick, true);
       expect(onTap.mock.calls.flat()).toEqual(heard);
       await unmount();
       await endRow();
