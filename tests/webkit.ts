@@ -101,12 +101,14 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
     await ask("DELETE", `${session}/actions`);
   };
   const find = (selector: string, name = "") => {
-    let before: unknown;
+    let last: Place | null = null;
     return until(async () => {
+      const before = last;
       const place = await evaluate(findPlace, selector, name);
-      const isAtRest = place && String(place) === String(before);
-      before = place;
-      return isAtRest ? place : undefined;
+      last = place;
+      // A busy machine may draw nothing between two looks, and what has come is only about to glide in.
+      const isDrawn = place && before && place.frame > before.frame;
+      return isDrawn && place.x === before.x && place.y === before.y ? place : undefined;
     }, `${selector} ${name}`);
   };
 
@@ -120,7 +122,7 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
     goto: (url) => ask("POST", `${session}/url`, { url }),
     see: async (selector, name) => void (await find(selector, name)),
     async click(selector, name) {
-      const [x, y] = await find(selector, name);
+      const { x, y } = await find(selector, name);
       const actions = [
         { type: "pointerMove", x, y, duration: 0 },
         { type: "pointerDown", button: 0 },
@@ -144,8 +146,17 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
   };
 }
 
+interface Place {
+  readonly x: number;
+  readonly y: number;
+  /** Grows with each picture that the browser has drawn since somebody looked. */
+  readonly frame: number;
+}
+
 /** Runs in the page. Nothing has a place there while something still glides in or out. */
-function findPlace(selector: string, name: string): readonly [number, number] | null {
+function findPlace(selector: string, name: string): Place | null {
+  const frame = Number(Reflect.get(window, "drawnFrames") ?? 0);
+  requestAnimationFrame(() => Reflect.set(window, "drawnFrames", frame + 1));
   const isMoving = document.getAnimations().some(({ effect, playState, timeline }) => {
     const isEndless = effect?.getComputedTiming().endTime === Infinity;
     return playState === "running" && timeline === document.timeline && !isEndless;
@@ -160,7 +171,7 @@ function findPlace(selector: string, name: string): readonly [number, number] | 
     const isSeen = element.matches("[popover]")
       ? element.clientHeight >= element.scrollHeight
       : element.contains(document.elementFromPoint(x, y));
-    if (isSeen) return [x, y];
+    if (isSeen) return { x, y, frame };
   }
   return null;
 }
