@@ -34,3 +34,21 @@ test("who opens the client again has the colours of last time until the server a
   void next.start();
   await expect.poll(() => next.entrance.server.theme.css).toBe(css);
 });
+
+test.each([
+  [503, "a {}"],
+  [404, ""],
+])(
+  "after a %s, the colours of last time are %j, also at the next start",
+  async (status, expected) => {
+    const { texts } = new FakeDevice(fetch);
+    const begin = (answer: () => Promise<Response>) =>
+      new ServerTheme(new HttpClient(answer), "https://client.test/", texts);
+    await begin(async () => new Response("a {}")).apply(THEME);
+    const theme = begin(async () => new Response("", { status }));
+    await theme.apply(THEME);
+    const next = begin(() => new Promise(() => {}));
+    void next.apply(THEME);
+    expect([theme.css, next.css]).toEqual([expected, expected]);
+  },
+);

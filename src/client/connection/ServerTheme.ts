@@ -59,12 +59,13 @@ export class ServerTheme {
       timeoutMs: THEME_TIMEOUT_MS,
       signals: [signal],
     });
-    if (signal.aborted || answer.status === 0) return;
+    // A server that is busy says nothing of its styles.
+    if (signal.aborted || answer.status === 0 || answer.status >= 500) return;
     // The styles of an error page would be in force, too.
     const isSheet = answer.isOk && !isPage(answer.text);
     this.css = isSheet ? completeAddresses(answer.text, address) : "";
-    if (!isSheet) return;
-    this.#address = address;
+    if (isSheet) this.#address = address;
+    // One that is gone must not come back at each start, until the server has answered.
     keepText(this.#texts, SHEET, JSON.stringify({ address, css: this.css }));
   }
 }
