@@ -12,6 +12,9 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 
+/** The ground of the client's own look. */
+const BRIGHT = "rgb(244, 246, 246)";
+
 const openPage = () => built.newPage({ serviceWorkers: "block" });
 
 /** For what the page's own styles do after a while, as scripts may be what has not come. */
@@ -123,7 +126,7 @@ test("the same dots stand from the start of the page to the dashboard that was o
   expect(seen).toEqual([expect.stringMatching(/^\d+,\d+,\d+$/)]);
 });
 
-test("what a server has made dark begins dark, long before its styles have come", async () => {
+test("what a server has made dark begins dark, and goes on without it once that is over", async () => {
   const page = await openPage();
   const handle = (name: string) => `${built.address}server/__test/${name}`;
   onTestFinished(async () => void (await page.request.post(handle("reset"))));
@@ -137,8 +140,22 @@ test("what a server has made dark begins dark, long before its styles have come"
   const release = await holdBack(page, "**/assets/start-*");
   await page.reload({ waitUntil: "commit" });
   await expect.poll(() => page.getByRole("progressbar").evaluate(groundOf)).toBe(ground);
-  expect(ground).not.toBe("rgb(244, 246, 246)");
+  expect(ground).not.toBe(BRIGHT);
   release();
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+
+  await page.route("**/midnight.css", (route) => route.fulfill({ status: 404 }));
+  const releaseApp = await holdBack(page, "**/assets/AppView-*.js");
+  await page.reload({ waitUntil: "commit" });
+  const grounds = () =>
+    page.evaluate(() =>
+      ["html", ".client-starting:not(:has(p))"].map((place) => {
+        const element = document.querySelector(place);
+        return element && getComputedStyle(element).backgroundColor;
+      }),
+    );
+  await expect.poll(grounds).toEqual([BRIGHT, "rgba(0, 0, 0, 0)"]);
+  releaseApp();
 });
 
 test("the styles of what lies behind the sign-in overrule those of the first page", async () => {
