@@ -268,12 +268,17 @@ test("a tap on the words beside a box ticks it, whatever comes elsewhere meanwhi
 });
 
 test("a click that would mark the words beside a box ticks it all the same", async () => {
-  const [one, other] = ["Lille", "Lyon"].map((name) => (
-    <label key={name} className="own" style={{ display: "block" }}>
-      {name} <input type="checkbox" />
-    </label>
-  ));
-  await render([one, other]);
+  await render(
+    <div className="own">
+      <label style={{ display: "block" }}>
+        Lille <input type="checkbox" />
+      </label>
+      <input type="checkbox" id="lyon" />
+      <label htmlFor="lyon" style={{ display: "block" }}>
+        Lyon
+      </label>
+    </div>,
+  );
   await userEvent.click(page.getByText("Lille"), { position: { x: 2, y: 10 } });
   await userEvent.click(page.getByText("Lyon"), {
     modifiers: ["Shift"],

@@ -73,8 +73,8 @@ function keepFromMarking(event: Event): void {
   const { target } = event;
   const element = target instanceof Text ? target.parentElement : target;
   if (!(element instanceof Element && element.closest(ours)) || !press || isFinger(press)) return;
-  const box = element.closest("label")?.querySelector("[type=checkbox], [type=radio]");
-  if (box) event.preventDefault();
+  const control = element.closest("label")?.control;
+  if (control?.matches("[type=checkbox], [type=radio]")) event.preventDefault();
 }
 
 function begin(event: PointerEvent): void {
