@@ -1,8 +1,12 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import { ClientView } from "./ClientView.tsx";
+
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 test("a rooted device that its data set refuses shows nothing else, not even what it keeps", async () => {
   const { device, server } = await startClient();
@@ -13,4 +17,24 @@ test("a rooted device that its data set refuses shows nothing else, not even wha
   await render(<ClientView client={client} />);
   await expect.element(page.getByText(client.entrance.texts.ROOT_ACCESS_FORBIDDEN)).toBeVisible();
   expect(page.getByRole("button").elements()).toEqual([]);
+});
+
+test("who thinks about a question before the first page doesn't read that the app has not loaded", async () => {
+  const { client } = await openClient();
+  const { messages, texts, viewport } = client.entrance;
+  viewport.show("starting");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  void messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYes);
+  await render(<ClientView client={client} />);
+  const apology = page.getByText(texts.APP_NOT_LOADED);
+  const pass = async () => {
+    await vi.advanceTimersByTimeAsync(20_000);
+    for (let count = 0; count < 2; count += 1) await new Promise(requestAnimationFrame);
+  };
+  await pass();
+  expect(apology.elements()).toEqual([]);
+  messages.closeBox();
+  await pass();
+  await pass();
+  expect(apology.elements()).toHaveLength(1);
 });

@@ -71,7 +71,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
       {isStarting && (
         <Starting
           hasFailed={client.lacksPart}
-          isMasked={mask.isBlocking}
+          isHeld={mask.isBlocking || messages.box !== undefined}
           reload={client.entrance.device.page.reload}
         />
       )}
@@ -85,20 +85,20 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
 /** As long as the first page waits before it offers to try again. */
 const PATIENCE_MS = 15_000;
 
-type StartingProps = { hasFailed: boolean; isMasked: boolean; reload: () => void };
+type StartingProps = { hasFailed: boolean; isHeld: boolean; reload: () => void };
 
 /** The same dots from the page's own ones to the first page, whatever is waited for one after the other. */
-function Starting({ hasFailed, isMasked, reload }: StartingProps) {
+function Starting({ hasFailed, isHeld, reload }: StartingProps) {
   const texts = useTexts();
   const [isLate, setLate] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   useEffect(() => {
-    // Who signs in elsewhere meanwhile may take longer than any server.
-    if (isMasked) return setLate(false);
+    // Who signs in elsewhere meanwhile, or thinks about a question, may take longer than any server.
+    if (isHeld) return setLate(false);
     const timer = setTimeout(setLate, PATIENCE_MS, true);
     return () => clearTimeout(timer);
-  }, [isMasked]);
-  const isStuck = (hasFailed || isLate) && !isMasked && !isLeaving;
+  }, [isHeld]);
+  const isStuck = (hasFailed || isLate) && !isHeld && !isLeaving;
   const tryAgain = () => {
     setLeaving(true);
     reload();
