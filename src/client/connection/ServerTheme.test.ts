@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import { startClient } from "../../../tests/startClient.ts";
+import { openClient, startClient } from "../../../tests/startClient.ts";
 import { Client } from "../app/Client.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import { HttpClient } from "./HttpClient.ts";
@@ -33,6 +33,21 @@ test("who opens the client again has the colours of last time until the server a
   const next = await Client.open(new FakeDevice(() => new Promise(() => {}), device));
   void next.start();
   await expect.poll(() => next.entrance.server.theme.css).toBe(css);
+});
+
+test("a start asks only once for the colours of last time", async () => {
+  const { device, end, server } = await startClient({ dataSet: DATA_SET.themed });
+  end();
+  let count = 0;
+  const answer = async (request: Request) => {
+    if (!request.url.includes("/themes/")) return server.answer(request);
+    count += 1;
+    // It may be the largest of what comes at the start.
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return server.answer(request);
+  };
+  await openClient({ device: new FakeDevice(answer, device), server });
+  expect(count).toBe(1);
 });
 
 test.each([

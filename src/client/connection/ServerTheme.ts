@@ -27,8 +27,9 @@ export class ServerTheme {
   readonly #branding: string;
   readonly #texts: TextStorage;
   readonly #loading = new Latest();
-  /** Where the style sheet in force came from. */
+  /** Where the style sheet comes from that is in force or on its way. It is not loaded again. */
   #address: string | undefined;
+  #loaded = Promise.resolve();
   /** Stands in the page as long as it isn't empty. */
   css = "";
 
@@ -41,15 +42,14 @@ export class ServerTheme {
 
   /** Puts the theme at this address in force, or none. Settles when it has come, or takes too long. */
   async apply(serverAddress: string | undefined): Promise<void> {
-    await within(PATIENCE_MS, this.#load(serverAddress));
+    const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
+    if (address === undefined || address !== this.#address) this.#loaded = this.#load(address);
+    await within(PATIENCE_MS, this.#loaded);
   }
 
-  /** One that is in force is not loaded again. */
-  async #load(serverAddress: string | undefined): Promise<void> {
-    const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
+  async #load(address: string | undefined): Promise<void> {
     const signal = this.#loading.next();
-    if (address !== undefined && address === this.#address) return;
-    this.#address = undefined;
+    this.#address = address;
     // As it was last time until it has come, or the page would change its colours under its user.
     const kept = toObject(parseJson(this.#texts.getItem(SHEET) ?? ""));
     this.css = address !== undefined && kept.address === address ? String(kept.css) : "";
@@ -59,12 +59,13 @@ export class ServerTheme {
       timeoutMs: THEME_TIMEOUT_MS,
       signals: [signal],
     });
-    // A server that is busy says nothing of its styles.
-    if (signal.aborted || answer.status === 0 || answer.status >= 500) return;
+    if (signal.aborted) return;
     // The styles of an error page would be in force, too.
     const isSheet = answer.isOk && !isPage(answer.text);
+    if (!isSheet) this.#address = undefined;
+    // A server that is busy says nothing of its styles.
+    if (answer.status === 0 || answer.status >= 500) return;
     this.css = isSheet ? completeAddresses(answer.text, address) : "";
-    if (isSheet) this.#address = address;
     // One that is gone must not come back at each start, until the server has answered.
     keepText(this.#texts, SHEET, JSON.stringify({ address, css: this.css }));
   }
