@@ -136,3 +136,8 @@ test("state runs without a page: no .ts file loads a view or a style sheet", () 
   const isView = (file: string) => /\.(tsx|css)$/.test(file);
   expect(loads.filter(({ from, to }) => !isView(from) && isView(to)).map(show)).toEqual([]);
 });
+
+test("plain scripts of pages load nothing, as they are served alone while developing", () => {
+  const scripts = ["client/prelude.ts", "client/device/signedIn.ts"];
+  expect(scripts.flatMap(loadsOf).map(show)).toEqual([]);
+});

@@ -1,9 +1,7 @@
 /*
  * Runs before the client, as soon as the page has come. Browsers that can't run the client must
- * understand all of it.
+ * understand all of it. It imports nothing, as plain scripts can't while developing.
  */
-
-import { ownPath } from "./device/ownPath.ts";
 
 /** After this time, somebody may be at work here already. */
 const RENEWAL_TIMEOUT_MS = 2000;
@@ -45,7 +43,10 @@ else {
 /** The colours of a server come late, and a dark page is not to begin with a bright one. */
 function colourStart(): void {
   try {
-    document.documentElement.style.cssText = localStorage.getItem(`${ownPath()}startColours`) ?? "";
+    // The client names what it keeps after its path (`ownPath`).
+    const { pathname } = new URL(".", location.href);
+    const name = `${pathname === "/" ? "" : pathname}startColours`;
+    document.documentElement.style.cssText = localStorage.getItem(name) ?? "";
   } catch {
     // A browser that keeps nothing for this page begins in the client's own colours.
   }
