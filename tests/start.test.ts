@@ -136,11 +136,12 @@ test("what a server has made dark begins dark, and goes on without it once that 
   await signIn(page);
   await page.getByRole("heading", { name: "Home" }).waitFor();
   const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
-  const ground = await page.locator("html").evaluate(groundOf);
+  const readGround = () => page.locator("html").evaluate(groundOf);
+  await expect.poll(readGround).not.toBe(BRIGHT);
+  const ground = await readGround();
   const release = await holdBack(page, "**/assets/start-*");
   await page.reload({ waitUntil: "commit" });
   await expect.poll(() => page.getByRole("progressbar").evaluate(groundOf)).toBe(ground);
-  expect(ground).not.toBe(BRIGHT);
   release();
   await page.getByRole("heading", { name: "Home" }).waitFor();
 

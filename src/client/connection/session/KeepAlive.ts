@@ -56,6 +56,8 @@ export class KeepAlive {
     for (let attempt = 0; attempt < check.attempts && pulse === "silent"; attempt++) {
       const { pauseMs } = check;
       if (attempt > 0 && pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      // Who has left meanwhile may be at another server, which is not to hear of this session.
+      if (check.instanceId !== this.#connection.instanceId) break;
       pulse = await this.#askOnce(check.instanceId);
     }
     return pulse;

@@ -299,6 +299,15 @@ test("a moment without an answer costs nothing that is under way", async () => {
   expect(entrance.messages.box).toBeUndefined();
 });
 
+test("who leaves while the server is being asked for the session ends that, too", async () => {
+  const { count, entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(30_500);
+  entrance.session.logout({ isFromUser: true });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(count("keepAlive")).toBe(1);
+});
+
 test("a server that is away for long is asked less and less, and found soon when it is back", async () => {
   const { count, entrance, server } = await start();
   server.goDark();
