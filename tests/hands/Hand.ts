@@ -46,10 +46,10 @@ export class Hand<Thing> {
   async doubleTap(thing: Thing | Place, beside?: Place): Promise<void> {
     const place = await this.#aim(thing);
     const downAt = Date.now();
-    const first = this.#press(place, HASTY_TAP_MS, downAt);
-    await pause(DOUBLE_TAP_MS);
-    const second = this.#press(beside ?? place, HASTY_TAP_MS, downAt + DOUBLE_TAP_MS);
-    await Promise.all([first, second]);
+    await this.#press(place, HASTY_TAP_MS, downAt);
+    await pause(DOUBLE_TAP_MS - HASTY_TAP_MS);
+    // However long a busy page has taken to hear of the first half, the second one was as quick.
+    await this.#press(beside ?? place, HASTY_TAP_MS, downAt + DOUBLE_TAP_MS);
   }
 
   /** A long press, or a key that is held down and repeats. */
