@@ -8,6 +8,8 @@ export const look = {
   /** What a chart lies on; it parts neighbouring colours. */
   surface: "#ffffff",
   axisLine: "#c3cbd0",
+  /** Of points that no colour stands for, or several do. */
+  neutral: "#8a969e",
   /** Around texts that lie on something else. */
   halo: "rgba(255,255,255,.85)",
   gridLine: "#e6eaec",

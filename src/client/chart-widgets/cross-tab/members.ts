@@ -1,13 +1,11 @@
 import { defaultColors } from "../../../shared/charts/colors.ts";
+import { look } from "../../../shared/charts/look.ts";
 import type { SwitchedOff } from "../../../shared/charts/scene.ts";
 import { cellColors } from "../../../shared/charts/tiles/cells.ts";
 import { type LegendEntry, legendOf } from "../legend.ts";
 import { recordOf } from "../memberInfo.ts";
 import { pointsOff } from "../switchedOff.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
-
-/** For members whose cells have several. */
-const NO_COLOR = "#8a96a0";
 
 /** A point of the chart, by the places of its series and of itself. */
 interface Place {
@@ -50,7 +48,7 @@ export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly L
     members.set(key, {
       ...first,
       // In a tree map whose colours tell the outer cells apart, it would be that of one of these.
-      color: colors && first.color !== own.color ? NO_COLOR : first.color,
+      color: colors && first.color !== own.color ? look.neutral : first.color,
       isHidden: first.isHidden && entry.isHidden,
     });
   }

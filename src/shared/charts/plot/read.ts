@@ -1,5 +1,6 @@
 import type { ColorScale } from "../colorScale.ts";
 import { defaultColors } from "../colors.ts";
+import { look } from "../look.ts";
 import { deepMergeIf } from "../merge.ts";
 import {
   type ChartOptions,
@@ -12,9 +13,6 @@ import { categoriesOf } from "./axes/categories.ts";
 import { type PlotType, type Series, toValue } from "./series.ts";
 import { steps } from "./stacks.ts";
 import { plotTypes } from "./types.ts";
-
-/** A point that the colour axis has no value for. */
-const NO_VALUE = "#8a969e";
 
 const types = new Map(
   Object.values(plotTypes).flatMap((type) => type.names.map((name) => [name, type] as const)),
@@ -60,7 +58,7 @@ function isColored({ type }: SeriesOptions, { chart }: ChartOptions): boolean {
 /** Points without a value would else seem to have the one that the colour of their series stands for. */
 function colorsOf(data: readonly PointOptions[], scale: ColorScale) {
   const colors = data.map(scale.colorOf);
-  return colors.some(Boolean) ? colors.map((color) => color ?? NO_VALUE) : colors;
+  return colors.some(Boolean) ? colors.map((color) => color ?? look.neutral) : colors;
 }
 
 /** Points that are switched off keep their place, without a value. */
