@@ -50,10 +50,13 @@ export class ServerTheme {
   async #load(address: string | undefined): Promise<void> {
     const signal = this.#loading.next();
     this.#address = address;
+    if (address === undefined) {
+      this.css = "";
+      return;
+    }
     // As it was last time until it has come, or the page would change its colours under its user.
     const kept = toObject(parseJson(this.#texts.getItem(SHEET) ?? ""));
-    this.css = address !== undefined && kept.address === address ? String(kept.css) : "";
-    if (address === undefined) return;
+    this.css = kept.address === address ? String(kept.css) : "";
     const answer = await this.#http.send({
       address,
       timeoutMs: THEME_TIMEOUT_MS,

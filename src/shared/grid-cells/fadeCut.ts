@@ -20,9 +20,7 @@ export function fadeCut(scroller: HTMLElement, part: ScrolledPart): void {
   const { columns, offset, start, end, top } = part;
   const far = offset + end - start;
   const cutAt = (edge: number) =>
-    columns.find(({ left, width }) => {
-      return left + PADDING_PX < edge && edge < left + width - PADDING_PX;
-    });
+    columns.find(({ left, width }) => left + PADDING_PX < edge && edge < left + width - PADDING_PX);
   const [first, last] = [cutAt(offset), cutAt(far)];
   const atStart = first ? Math.min(FADE_PX, first.left + first.width - offset) : 0;
   const atEnd = last ? Math.min(FADE_PX, far - last.left) : 0;

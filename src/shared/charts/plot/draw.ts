@@ -117,7 +117,8 @@ export function placePoints(layout: Layout): Places {
     const placed = bySeries.get(label.series);
     return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
   };
-  const markers = series
+  // The figures of columns keep clear of them.
+  const markers = (slots.size > 0 ? series : [])
     .filter((placed) => placed.series.options.marker?.enabled && !boxes.has(placed))
     .flatMap((placed) =>
       placed.across.flatMap((_, index) => anchorAt(layout, placed, undefined, index) ?? []),
