@@ -6,7 +6,7 @@ import type {
   MemberAxisOptions,
   ValueAxisOptions,
 } from "../options.ts";
-import { bottom, contains, right } from "../shapes.ts";
+import { type Box, bottom, contains, right } from "../shapes.ts";
 import { composePlot, type PlotScene } from "./compose.ts";
 import type { PlotInput } from "./draft.ts";
 import { drawPlot, type Plot } from "./draw.ts";
@@ -662,6 +662,29 @@ describe("data labels", () => {
       { type: "line", lineWidth: 0, marker, data: [42 * sign], dataLabels },
     ];
     expect(draw({ chart: { inverted }, series }).labels).toHaveLength(2);
+  });
+
+  test.each([false, true])("stand in the pieces of stacked areas, lying: %s", (inverted) => {
+    const series = [30, 50, 1].map((y) => ({
+      type: "area",
+      stacking: "normal",
+      data: [y, y, y],
+      dataLabels: { enabled: true },
+    }));
+    const { labels, layout } = draw({ chart: { inverted }, series });
+    const { plot, values } = layout;
+    const { min = 0, max = 1 } = values[0] ?? {};
+    const valueAt = ({ left, top, width, height }: Box) => {
+      const across = inverted
+        ? (left + width / 2 - plot.left) / plot.width
+        : (bottom(plot) - top - height / 2) / plot.height;
+      return Math.round(min + across * (max - min));
+    };
+    // The last is too low for its figures.
+    expect(labels.map(({ label, box }) => [label.text, valueAt(box)])).toEqual([
+      ...Array(3).fill(["30", 66]),
+      ...Array(3).fill(["50", 26]),
+    ]);
   });
 
   test.each([

@@ -56,6 +56,16 @@ function anchorAt(
   return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
 }
 
+/** The piece of a stacked area at one point, as wide as the label that is to stand in it. */
+function pieceAt(placed: PlacedSeries, { index, width, height }: PointLabel): Box {
+  const { along, across, bases, isInverted } = placed;
+  const [at = 0, start = 0, end = 0] = [along[index], bases?.[index], across[index]];
+  const [first, length] = [Math.min(start, end), Math.abs(end - start)];
+  return isInverted
+    ? { left: first, top: at - height / 2, width: length, height }
+    : { left: at - width / 2, top: first, width, height: length };
+}
+
 /** Whether points may lie outside of the plot: it then shows a part of them only. */
 function isPartial({ main, mainOptions, values }: Layout): boolean {
   const hasEnds = ({ min, max }: AxisOptions) => typeof (min ?? max) === "number";
@@ -115,7 +125,8 @@ export function placePoints(layout: Layout): Places {
   const bySeries = new Map(series.map((placed) => [placed.series, placed]));
   const anchorOf = (label: PointLabel) => {
     const placed = bySeries.get(label.series);
-    return placed && anchorAt(layout, placed, boxes.get(placed), label.index);
+    const anchor = placed && anchorAt(layout, placed, boxes.get(placed), label.index);
+    return anchor && placed.bases && !boxes.has(placed) ? pieceAt(placed, label) : anchor;
   };
   // The figures of columns keep clear of them.
   const markers = (slots.size > 0 ? series : [])

@@ -135,7 +135,10 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
   const mayLeavePlot = options.overflow === "none" || options.crop === false;
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
   const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
-  return { label, box, isInside, rotation: options.rotation ?? 0, rank: rankOf(label) };
+  // Areas may be filled lightly, so their figures look like those at lines.
+  const isArea = isSegment && series.type.stacking === "piled" && !series.type.hasColumns;
+  const isOnColor = isInside && !isArea;
+  return { label, box, isInside: isOnColor, rotation: options.rotation ?? 0, rank: rankOf(label) };
 }
 
 /** Between the names of the members and the scrollbar, or the edge of the chart. */
