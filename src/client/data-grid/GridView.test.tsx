@@ -46,7 +46,7 @@ class PlainGrid implements GridModel {
 
   get layout(): DataGridLayout {
     const { gridData, containerSize } = this;
-    const rows = listRows(gridData, {}, { hasSeparateTotals: false, showsAllSummaries: false });
+    const rows = listRows(gridData, {}, false);
     const columnSizes = calculateColumnWidths(gridData.columns, rows.main, measure);
     const source = { gridData, rows, columnSizes, containerSize, measure };
     return makeLayout({ ...source, properties: {}, lockColumn: "auto" });

@@ -504,6 +504,22 @@ it("gives pinned rows at most half of the room below the header", () => {
   expect(grid.layout.pinnedExtent).toBe(66);
 });
 
+it.each([
+  ["the widget", { displayAnyGridSummaryRow: true }, {}],
+  ["the server", {}, { alwaysShowGridTotalsAndAverages: true }],
+])("keeps hidden totals in view if %s wants all summaries, swapped or not", (_, all, flags) => {
+  const { server, grid } = openGrid();
+  server.host.features.setFeatureMap({ rowTotalsSeparate: true, ...flags }, undefined);
+  const total = { rowId: "total" };
+  const hidden = { hideGridTotals: true, hideGridSecondaryTotals: true };
+  const shownWith = (properties: object, rows: object) => {
+    server.widget.merge({ properties, swapGrid: { records: [], rowTotals: [total], rows } });
+    return grid.layout.rows.main;
+  };
+  const swapped = { renderHeaders: true, headerTrees: [{ id: "total" }] };
+  for (const rows of [{}, swapped]) expect(shownWith({ ...hidden, ...all }, rows)).toEqual([total]);
+});
+
 it("hides the totals of pinned members with those of all others", () => {
   const { server, grid } = openGrid({ grid: { isSwapped: true } });
   const columns = { headerTrees: [{ id: "G-1" }, { id: "total" }], headerMap: {} };

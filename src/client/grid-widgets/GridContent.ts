@@ -17,6 +17,7 @@ import {
   isSummaryRow,
   isTotalOrAverage,
   listRows,
+  type SummarySettings,
 } from "../data-grid/rows/listRows.ts";
 import { decodePath, type MemberPath } from "../data-grid/rows/paths.ts";
 import { RowSelection, shareParent } from "../data-grid/rows/RowSelection.ts";
@@ -87,11 +88,8 @@ export class GridContent implements GridModel {
   }
 
   get rows(): GridRows {
-    const { features } = this.#host;
-    return listRows(this.gridData, this.#properties, {
-      hasSeparateTotals: features.hasFeature("rowTotalsSeparate"),
-      showsAllSummaries: features.hasFeature("alwaysShowGridTotalsAndAverages"),
-    });
+    const hasSeparateTotals = this.#host.features.hasFeature("rowTotalsSeparate");
+    return listRows(this.gridData, this.#summarySettings, hasSeparateTotals);
   }
 
   get columnSizes(): ReadonlyMap<string, ColumnSize> {
@@ -114,7 +112,7 @@ export class GridContent implements GridModel {
       rows,
       columnSizes,
       containerSize,
-      properties: this.#properties,
+      properties: this.#summarySettings,
       lockColumn: this.#host.user.lockColumn,
       measure: this.measure,
     });
@@ -309,6 +307,12 @@ export class GridContent implements GridModel {
 
   get #properties(): WidgetProperties {
     return this.#widget.properties ?? {};
+  }
+
+  /** Some servers want all summary rows to be seen, whatever the widget says. */
+  get #summarySettings(): SummarySettings {
+    const isForced = this.#host.features.hasFeature("alwaysShowGridTotalsAndAverages");
+    return isForced ? { ...this.#properties, displayAnyGridSummaryRow: true } : this.#properties;
   }
 
   get #leadsToColumn(): boolean {

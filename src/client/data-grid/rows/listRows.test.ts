@@ -21,17 +21,14 @@ it.each([
   ["in a swapped grid the reverse", swapped, { hideGridSecondaryTotals: true }, ["average"]],
   ["in a swapped grid the reverse", swapped, { hideGridTotals: true }, SUMMARIES.slice(0, 3)],
 ])("adds summary rows: %s", (_, given, properties, expected) => {
-  const rules = { hasSeparateTotals: true, showsAllSummaries: false };
-  const { main } = listRows(readGridData(given), properties, rules);
+  const { main } = listRows(readGridData(given), properties, true);
   expect(main.map(({ rowId }) => rowId)).toEqual(["R-1", ...expected]);
 });
 
-it("keeps every summary if the server wants it so, and adds none that it has put among the rows", () => {
+it("adds them to pinned rows, too, but none that the server has put among the rows", () => {
   const data = readGridData({ ...regular, pinnedData: { records: [{ rowId: "R-2" }], rowTotals } });
-  const properties = { hideGridTotals: true };
-  const rules = { hasSeparateTotals: true, showsAllSummaries: true };
-  expect(listRows(data, properties, rules).main).toHaveLength(6);
-  expect(listRows(data, properties, rules).pinned).toHaveLength(6);
-  const old = { hasSeparateTotals: false, showsAllSummaries: false };
-  expect(listRows(data, properties, old).main).toEqual([{ rowId: "R-1" }]);
+  const properties = { displayAnyGridSummaryRow: true };
+  expect(listRows(data, properties, true).main).toHaveLength(6);
+  expect(listRows(data, properties, true).pinned).toHaveLength(6);
+  expect(listRows(data, properties, false).main).toEqual([{ rowId: "R-1" }]);
 });

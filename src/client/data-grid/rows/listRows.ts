@@ -6,12 +6,6 @@ export interface GridRows {
   readonly main: readonly GridRow[];
 }
 
-interface ServerRules {
-  /** Summary rows come apart from the others. Else they are among them, chosen by the server. */
-  readonly hasSeparateTotals: boolean;
-  readonly showsAllSummaries: boolean;
-}
-
 /** As the server knows them. Those for "secondary" ones are about columns. */
 export interface SummarySettings {
   readonly hideGridAverages?: unknown;
@@ -34,6 +28,7 @@ export function readSummaryChoice(
   along: "rows" | "columns",
   isSwapped: boolean,
 ): SummaryChoice {
+  if (along === "rows" && showsAll(properties)) return { hidesAverages: false, hidesTotals: false };
   const isFirst = (along === "rows") !== isSwapped;
   const { hideGridAverages, hideGridTotals } = properties;
   const { hideGridSecondaryAverages, hideGridSecondaryTotals } = properties;
@@ -43,17 +38,22 @@ export function readSummaryChoice(
   };
 }
 
+function showsAll({ displayAnyGridSummaryRow }: SummarySettings): boolean {
+  return displayAnyGridSummaryRow === true;
+}
+
+/** Summary rows may come apart from the others. Else they are among them, chosen by the server. */
 export function listRows(
   data: GridData,
   properties: SummarySettings,
-  rules: ServerRules,
+  hasSeparateTotals: boolean,
 ): GridRows {
   const choice = readSummaryChoice(properties, "rows", data.rowHeaders !== undefined);
-  const showsAll = rules.showsAllSummaries || properties.displayAnyGridSummaryRow === true;
-  const withTotals = ({ records, rowTotals }: Pick<GridData, "records" | "rowTotals">) => {
-    if (!rules.hasSeparateTotals || rowTotals.length === 0) return records;
-    return [...records, ...rowTotals.filter((row) => showsAll || isWanted(row, choice))];
-  };
+  const isShown = (row: GridRow) => showsAll(properties) || isWanted(row, choice);
+  const withTotals = ({ records, rowTotals }: Pick<GridData, "records" | "rowTotals">) =>
+    hasSeparateTotals && rowTotals.length > 0
+      ? [...records, ...rowTotals.filter(isShown)]
+      : records;
   return { pinned: data.pinned ? withTotals(data.pinned) : [], main: withTotals(data) };
 }
 
