@@ -107,13 +107,16 @@ test("a grid whose sums are switched off has the headers of rows that it would h
   expect(state.gridData.records[1]).toHaveProperty("header-1", "sales");
 });
 
-test("a sum of rows keeps its name while those of members are off the grid", () => {
+test.each([
+  ["those of members are off the grid", { hideGridTotals: true }],
+  ["all are wanted", { hideGridSecondaryTotals: true, displayAnyGridSummaryRow: true }],
+])("a sum of rows keeps its name while %s", (_, properties) => {
   const total = { ...header("total"), headerSubType: "totalData" };
   const rows = { renderHeaders: true, headerTrees: [{ id: "total" }], headerMap: { total } };
   const { state } = start({
     swapGrid: { ...GRID, rows, records: [] },
     gridProperties: { isSwappedGrid: true },
-    properties: { hideGridTotals: true },
+    properties,
   });
   expect(state.gridData.rowTotals).toMatchObject([{ rowId: "total", member: "total" }]);
 });
