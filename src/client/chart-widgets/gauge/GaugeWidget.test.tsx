@@ -77,6 +77,18 @@ test("a fall in red has another sign than a rise", async () => {
   expect(new Set(signs).size).toBe(3);
 });
 
+test("the value of before has the colour that the server gives it", async () => {
+  const colors = [];
+  for (const lastHighlightColor of ["green", "red", null]) {
+    const { screen } = await show(false, "", [
+      { ...point, lastValue: "€119M", lastHighlightColor },
+    ]);
+    colors.push(getComputedStyle(screen.getByText("€119M").element()).color);
+    await screen.unmount();
+  }
+  expect(new Set(colors).size).toBe(3);
+});
+
 test.each([
   ["Nothing to show", "Nothing to show", [point]],
   ["", "No Data Available", []],
