@@ -1,7 +1,7 @@
 import { deepMergeIf } from "../merge.ts";
+import { composeMessage } from "../message.ts";
 import type { ChartOptions } from "../options.ts";
 import type { Compose } from "../scene.ts";
-import { drawMessage } from "./frame.ts";
 import { composeGauge, gaugeTypes } from "./gauge/compose.ts";
 import { composeParts, partsTypes } from "./parts/compose.ts";
 
@@ -18,8 +18,7 @@ function withDefaults({ plotOptions = {}, series = [], ...options }: ChartOption
 
 export const composeRound: Compose = (given) => {
   const input = { ...given, options: withDefaults(given.options) };
-  const { title, series } = input.options;
-  if (title?.text) return { shapes: drawMessage(input, title.text), find: () => undefined };
-  const isGauge = gaugeTypes.includes(series?.[0]?.type ?? "");
-  return isGauge ? composeGauge(input) : composeParts(input);
+  const isGauge = gaugeTypes.includes(input.options.series?.[0]?.type ?? "");
+  // Gauges have no other titles.
+  return isGauge ? (composeMessage(input) ?? composeGauge(input)) : composeParts(input);
 };

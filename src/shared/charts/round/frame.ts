@@ -1,9 +1,7 @@
 import { look } from "../look.ts";
 import type { ChartInput } from "../scene.ts";
-import { type Box, centredBaseline, type Shape } from "../shapes.ts";
-import { type Font, fontOf, lineHeight, wrap } from "../text.ts";
-
-const MESSAGE_LINES = 5;
+import type { Box } from "../shapes.ts";
+import { type Font, fontOf } from "../text.ts";
 
 /** The chart's letters in one size. */
 export function fontFor({ options }: ChartInput, size: number, fontWeight = "normal"): Font {
@@ -22,21 +20,6 @@ export function fittingFont(
   if (needed <= width) return font;
   const size = Math.floor((font.size * width) / needed);
   return fontFor(input, Math.max(size, sizes.least), "bold");
-}
-
-/** A title takes the place of a chart that has nothing to show. */
-export function drawMessage(input: ChartInput, text: string): Shape[] {
-  const { width, height, measure, options } = input;
-  const font = fontOf(fontFor(input, 0).family, look.titleSize, options.title?.style);
-  const lines = wrap(text, width * 0.9, MESSAGE_LINES, font, measure);
-  const top = height / 2 - ((lines.length - 1) * lineHeight(font)) / 2;
-  const texts = lines.map((line, index) => ({
-    text: line,
-    x: width / 2,
-    y: centredBaseline(top + index * lineHeight(font), font),
-  }));
-  const color = options.title?.style?.color ?? look.ink;
-  return [{ kind: "texts", font, color, anchor: "middle", texts }];
 }
 
 /** Moves a box so that it lies in a chart of this size. */

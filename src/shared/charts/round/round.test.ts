@@ -264,6 +264,13 @@ describe("the parts of a whole", () => {
   });
 });
 
+test.each(["pie", "funnel", "treemap"])("a title leaves the parts of a %s in view", (type) => {
+  const show = (value: number, text: string) =>
+    draw({ title: { text }, series: [{ type, data: [{ y: value, value }] }] });
+  expect(show(1, "Sales by region").shapes).toEqual(show(1, "").shapes);
+  expect(boxesOf(show(0, "No sales"))).toMatchObject([{ text: "No sales" }]);
+});
+
 test("a title takes the place of a chart, in as many lines as it needs", () => {
   const text = "None of the selected measures are graphable with the current settings";
   const scene = draw({ title: { text }, series: [{ type: "gauge", data: [1] }] });

@@ -1,5 +1,6 @@
 import { type ColorScale, colorScaleOf, drawScale, scaleRoom } from "../colorScale.ts";
 import type { Position } from "../gestures.ts";
+import { composeMessage } from "../message.ts";
 import { spacingOf } from "../plot/margins.ts";
 import type { ChartInput, Compose, Scene, Target } from "../scene.ts";
 import { type Box, contains, type Shape, writePixel } from "../shapes.ts";
@@ -111,6 +112,10 @@ class TilesScene implements Scene {
     ];
   }
 
+  get isEmpty(): boolean {
+    return this.#cells.length === 0;
+  }
+
   /** The innermost cell, or the one whose name lies over it. */
   find({ x, y }: Position): Target | undefined {
     const named = this.#outerLabels.find(({ box }) => contains(box, x, y));
@@ -127,4 +132,7 @@ class TilesScene implements Scene {
   }
 }
 
-export const composeTiles: Compose = (input) => new TilesScene(input);
+export const composeTiles: Compose = (input) => {
+  const scene = new TilesScene(input);
+  return (scene.isEmpty && composeMessage(input)) || scene;
+};

@@ -1,4 +1,5 @@
 import type { Position } from "../../gestures.ts";
+import { composeMessage } from "../../message.ts";
 import type { ChartInput, Scene } from "../../scene.ts";
 import type { Shape } from "../../shapes.ts";
 import { drawFunnel } from "./funnel.ts";
@@ -15,7 +16,10 @@ export interface PartsDrawing {
 /** The parts of a whole: the points of the first series. */
 export function composeParts(input: ChartInput): Scene {
   const draw = input.options.series?.[0]?.type === "funnel" ? drawFunnel : drawPie;
-  const { shapes, find } = draw(input, readParts(input));
+  const parts = readParts(input);
+  const message = parts.length === 0 ? composeMessage(input) : undefined;
+  if (message) return message;
+  const { shapes, find } = draw(input, parts);
   return {
     shapes,
     find: (at) => {

@@ -1,0 +1,25 @@
+import { look } from "./look.ts";
+import type { ChartInput, Scene } from "./scene.ts";
+import { centredBaseline } from "./shapes.ts";
+import { fontOf, lineHeight, wrap } from "./text.ts";
+
+const MOST_LINES = 5;
+
+/** The title in place of a chart without axes that has nothing to show; undefined without one. */
+export function composeMessage({ width, height, measure, options }: ChartInput): Scene | undefined {
+  const { text, style } = options.title ?? {};
+  if (!text) return undefined;
+  const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.titleSize, style);
+  const lines = wrap(text, width * 0.9, MOST_LINES, font, measure);
+  const top = height / 2 - ((lines.length - 1) * lineHeight(font)) / 2;
+  const texts = lines.map((line, index) => ({
+    text: line,
+    x: width / 2,
+    y: centredBaseline(top + index * lineHeight(font), font),
+  }));
+  const color = style?.color ?? look.ink;
+  return {
+    shapes: [{ kind: "texts", font, color, anchor: "middle", texts }],
+    find: () => undefined,
+  };
+}
