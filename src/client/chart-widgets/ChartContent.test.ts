@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { defaultColors } from "../../shared/charts/colors.ts";
 import { compose } from "../../shared/charts/compose.ts";
 import { readSeries } from "../../shared/charts/plot/read.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
@@ -383,6 +384,13 @@ test("colours come from the palette that the widget names, else from the first",
     return new ChartContent(widget, host).options.colors;
   };
   expect([2, "2", "A"].map(colorsOf)).toEqual([["#2"], ["#2"], ["#a"]]);
+});
+
+test("without palettes, colours are those of the server, if it has any", () => {
+  const colorsWith = (seriesColors: readonly string[]) =>
+    open({ type: "trend", chart: {} }, {}, { seriesColors }).content.options.colors;
+  expect(colorsWith(["#123456"])).toEqual(["#123456"]);
+  expect(colorsWith([])).toBe(defaultColors);
 });
 
 test("a server may send null for lists, and years for names", () => {

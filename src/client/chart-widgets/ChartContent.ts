@@ -329,9 +329,11 @@ export class ChartContent {
     return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }
 
+  /** Servers without palettes may still have colours of their own. */
   #paletteColors(paletteId: unknown): readonly string[] {
-    const palettes = this.#host.colorPalettes;
+    const { colorPalettes: palettes, seriesColors } = this.#host;
     const palette = palettes.find((one) => one.paletteId === readWord(paletteId)) ?? palettes[0];
-    return palette?.colors.length ? palette.colors : defaultColors;
+    const colors = palette?.colors.length ? palette.colors : seriesColors;
+    return colors?.length ? colors : defaultColors;
   }
 }
