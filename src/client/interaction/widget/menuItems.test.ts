@@ -42,12 +42,12 @@ test.each<[string, object, string]>([
   ["several measures in a grid", { type: "advancedComp", properties: grid }, ""],
   ["members of a key", keyList, "chart"],
   ["members of a key in a trend", { ...keyList, type: "trend" }, ""],
-  ["shares of a key", { ...keyList, type: "shareTrend" }, ""],
   [
-    "amounts of a key",
-    { ...keyList, type: "shareTrend", properties: { ...grid, showPercent: false } },
-    "chart",
+    "shares of a key",
+    { ...keyList, type: "shareTrend", properties: { ...grid, showPercent: true } },
+    "",
   ],
+  ["amounts of a key", { ...keyList, type: "shareTrend" }, "chart"],
   [
     "members of a key, where the server decides",
     { ...keyList, type: "trend", canToggleWidget: true },

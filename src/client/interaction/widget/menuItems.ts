@@ -82,6 +82,6 @@ function hasChart(widget: Widget): boolean {
   const { canToggleWidget, kind, properties } = widget;
   if (typeof canToggleWidget === "boolean") return true;
   if (kind === "advancedcomp") return false;
-  const showsAmounts = kind === "sharetrend" && properties?.showPercent === false;
+  const showsAmounts = kind === "sharetrend" && !properties?.showPercent;
   return !widget.isKeyListOn || kind === "comparative" || showsAmounts;
 }
