@@ -41,9 +41,12 @@ function drawOverTime(view: WidgetView, by: Dimension): Drawing {
 
 export function makeChart(view: WidgetView, type: ChartType) {
   const by = view.by ?? view.company.dimensions.region;
-  const { paging, focusHostCode, ...options } = DRAWINGS[type](view, by);
+  const { paging, focusHostCode, series, ...options } = DRAWINGS[type](view, by);
+  const hasLabels = view.widget.properties?.enableChartDataLabels === true;
+  const labels = hasLabels && { dataLabels: { enabled: true } };
   return {
     ...options,
+    series: series.map((one) => ({ ...labels, ...one })),
     widgetInfo: {
       id: view.widget.id,
       isChartInverted: isInverted(view),

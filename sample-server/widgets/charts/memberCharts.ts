@@ -72,7 +72,6 @@ function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
     return nameFiltered(`${name}, ${nameBefore(view)}`, rangeBefore);
   };
   const { axisOf } = makeValueAxes(view);
-  const dataLabels = { enabled: widget.properties?.enableChartDataLabels === true };
   return measures.flatMap((measure, index) => {
     const id = widget.measures[index];
     const type = (id && widget.drawnAs?.[id]) ?? readSeriesType(view);
@@ -82,7 +81,6 @@ function drawMeasures(view: WidgetView, members: readonly MemberRow[]) {
       name: nameOf(measure, period),
       type,
       yAxis: axisOf(measure),
-      dataLabels,
       data: members.map(({ member, row }) => writePoint(row, measure, period, member)),
       ...(period === 1 && { color: GREYS[index % GREYS.length] }),
     });

@@ -125,10 +125,11 @@ const definitions: readonly Definition[] = [
   },
   {
     type: "sharetrend",
-    title: "Stacked areas",
+    title: "Stacked areas with labels",
     measures: ["sales"],
     by: PRODUCTS,
     dates: "last12Months",
+    properties: { enableChartDataLabels: true },
   },
   {
     type: "sharetrend",
