@@ -664,6 +664,22 @@ describe("data labels", () => {
     expect(draw({ chart: { inverted }, series }).labels).toHaveLength(2);
   });
 
+  test("stand upright in pieces of stacked columns that are high, but narrow", () => {
+    const data = [90, 10, 90, 10].map((y) => ({ y, description: "€1,234,567" }));
+    const column = { type: "column", stacking: "normal", data, dataLabels: { enabled: true } };
+    const { labels, boxes } = draw({ series: [column] }, { width: 200 });
+    const [pieces = []] = boxes.values();
+    expect(labels.map(({ label: { index }, rotation }) => [index, rotation])).toEqual([
+      [0, -90],
+      [2, -90],
+    ]);
+    for (const { label, box } of labels) {
+      const piece = pieces[label.index] as Box;
+      expect(contains(piece, box.left, box.top)).toBe(true);
+      expect(contains(piece, right(box), bottom(box))).toBe(true);
+    }
+  });
+
   test.each([false, true])("stand in the pieces of stacked areas, lying: %s", (inverted) => {
     const series = [30, 50, 1].map((y) => ({
       type: "area",

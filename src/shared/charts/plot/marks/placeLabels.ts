@@ -117,7 +117,8 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
   const wantsInside = options.inside ?? isSegment;
   const fits = isWithin(label, anchor);
   // A piece of a stack has a neighbour where its label would stand.
-  if (wantsInside && !fits && isSegment && series.type.stacking !== "steps") return undefined;
+  if (wantsInside && !fits && isSegment && series.type.stacking !== "steps")
+    return placeAlong(layout, label, anchor);
 
   const isInside = wantsInside && fits;
   const usual = isInside
@@ -139,6 +140,16 @@ function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLa
   const isArea = isSegment && series.type.stacking === "piled" && !series.type.hasColumns;
   const isOnColor = isInside && !isArea;
   return { label, box, isInside: isOnColor, rotation: options.rotation ?? 0, rank: rankOf(label) };
+}
+
+/** Upright in a piece of a column that is too narrow for the label, but high enough. */
+function placeAlong(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+  const turned = { ...label, width: label.height, height: label.width };
+  const isInColumn = label.series.type.hasColumns && !layout.isInverted;
+  const fits = fitsUpright(label, anchor.width) && turned.height <= anchor.height;
+  if (!isInColumn || !fits) return undefined;
+  const box = boxOf(turned, ...centreOf(anchor));
+  return { label, box, isInside: true, rotation: -90, rank: rankOf(label) };
 }
 
 /** Between the names of the members and the scrollbar, or the edge of the chart. */
