@@ -80,17 +80,24 @@ test("a finger that scrolls sideways leaves whole columns", async () => {
   await expect.poll(() => findStarts().includes(grid.scrollLeft)).toBe(true);
 });
 
-test("a sheet of paper that is larger than the screen has all figures that it has room for", async () => {
-  const { grid } = await showNumbers(200, 60);
-  const isDrawn = () => page.getByText("r40 c12", { exact: true }).elements().length === 1;
-  await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
-  expect(isDrawn()).toBe(false);
-  dispatchEvent(new Event("beforeprint"));
-  expect([isDrawn(), getComputedStyle(grid).maskImage]).toEqual([true, "none"]);
-  dispatchEvent(new Event("afterprint"));
-  expect(isDrawn()).toBe(false);
-  await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
-});
+test.each([
+  ["begins", 0, 0],
+  ["was scrolled past it", 1500, 1500],
+])(
+  "a large sheet of paper has all figures that it has room for, where a grid %s",
+  async (_, ...to) => {
+    const { grid } = await showNumbers(200, 60);
+    const isDrawn = () => page.getByText("r40 c12", { exact: true }).elements().length === 1;
+    grid.scrollTo(...to);
+    await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
+    expect(isDrawn()).toBe(false);
+    dispatchEvent(new Event("beforeprint"));
+    expect([isDrawn(), getComputedStyle(grid).maskImage]).toEqual([true, "none"]);
+    dispatchEvent(new Event("afterprint"));
+    expect(isDrawn()).toBe(false);
+    await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
+  },
+);
 
 test("a turned device shows the same columns again once it is turned back", async () => {
   const { grid } = await showNumbers(50, 6);

@@ -95,11 +95,16 @@ export class CellScroller<
     this.#grid.resize(this.size);
   };
 
-  /** Paper may have room for more than the screen. What isn't drawn would seem to have no figures. */
+  /**
+   * Paper may have room for more than the screen, also for what was scrolled past. What isn't drawn
+   * would seem to have no figures.
+   */
   readonly #fillSheet = (): void => {
     const views = this.#makeViews();
+    const size = 2 * SHEET_PX;
     for (const [name, pane] of this.#panes) {
-      pane.resize({ ...views[name], width: SHEET_PX, height: SHEET_PX });
+      const { left, top } = views[name];
+      pane.resize({ left: left - SHEET_PX, top: top - SHEET_PX, width: size, height: size });
     }
     // It tells what the edges of the screen cut in two.
     this.element?.style.removeProperty("-webkit-mask");
