@@ -658,10 +658,14 @@ describe("data labels", () => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true };
     const series = [
-      { type: "column", data: [40 * sign], dataLabels },
-      { type: "line", lineWidth: 0, marker, data: [42 * sign], dataLabels },
+      { type: "column", data: [40 * sign, 40 * sign], dataLabels },
+      { type: "line", lineWidth: 0, marker, data: [41 * sign, 20 * sign], dataLabels },
     ];
-    expect(draw({ chart: { inverted }, series }).labels).toHaveLength(2);
+    const { labels } = draw({ chart: { inverted }, series });
+    expect(labels).toHaveLength(4);
+    // Where that of a plan stands beyond one column, that of the next column would pass for another plan.
+    const ofColumns = labels.filter(({ label }) => label.series.type.hasColumns);
+    expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
   });
 
   test("stand upright in pieces of stacked columns that are high, but narrow", () => {

@@ -189,21 +189,46 @@ function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boole
   return { ...anchor, top, height: end - top };
 }
 
-/** Further into the column, as the label would hide a marker: the plan that was just missed. */
-function placeClear(
+/** In the end of its column, clear of all markers there. */
+function placeWithin(
   markers: readonly Box[],
   layout: Layout,
   label: PointLabel,
   anchor: Anchor,
-  usual: PlacedLabel,
 ): PlacedLabel | undefined {
-  const marker = markers.find((one) => overlap(one, usual.box));
-  if (!marker) return usual;
+  const upright = layout.isInverted ? undefined : placeUpright(layout, label, anchor);
+  const placed = placeInEnd(layout, label, anchor) ?? upright;
+  if (!placed?.isInside) return undefined;
+  const marker = markers.find((one) => overlap(one, placed.box));
+  if (!marker) return placed;
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
-  const rest = restOf(anchor, marker, isBelow, layout.isInverted);
-  const upright = layout.isInverted ? undefined : placeUpright(layout, label, rest);
-  const next = placeInEnd(layout, label, rest) ?? upright;
-  return next?.isInside ? placeClear(markers, layout, label, rest, next) : undefined;
+  return placeWithin(markers, layout, label, restOf(anchor, marker, isBelow, layout.isInverted));
+}
+
+/**
+ * Further into their columns, where labels would hide a marker: the plan that was just missed. Where markers
+ * have labels, too, all of a series move, or nobody would know whose figure stands beyond a column.
+ */
+function keepClear(
+  markers: readonly Box[],
+  layout: Layout,
+  placed: readonly PlacedLabel[],
+  anchorOf: (label: PointLabel) => Anchor | undefined,
+): readonly PlacedLabel[] {
+  const isAtColumn = ({ series }: PointLabel) => series.type.hasColumns && !series.stack;
+  const moveIn = (one: PlacedLabel) => {
+    const anchor = anchorOf(one.label);
+    return (anchor && placeWithin(markers, layout, one.label, anchor)) ?? one;
+  };
+  const moved = new Set<Series>();
+  const clear = placed.map((one) => {
+    const hides = isAtColumn(one.label) && markers.some((marker) => overlap(marker, one.box));
+    const next = hides ? moveIn(one) : one;
+    if (next !== one) moved.add(one.label.series);
+    return next;
+  });
+  if (layout.labels.every(({ series }) => series.type.hasColumns)) return clear;
+  return clear.map((one) => (moved.has(one.label.series) && !one.isInside ? moveIn(one) : one));
 }
 
 /** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
@@ -232,12 +257,11 @@ export function placeLabels(
     const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
     if (!anchor) return [];
     const place = crowded.has(label.series) ? placeUpright : placeLabel;
-    const usual = place(layout, label, anchor);
-    if (!usual || label.series.stack || !slots.has(label.series)) return usual ?? [];
-    return placeClear(markers, layout, label, anchor, usual) ?? usual;
+    return place(layout, label, anchor) ?? [];
   });
-  const free = placed.filter(({ label }) => label.options.allowOverlap);
-  const others = placed.filter(({ label }) => !label.options.allowOverlap);
+  const clear = keepClear(markers, layout, placed, anchorOf);
+  const free = clear.filter(({ label }) => label.options.allowOverlap);
+  const others = clear.filter(({ label }) => !label.options.allowOverlap);
   return [
     ...free,
     ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),
