@@ -425,12 +425,9 @@ describe("stacks", () => {
     ]);
     expect(endsOf(scene)).toEqual([100, 75]);
     expect(scene.layout.values[0]).toMatchObject({ min: 0, max: 100 });
-    const textsWith = (axis: ValueAxisOptions) =>
-      stacked("percent", [[1], [3]], axis).layout.values[0]?.texts.at(-1);
-    expect([{}, { labels: { format: "{value} of 100" } }].map(textsWith)).toEqual([
-      "100%",
-      "100 of 100",
-    ]);
+    const endWith = (format?: string) =>
+      stacked("percent", [[1], [3]], { labels: { format } }).layout.values[0]?.texts.at(-1);
+    expect([undefined, "{value} €", "{value} %"].map(endWith)).toEqual(["100%", "100%", "100 %"]);
   });
 
   const none = Number.NaN;

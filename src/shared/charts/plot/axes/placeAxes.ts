@@ -65,10 +65,10 @@ export interface Room {
   readonly kept?: readonly number[];
 }
 
-/** Its numbers would else pass for values. */
-function saysShares(series: readonly Series[], axis: number): boolean {
-  const own = series.filter(({ visible, yAxis }) => visible && yAxis === axis);
-  return own.length > 0 && own.every(({ options }) => options.stacking === "percent");
+/** Shares would else pass for values, above all with the euros that stand beside these. */
+function formatFor(series: readonly Series[], given: string | undefined): string | undefined {
+  const areShares = series.length > 0 && series.every((one) => one.options.stacking === "percent");
+  return areShares && !given?.includes("%") ? "{value}%" : given;
 }
 
 /** The value axes in this room. */
@@ -80,7 +80,8 @@ export function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
   return scaleValueAxes(axes).map((scale, index) => {
     const { options = {}, visible = false } = axes[index] ?? {};
     const hasTexts = visible && areLabelled(options);
-    const format = options.labels?.format ?? (saysShares(series, index) ? "{value}%" : undefined);
+    const own = series.filter(({ visible: isSeen, yAxis }) => isSeen && yAxis === index);
+    const format = formatFor(own, options.labels?.format);
     const texts = hasTexts ? formatValues(scale.positions, locale, format) : [];
     const font = labelFont(options, draft.font);
     const side = options.opposite ? "far" : "near";
