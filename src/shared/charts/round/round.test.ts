@@ -221,9 +221,11 @@ describe("the parts of a whole", () => {
     }));
     const dataLabels = { enabled: true, nameLabelsEnabled: true };
     for (let width = 80; width < 400; width += 10) {
-      const scene = draw(pie(data, { type, dataLabels }), { width, height: 120 });
-      const cut = boxesOf(scene).filter(({ text }) => /€.*…/.test(text));
+      const room = { width, height: width < 200 ? 120 : 250 };
+      const scene = draw(pie(data, { type, dataLabels }), room);
+      const cut = boxesOf(scene).filter(({ text }) => /€.*…|^…/.test(text));
       expect(cut).toEqual([]);
+      expect(boxesOf(draw(pie(data, { type }), room))).toEqual([]);
     }
   });
 

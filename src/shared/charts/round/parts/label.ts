@@ -24,7 +24,7 @@ export function labelFont(input: ChartInput): Font {
 
 /**
  * Sets a label in a width: in one line if it fits, else the value below a name as long as it can be. A
- * value without its end would be another one, and is left out.
+ * value without its end would be another one, and is left out, as is a name of which nothing stays.
  */
 export function setLabel(
   { name, value }: Part,
@@ -37,7 +37,7 @@ export function setLabel(
   const lines =
     measure(whole, font) <= width
       ? [whole]
-      : [shorten(name, width, font, measure), below].filter(Boolean);
+      : [shorten(name, width, font, measure), below].filter((line) => /[^…]/.test(line));
   return {
     lines,
     width: Math.max(...lines.map((line) => measure(line, font)), 0),
