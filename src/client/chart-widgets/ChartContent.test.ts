@@ -320,6 +320,8 @@ interface Look {
   readonly room?: Size;
   readonly chart?: object;
   readonly isGrouped?: boolean;
+  /** Of all members, where the others are missing. */
+  readonly valueCount?: number;
 }
 
 const SCREEN = { width: 1330, height: 750 };
@@ -341,16 +343,19 @@ test.each([
   ["ten stores in groups", 10, 1, { isGrouped: true }, true],
   ["six regions with figures of two years", 6, 2, isLabelled, true],
   ["20 stores with their figures", 20, 1, isLabelled, false],
+  ["25 stores, of which five have figures", 25, 1, { ...isLabelled, valueCount: 5 }, false],
   ["two years of months with their figures", 24, 1, { ...isLabelled, type: "trend" }, false],
   ["60 points with their names", 60, 1, { ...isLabelled, type: "scattergram" }, false],
   ["14 stacks with their figures", 14, 3, { ...isLabelled, stacking: "normal" }, false],
 ] as const)("%s: letters grow with the chart, and hide nothing", (_, count, parts, look, grows) => {
-  const { type = "comparative", room = SCREEN, chart, isGrouped, ...series } = { ...look } as Look;
+  const { type = "comparative", room = SCREEN, ...more } = { ...look } as Look;
+  const { chart, isGrouped, valueCount, ...series } = more;
   const categories = Array.from({ length: count }, (_, index) => `Rotterdam North ${index}`);
   const groupedCategories = isGrouped
     ? { categories: [{ name: "Benelux", categories }] }
     : undefined;
-  const data = categories.map(() => ({ y: 7, description: "€16.58M" }));
+  const point = { y: 7, description: "€16.58M" };
+  const data = categories.slice(0, valueCount).map(() => point);
   const { content } = open({
     type,
     chart: {

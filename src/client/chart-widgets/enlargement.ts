@@ -52,7 +52,7 @@ function lengthFor(chart: WidgetChart): number {
   if (hasFigures(chart)) {
     // Those inside of stacks need all the room that there is.
     if (count > 1 && series.some((one) => stackingOf(one, chart))) return Number.POSITIVE_INFINITY;
-    members = Math.max(...series.map(({ data = [] }) => data.length));
+    members = Math.max(members, ...series.map(({ data = [] }) => data.length));
     sizes.push(FIGURE_PX.further * count, isLying ? 0 : FIGURE_PX.first);
   }
   return members * Math.max(...sizes) + AXIS_PX;
