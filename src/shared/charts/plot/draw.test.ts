@@ -402,6 +402,28 @@ test.each([
   }
 });
 
+test("the words of a line lie as it does between others, and those of a band in it", () => {
+  const names = ["Very good", "Good", "Fair", "Poor"];
+  for (let step = 0.5; step < 8; step += 0.5) {
+    const labelled = names.map((text, index) => ({ value: 99 - step * index, label: { text } }));
+    const wordsOn = (axis: ValueAxisOptions) => {
+      const series = [{ type: "column", data: [100] }];
+      const scene = draw({ yAxis: [{ max: 100, autoMax: false, ...axis }], series });
+      return textsOf(scene).filter(({ text }) => names.includes(text));
+    };
+    const plotLines = labelled.toReversed();
+    const fromTop = wordsOn({ plotLines }).toSorted((one, other) => one.y - other.y);
+    expect(fromTop.map(({ text }) => text)).toEqual(names);
+    const plotBands = labelled.map(({ value, label }) => ({
+      from: value - step,
+      to: value,
+      label,
+    }));
+    const alone = plotBands.flatMap((band) => wordsOn({ plotBands: [band] }));
+    expect(wordsOn({ plotBands })).toEqual(alone);
+  }
+});
+
 describe("stacks", () => {
   const stacked = (stacking: string, data: number[][], axis = {}) =>
     draw({ yAxis: [axis], series: data.map((one) => ({ type: "column", stacking, data: one })) });

@@ -141,41 +141,65 @@ function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | und
     : box;
 }
 
-/** Moves words that would cover others, by so many pixels at a time. */
-function moveApart({ measure }: Layout, labels: readonly Words[], step: number): Words[] {
-  const placed: Box[] = [];
+/** What words cover. Turned ones are left alone. */
+function boxOf({ measure }: Layout, { anchor, font, texts }: Words): Box | undefined {
+  const [text] = texts;
+  if (!text || text.rotation) return undefined;
+  const width = measure(text.text, font);
+  const left = text.x - { start: 0, middle: width / 2, end: width }[anchor];
+  return { left, top: text.y - font.size, width, height: font.size };
+}
+
+/** Moves words that would cover others, by so many pixels at a time. They keep their order. */
+function moveApart(
+  layout: Layout,
+  labels: readonly Words[],
+  fixed: readonly Words[],
+  step: number,
+): Words[] {
+  const placed = fixed.flatMap((label) => {
+    const box = boxOf(layout, label);
+    return box ? [{ box, from: box.top }] : [];
+  });
+  const isFurther = (one: number, other: number) => (one - other) * step > 0;
   return labels.map((label) => {
-    const { anchor, font, texts } = label;
-    const [text] = texts;
-    if (!text || text.rotation) return label;
-    const width = measure(text.text, font);
-    const left = text.x - { start: 0, middle: width / 2, end: width }[anchor];
-    const box = { left, top: text.y - font.size, width, height: font.size };
-    while (placed.some((other) => overlap(other, box))) box.top += step;
-    placed.push(box);
-    return { ...label, texts: [{ ...text, y: box.top + font.size }] };
+    const [text] = label.texts;
+    const box = boxOf(layout, label);
+    if (!text || !box) return label;
+    const from = box.top;
+    let top = from;
+    const isInWay = (other: (typeof placed)[number]) =>
+      overlap({ ...other.box, top }, { ...box, top }) &&
+      (overlap(other.box, { ...box, top }) ||
+        (isFurther(from, other.from) && isFurther(other.box.top, top)));
+    while (placed.some(isInWay)) top += step;
+    placed.push({ box: { ...box, top }, from });
+    return { ...label, texts: [{ ...text, y: text.y + top - from }] };
   });
 }
 
 /** Of lines next to each other, the lower one has its words below it, unless names stand there. */
-function keepApart(layout: Layout, labels: readonly Words[]): Words[] {
+function keepApart(layout: Layout, labels: readonly Words[], fixed: readonly Words[]): Words[] {
   const heightOf = ({ texts }: Words) => texts[0]?.y ?? 0;
   const sorted = labels.toSorted((one, other) => heightOf(one) - heightOf(other));
-  const moved = moveApart(layout, sorted, LINE_LABEL_PX);
+  const moved = moveApart(layout, sorted, fixed, LINE_LABEL_PX);
   return moved.some((label) => heightOf(label) > bottom(layout.plot))
-    ? moveApart(layout, sorted.toReversed(), -LINE_LABEL_PX)
+    ? moveApart(layout, sorted.toReversed(), fixed, -LINE_LABEL_PX)
     : moved;
 }
 
 /** The words of all bands and lines, over everything that is drawn. */
 export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[]): Shape[] {
-  const labels = marked.flatMap((axis) => [
-    ...axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis))),
-    ...axis.lines.flatMap((line) =>
+  const bandLabels = (axis: MarkedAxis) =>
+    axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis)));
+  const lineLabels = (axis: MarkedAxis) =>
+    axis.lines.flatMap((line) =>
       drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), look.halo),
-    ),
-  ]);
-  return keepApart(layout, labels);
+    );
+  // Further up or down, those of a level band would stand in another one.
+  const fixed = marked.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
+  const upright = marked.filter(({ isHorizontal }) => isHorizontal).flatMap(bandLabels);
+  return [...fixed, ...keepApart(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];
 }
 
 /** Where bands and lines lie. */
