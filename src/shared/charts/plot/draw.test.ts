@@ -726,6 +726,23 @@ describe("data labels", () => {
     ]);
   });
 
+  test.each([false, true])(
+    "beyond a column are its own, also of short ones, lying: %s",
+    (inverted) => {
+      const marker = { enabled: true, radius: 4 };
+      const dataLabels = { enabled: true };
+      const series = [
+        { type: "column", data: [40, 1], dataLabels },
+        { type: "line", lineWidth: 0, marker, data: [41, 1], dataLabels },
+      ];
+      const { labels } = draw({ chart: { inverted }, series });
+      expect(labels.map(({ label, isInside }) => [label.text, isInside])).toEqual([
+        ["40", true],
+        ["1", false],
+      ]);
+    },
+  );
+
   test.each([
     ["#FFFFFF", "rgba(0, 0, 0, .5)"],
     ["#000000", "rgba(255, 255, 255, .5)"],

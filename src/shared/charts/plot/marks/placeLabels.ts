@@ -207,7 +207,8 @@ function placeWithin(
 
 /**
  * Further into their columns, where labels would hide a marker: the plan that was just missed. Where markers
- * have labels, too, all of a series move, or nobody would know whose figure stands beyond a column.
+ * have labels, too, nobody would know whose figure stands beyond a column. So all of a series move or, if
+ * some columns are too short, markers go without one at those whose label has moved.
  */
 function keepClear(
   markers: readonly Box[],
@@ -228,7 +229,13 @@ function keepClear(
     return next;
   });
   if (layout.labels.every(({ series }) => series.type.hasColumns)) return clear;
-  return clear.map((one) => (moved.has(one.label.series) && !one.isInside ? moveIn(one) : one));
+  const isTold = ({ label, isInside, rotation }: PlacedLabel) =>
+    isInside || rotation !== 0 || !moved.has(label.series);
+  const all = clear.map((one) => (isTold(one) ? one : moveIn(one)));
+  if (all.every(isTold)) return all;
+  const placeOf = ({ series, index }: PointLabel) => series.xs[index];
+  const left = new Set(clear.flatMap((one) => (one.isInside ? [placeOf(one.label)] : [])));
+  return clear.filter(({ label }) => label.series.type.hasColumns || !left.has(placeOf(label)));
 }
 
 /** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
