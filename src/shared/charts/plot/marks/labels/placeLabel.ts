@@ -1,11 +1,8 @@
-import { hideOverlappingLabels } from "../../overlap.ts";
-import { type Box, bottom, overlap, right } from "../../shapes.ts";
-import { turnedSize } from "../axes/labelsBelow.ts";
-import { type PointLabel, standsBelow } from "../labels.ts";
-import type { Layout } from "../layout.ts";
-import type { Series } from "../series.ts";
-import { type ColumnSlot, crowdedSeries, fitsUpright } from "./column.ts";
-import { placeBeside } from "./labelsBeside.ts";
+import { type Box, bottom, overlap, right } from "../../../shapes.ts";
+import { turnedSize } from "../../axes/labelsBelow.ts";
+import { type PointLabel, standsBelow } from "../../labels.ts";
+import type { Layout } from "../../layout.ts";
+import { fitsUpright } from "../column.ts";
 
 const DISTANCE = 3;
 /** What a line of figures is higher than its figures. */
@@ -21,7 +18,7 @@ export interface PlacedLabel {
 }
 
 /** A column's rectangle, or the place of a point on a line. */
-type Anchor = Box;
+export type Anchor = Box;
 
 function isWithin(inner: PointLabel, outer: Anchor): boolean {
   return inner.width <= outer.width && inner.height <= outer.height;
@@ -50,7 +47,11 @@ function boxOf(label: PointLabel, x: number, y: number): Box {
 }
 
 /** In the end of the column, or beyond that of one that is too short if there is room. */
-function placeUpright(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+export function placeUpright(
+  layout: Layout,
+  label: PointLabel,
+  anchor: Anchor,
+): PlacedLabel | undefined {
   const turned = { ...label, width: label.height, height: label.width };
   const isInside =
     anchor.height >= turned.height + DISTANCE * 2 && fitsUpright(label, anchor.width);
@@ -110,15 +111,20 @@ function aligned(
   };
 }
 
-function placeLabel(layout: Layout, given: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+export function placeLabel(
+  layout: Layout,
+  given: PointLabel,
+  anchor: Anchor,
+): PlacedLabel | undefined {
   const label = turned(given);
   const { series, options } = label;
   const isSegment = series.stack !== undefined;
   const wantsInside = options.inside ?? isSegment;
   const fits = isWithin(label, anchor);
   // A piece of a stack has a neighbour where its label would stand.
-  if (wantsInside && !fits && isSegment && series.type.stacking !== "steps")
+  if (wantsInside && !fits && isSegment && series.type.stacking !== "steps") {
     return placeAlong(layout, label, anchor);
+  }
 
   const isInside = wantsInside && fits;
   const usual = isInside
@@ -158,7 +164,7 @@ function isBesideNames({ plot, main, width }: Layout, box: Box): boolean {
 }
 
 /** For a column that leaves no room beyond it. One that has no room in it either goes without. */
-function placeInEnd(
+export function placeInEnd(
   { isInverted }: Layout,
   label: PointLabel,
   anchor: Anchor,
@@ -175,103 +181,4 @@ function placeInEnd(
     ? { left: isBelow ? anchor.left + DISTANCE : right(anchor) - DISTANCE - label.width }
     : { top: isBelow ? bottom(anchor) - DISTANCE - label.height : anchor.top + DISTANCE };
   return { label, box: { ...box, ...end }, isInside: true, rotation: 0, rank: rankOf(label) };
-}
-
-/** What a marker at the end of a column leaves free of it. */
-function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boolean): Anchor {
-  if (isInverted) {
-    const left = isBelow ? Math.max(anchor.left, right(marker)) : anchor.left;
-    const end = isBelow ? right(anchor) : Math.min(right(anchor), marker.left);
-    return { ...anchor, left, width: end - left };
-  }
-  const top = isBelow ? anchor.top : Math.max(anchor.top, bottom(marker));
-  const end = isBelow ? Math.min(bottom(anchor), marker.top) : bottom(anchor);
-  return { ...anchor, top, height: end - top };
-}
-
-/** In the end of its column, clear of all markers there. */
-function placeWithin(
-  markers: readonly Box[],
-  layout: Layout,
-  label: PointLabel,
-  anchor: Anchor,
-): PlacedLabel | undefined {
-  const upright = layout.isInverted ? undefined : placeUpright(layout, label, anchor);
-  const placed = placeInEnd(layout, label, anchor) ?? upright;
-  if (!placed?.isInside) return undefined;
-  const marker = markers.find((one) => overlap(one, placed.box));
-  if (!marker) return placed;
-  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
-  return placeWithin(markers, layout, label, restOf(anchor, marker, isBelow, layout.isInverted));
-}
-
-/**
- * Further into their columns, where labels would hide a marker: the plan that was just missed. Where markers
- * have labels, too, nobody would know whose figure stands beyond a column. So all of a series move or, if
- * some columns are too short, markers go without one at those whose label has moved.
- */
-function keepClear(
-  markers: readonly Box[],
-  layout: Layout,
-  placed: readonly PlacedLabel[],
-  anchorOf: (label: PointLabel) => Anchor | undefined,
-): readonly PlacedLabel[] {
-  const isAtColumn = ({ series }: PointLabel) => series.type.hasColumns && !series.stack;
-  const moveIn = (one: PlacedLabel) => {
-    const anchor = anchorOf(one.label);
-    return (anchor && placeWithin(markers, layout, one.label, anchor)) ?? one;
-  };
-  const moved = new Set<Series>();
-  const clear = placed.map((one) => {
-    const hides = isAtColumn(one.label) && markers.some((marker) => overlap(marker, one.box));
-    const next = hides ? moveIn(one) : one;
-    if (next !== one) moved.add(one.label.series);
-    return next;
-  });
-  if (layout.labels.every(({ series }) => series.type.hasColumns)) return clear;
-  const isTold = ({ label, isInside, rotation }: PlacedLabel) =>
-    isInside || rotation !== 0 || !moved.has(label.series);
-  const all = clear.map((one) => (isTold(one) ? one : moveIn(one)));
-  if (all.every(isTold)) return all;
-  const placeOf = ({ series, index }: PointLabel) => series.xs[index];
-  const left = new Set(clear.flatMap((one) => (one.isInside ? [placeOf(one.label)] : [])));
-  return clear.filter(({ label }) => label.series.type.hasColumns || !left.has(placeOf(label)));
-}
-
-/** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
-function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[]) {
-  const countOf = (all: readonly { readonly series: Series }[], series: Series) =>
-    all.filter((label) => label.series === series).length;
-  const partly = new Set(
-    labels.flatMap(({ series }) => (series.type.labels === "at ends, all or none" ? [series] : [])),
-  );
-  for (const series of partly) {
-    const shown = placed.map(({ label }) => label);
-    if (countOf(shown, series) === countOf(labels, series)) partly.delete(series);
-  }
-  return placed.filter(({ label }) => !partly.has(label.series));
-}
-
-/** The labels that can be read, each at its point. */
-export function placeLabels(
-  layout: Layout,
-  slots: ReadonlyMap<Series, ColumnSlot>,
-  anchorOf: (label: PointLabel) => Anchor | undefined,
-  markers: readonly Box[],
-): PlacedLabel[] {
-  const crowded = crowdedSeries(layout.labels, slots, layout.isInverted);
-  const placed = layout.labels.flatMap((label) => {
-    const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
-    if (!anchor) return [];
-    const place = crowded.has(label.series) ? placeUpright : placeLabel;
-    return place(layout, label, anchor) ?? [];
-  });
-  const clear = keepClear(markers, layout, placed, anchorOf);
-  const free = clear.filter(({ label }) => label.options.allowOverlap);
-  const others = clear.filter(({ label }) => !label.options.allowOverlap);
-  return [
-    ...free,
-    ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),
-    ...placeBeside(layout, anchorOf),
-  ];
 }

@@ -1,9 +1,9 @@
-import { getContrast, getHarmonizingColor, readable, solid } from "../../colors.ts";
-import { look } from "../../look.ts";
-import { type Lettering, outlineOf, type Shape, type TextLook } from "../../shapes.ts";
-import { centredLetter } from "../axes/labelsBelow.ts";
-import { pointColor } from "../series.ts";
-import { centreOf, type PlacedLabel } from "./placeLabels.ts";
+import { getContrast, getHarmonizingColor, readable, solid } from "../../../colors.ts";
+import { look } from "../../../look.ts";
+import { type Lettering, outlineOf, type Shape, type TextLook } from "../../../shapes.ts";
+import { centredLetter } from "../../axes/labelsBelow.ts";
+import { pointColor } from "../../series.ts";
+import { centreOf, type PlacedLabel } from "./placeLabel.ts";
 
 function colorOf({ label, isInside, rotation }: PlacedLabel): string {
   const { options, series } = label;

@@ -1,7 +1,7 @@
-import { type Box, bottom, overlap, right } from "../../shapes.ts";
-import type { PointLabel } from "../labels.ts";
-import type { Layout } from "../layout.ts";
-import type { PlacedLabel } from "./placeLabels.ts";
+import { type Box, bottom, overlap, right } from "../../../shapes.ts";
+import type { PointLabel } from "../../labels.ts";
+import type { Layout } from "../../layout.ts";
+import type { PlacedLabel } from "./placeLabel.ts";
 
 const DISTANCE = 2;
 

@@ -1,0 +1,73 @@
+import { type Box, bottom, overlap, right } from "../../../shapes.ts";
+import type { PointLabel } from "../../labels.ts";
+import type { Layout } from "../../layout.ts";
+import type { Series } from "../../series.ts";
+import { type Anchor, type PlacedLabel, placeInEnd, placeUpright } from "./placeLabel.ts";
+
+/** What a marker at the end of a column leaves free of it. */
+function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boolean): Anchor {
+  if (isInverted) {
+    const left = isBelow ? Math.max(anchor.left, right(marker)) : anchor.left;
+    const end = isBelow ? right(anchor) : Math.min(right(anchor), marker.left);
+    return { ...anchor, left, width: end - left };
+  }
+  const top = isBelow ? anchor.top : Math.max(anchor.top, bottom(marker));
+  const end = isBelow ? Math.min(bottom(anchor), marker.top) : bottom(anchor);
+  return { ...anchor, top, height: end - top };
+}
+
+/** In the end of its column, clear of all markers there. */
+function placeWithin(
+  markers: readonly Box[],
+  layout: Layout,
+  label: PointLabel,
+  anchor: Anchor,
+): PlacedLabel | undefined {
+  const upright = layout.isInverted ? undefined : placeUpright(layout, label, anchor);
+  const placed = placeInEnd(layout, label, anchor) ?? upright;
+  if (!placed?.isInside) return undefined;
+  const marker = markers.find((one) => overlap(one, placed.box));
+  if (!marker) return placed;
+  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
+  return placeWithin(markers, layout, label, restOf(anchor, marker, isBelow, layout.isInverted));
+}
+
+/**
+ * Where markers have labels, too, nobody would know whose stands beyond a column. So if one of a series has
+ * moved into its column, all do; or, where some columns are too short, markers beside those that have moved
+ * go without.
+ */
+function tellApart(
+  placed: readonly PlacedLabel[],
+  moved: ReadonlySet<Series>,
+  moveIn: (one: PlacedLabel) => PlacedLabel,
+): readonly PlacedLabel[] {
+  const isBeyond = ({ label, isInside, rotation }: PlacedLabel) =>
+    moved.has(label.series) && !isInside && rotation === 0;
+  const all = placed.map((one) => (isBeyond(one) ? moveIn(one) : one));
+  if (!all.some(isBeyond)) return all;
+  const placeOf = ({ series, index }: PointLabel) => series.xs[index];
+  const told = new Set(placed.flatMap((one) => (one.isInside ? [placeOf(one.label)] : [])));
+  return placed.filter(({ label }) => label.series.type.hasColumns || !told.has(placeOf(label)));
+}
+
+/** Moves labels into their columns that would hide a marker: the plan that was just missed. */
+export function keepClear(
+  markers: readonly Box[],
+  layout: Layout,
+  placed: readonly PlacedLabel[],
+  anchorOf: (label: PointLabel) => Anchor | undefined,
+): readonly PlacedLabel[] {
+  const moveIn = (one: PlacedLabel) => {
+    const anchor = anchorOf(one.label);
+    return (anchor && placeWithin(markers, layout, one.label, anchor)) ?? one;
+  };
+  const hidesMarker = ({ label: { series }, box }: PlacedLabel) =>
+    series.type.hasColumns && !series.stack && markers.some((marker) => overlap(marker, box));
+  const clear = placed.map((one) => (hidesMarker(one) ? moveIn(one) : one));
+  const moved = clear.filter((one, index) => one !== placed[index]);
+  const haveMarkersLabels = layout.labels.some(({ series }) => !series.type.hasColumns);
+  return haveMarkersLabels
+    ? tellApart(clear, new Set(moved.map(({ label }) => label.series)), moveIn)
+    : clear;
+}
