@@ -558,6 +558,13 @@ describe("data labels", () => {
     expect([german[0], german[3]]).toEqual(["0,3 €", "12.345 €"]);
   });
 
+  test("pieces of shares say their values, not what their axis would", () => {
+    const data = [{ y: 40 }];
+    const series = { type: "column", stacking: "percent", data, dataLabels: { enabled: true } };
+    const { labels } = draw({ yAxis: [{ labels: { format: "{value}%" } }], series: [series] });
+    expect(labels.map(({ label }) => label.text)).toEqual(["40"]);
+  });
+
   test.each([
     [390, 190, [3_000_000, 2_800_000, 40_000]],
     [195, 190, [3_000_000, -1_234_500, 40_000]],

@@ -102,7 +102,9 @@ function textOf(
   }
   if (y === 0 && !liesOnFloor(axis, y) && !fields.forceMinLabel) return "";
   if (fields.description !== undefined) return fields.description;
-  return Number.isNaN(y) ? "" : formatValue(fields.uncappedY ?? y, locale, axis?.labels?.format);
+  // An axis of shares says nothing about values.
+  const format = series.options.stacking === "percent" ? undefined : axis?.labels?.format;
+  return Number.isNaN(y) ? "" : formatValue(fields.uncappedY ?? y, locale, format);
 }
 
 /** The labels of a series' points that are switched on and have something to say. */
