@@ -19,6 +19,7 @@ export function makeWidgetHost(
     viewer.texts,
     {},
     {
+      locale: document.documentElement.lang,
       baseUrl: viewer.server.addressOf("..").replace(/\/$/, ""),
       customViewScripts: [new URL("/charts.js", location.href).href],
       // Buttons alone ask for it.

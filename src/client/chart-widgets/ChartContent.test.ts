@@ -62,11 +62,26 @@ describe("a tap on a point", () => {
     ]);
   });
 
-  test("tells a value that nobody has written without the noise of a sum", () => {
-    const series = [{ data: [0.1 + 0.2] }];
-    const { taps, tap } = open({ type: "comparative", chart: { series } });
+  test.each([
+    ["comparative", "en", 0.1 + 0.2, "0.3 €"],
+    ["comparative", "de", 12.345, "12,345 €"],
+    ["comparative", "de", { y: 20_000, uncappedY: 1_234_567.5 }, "1.234.567,5 €"],
+    ["crosstab", "en", { value: 30, className: "negativeDataPoint" }, "-30 €"],
+  ])("tells a value that the server has not written as its label does: %s, %s, %o", (...row) => {
+    const [type, locale, point, fieldValue] = row;
+    const yAxis = [{ labels: { format: "{value} €" } }];
+    const chart = { xAxis: [{}], yAxis, series: [{ data: [point] }] };
+    const { taps, tap } = open({ type, chart }, {}, { locale });
     tap(0, 0);
-    expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue: "0.3" }] });
+    expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue }] });
+  });
+
+  test("tells a value that is shown as a share without the sign of its axis", () => {
+    const yAxis = [{ labels: { format: "{value}%" } }];
+    const chart = { yAxis, series: [{ stacking: "percent", data: [40] }] };
+    const { taps, tap } = open({ type: "comparative", chart });
+    tap(0, 0);
+    expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue: "40" }] });
   });
 
   test("of an exception chart tells about its whole bar", () => {

@@ -118,6 +118,7 @@ export class ChartContent {
       width,
       height,
       hidden: this.hidden,
+      locale: this.#host.locale,
       focus: readFocus(this.info.paging),
     };
   }
@@ -242,9 +243,9 @@ export class ChartContent {
   #describe(target: MemberTarget): ChartMember | undefined {
     const tapped = { chart: this.options, widget: this.widget, index: target.index };
     if (target.kind === "member") return settingOf(this.kind, "describeName")?.(tapped);
-    const { texts } = this.#host;
+    const { locale, texts } = this.#host;
     const { series } = target;
-    const member = settingOf(this.kind, "describePoint")?.({ ...tapped, texts, series });
+    const member = settingOf(this.kind, "describePoint")?.({ ...tapped, locale, texts, series });
     // What sums up the others is no member, and nothing can be done with it.
     return !member?.hostCode && isTextOf("TOTAL", member?.name) ? undefined : member;
   }

@@ -80,8 +80,7 @@ export const ChartContentView = observer(function ChartContentView({
     const { enlargement } = content;
     made.element.style.setProperty("--enlargement", enlargement === 1 ? "none" : `${enlargement}`);
     try {
-      // Months and numbers are written as in the texts around them.
-      made.draw({ ...drawing, locale: document.documentElement.lang || undefined });
+      made.draw(drawing);
       setDrawError(undefined);
     } catch (thrown) {
       setDrawError(thrown);

@@ -1,10 +1,12 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
+import { formatInFull } from "../../shared/charts/template.ts";
+import { isNegative } from "../../shared/charts/tiles/cells.ts";
 import { decodeBase64 } from "../../shared/core/base64.ts";
-import { exact } from "../../shared/core/numbers.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { MemberField, MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { xOf } from "./dateSelection.ts";
+import { stackingOf } from "./preparation/withSeries.ts";
 import type {
   MemberStep,
   WidgetChart,
@@ -45,6 +47,7 @@ export interface TappedPlace {
 
 export interface TappedPoint extends TappedPlace {
   readonly texts: Texts;
+  readonly locale: string;
   readonly series: number;
 }
 
@@ -109,20 +112,31 @@ export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly 
   };
 }
 
-export function describeValue(point: WidgetPointRecord): string {
+/** In the server's words or, where it has none, in full as the point's label would say it. */
+export function describeValue(
+  { chart, locale }: TappedPoint,
+  series: WidgetSeries,
+  point: WidgetPointRecord,
+): string {
   const { description, originalY, uncappedY, value, y } = point;
-  const figure = originalY ?? uncappedY ?? y ?? value;
-  return description ?? (typeof figure === "number" ? String(exact(figure)) : "");
+  const size = value && isNegative(point) ? -value : value;
+  const figure = originalY ?? uncappedY ?? y ?? size;
+  if (description !== undefined || typeof figure !== "number") return description ?? "";
+  // An axis of shares says nothing about values.
+  const isShare = stackingOf(series, chart) === "percent";
+  const axis = isShare ? undefined : chart.yAxis?.[series.yAxis ?? 0];
+  return formatInFull(figure, locale, axis?.labels?.format);
 }
 
 function fieldOf(
+  tapped: TappedPoint,
   series: WidgetSeries,
   point: WidgetPointRecord,
   isSelectable: boolean,
 ): MemberField {
   return {
     fieldName: series.name ?? "",
-    fieldValue: describeValue(point),
+    fieldValue: describeValue(tapped, series, point),
     ...(series.column && { columnId: series.column }),
     dateString: point.dateString ?? "",
     isSelectable,
@@ -131,7 +145,7 @@ function fieldOf(
 
 function valueFieldsOf(tapped: TappedPoint): MemberField[] {
   const series = tapped.chart.series?.[tapped.series];
-  return series ? [fieldOf(series, pointAt(tapped), false)] : [];
+  return series ? [fieldOf(tapped, series, pointAt(tapped), false)] : [];
 }
 
 function dateFieldsOf(
@@ -201,18 +215,19 @@ export function describeBar(tapped: TappedPoint): ChartMember {
   const place = pointAt(tapped).x ?? index;
   const pieces = (chart.series ?? []).flatMap((series) => {
     const point = findAt(series, place);
-    return point ? [fieldOf(series, point, Boolean(point.hostCode))] : [];
+    return point ? [fieldOf(tapped, series, point, Boolean(point.hostCode))] : [];
   });
   return describeWith(tapped, pieces);
 }
 
 /** What a member has at one date. */
 export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
-  const { chart, series } = tapped;
+  const series = tapped.chart.series?.[tapped.series] ?? {};
   const point = pointAt(tapped);
+  const fieldValue = describeValue(tapped, series, point);
   return {
-    name: chart.series?.[series]?.name ?? "",
-    dataFields: [{ fieldName: point.dateString ?? "", fieldValue: describeValue(point) }],
+    name: series.name ?? "",
+    dataFields: [{ fieldName: point.dateString ?? "", fieldValue }],
     ...identify(tapped),
   };
 }

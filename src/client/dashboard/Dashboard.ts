@@ -4,7 +4,7 @@ import { isSafeLink } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
 import { formatMoment } from "../../shared/text/dateFormats.ts";
-import type { Texts } from "../../shared/text/texts.ts";
+import { languageTags, type Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
@@ -130,6 +130,10 @@ export class Dashboard implements LayoutHost {
 
   get texts(): Texts {
     return this.#app.texts;
+  }
+
+  get locale(): string {
+    return languageTags[this.#app.entrance.language];
   }
 
   get messages(): Messages {

@@ -20,7 +20,7 @@ export function lookOnly(
   features.setFeatureMap(Object.fromEntries(forms), undefined);
   const { baseUrl, closed, colorPalettes, dateRanges, messages, preferences } = host;
   const { customViewScripts, isOffline, isReadOnly, openDashboard, openPage } = host;
-  const { seriesColors, texts, user } = host;
+  const { locale, seriesColors, texts, user } = host;
   const own: WidgetHost = {
     baseUrl,
     closed,
@@ -31,6 +31,7 @@ export function lookOnly(
     customViewScripts,
     isOffline,
     isReadOnly,
+    locale,
     openDashboard,
     openPage,
     seriesColors,

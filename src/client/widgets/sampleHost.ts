@@ -19,6 +19,7 @@ export function sampleHost(
   features.setFeatureMap({ rangeSelectionAllowed: true, ...flags }, undefined);
   const host: WidgetHost = {
     texts,
+    locale: "en",
     messages: new Messages(() => texts),
     features,
     user: new User(),

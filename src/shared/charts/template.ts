@@ -73,6 +73,12 @@ export function formatValues(
   );
 }
 
+/** A number with all its digits, where there is room for them. */
+export function formatInFull(value: number, locale: string, template = "{value}"): string {
+  const { format } = numberFormat(locale, { maximumFractionDigits: MOST_DECIMALS });
+  return fillTemplate(template, { value }, { locale, write: () => format(exact(value)) });
+}
+
 /** A number that stands by itself, as its axis would write it. */
 export function formatValue(value: number, locale: string, template?: string): string {
   return formatValues([value], locale, template).join("");

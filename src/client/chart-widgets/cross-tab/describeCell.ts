@@ -73,7 +73,7 @@ export function describeCell(tapped: TappedPoint): ChartMember {
     name: named?.memberDescription ?? "",
     hostCode: point.isHostCodePersistent === false ? undefined : (hostCode ?? own.hostCode),
     ...levelOf(named?.keyDim),
-    dataFields: [{ fieldName: "", fieldValue: describeValue(point) }],
+    dataFields: [{ fieldName: "", fieldValue: describeValue(tapped, own, point) }],
     drillActions,
   };
 }

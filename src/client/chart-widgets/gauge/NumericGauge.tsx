@@ -28,11 +28,7 @@ function Change(change: NumericBlock) {
 export const NumericGauge = observer(function NumericGauge({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, ChartContent);
   const isNew = host.features.hasFeature("numericGaugeUpdate");
-  const gauge = readNumericGauge(
-    content.options,
-    isNew,
-    document.documentElement.lang || undefined,
-  );
+  const gauge = readNumericGauge(content.options, isNew, host.locale);
   if (!gauge) return null;
   const { value, changes, before } = gauge;
   return (
