@@ -176,8 +176,15 @@ describe("exception charts", () => {
     const counts = region.members.map((_, index) =>
       sum(series.map(({ data }) => data[index] ?? { y: 0 })),
     );
-    expect(counts).toEqual([4, 5, 4, 4, 4, 4]);
-    expect(series[1]?.data[1]?.y).toBeGreaterThan(0);
+    expect(counts).toEqual([5, 4, 4, 4, 4, 4]);
+    expect(series[1]?.data[0]?.y).toBeGreaterThan(0);
+  });
+
+  it("have the order of their grid", () => {
+    const sort = { item1: "ASCENDING", item2: "de_passed" };
+    const view = look({ measures: ["planRate"], by: ["region"], target }, { sort });
+    const passed = drawExceptions(view, region).series[0]?.data.map(({ y }) => y) ?? [];
+    expect(passed).toEqual(passed.toSorted((one, other) => one - other));
   });
 
   it("leave out whom there was nothing to expect of", () => {

@@ -1,19 +1,25 @@
 import { formatPeriod, toTime } from "../../company/calendar.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
 import { listParts, readUnit } from "../dates/units.ts";
-import { askCounted, type Count, countByMember, countPassed } from "../exceptions.ts";
+import { askCounted, type Count, countPassed } from "../exceptions.ts";
+import { countExceptions, listCounts } from "../grids/exceptionColumns.ts";
 import { isShown } from "../grids/gridSetup.ts";
+import { readSort, sortMembers } from "../listing.ts";
 import type { WidgetView } from "../view.ts";
 import { describeMemberAxis, findWanted, GREEN, RED } from "./chartParts.ts";
 import { describeTimeAxis } from "./timeCharts.ts";
 
-/** For each member, how many of those below it reach the target, as parts of one bar. */
+/**
+ * For each member, how many of those below it reach the target, as parts of one bar. They have the order
+ * in which the widget's grid lists them.
+ */
 export function drawExceptions(view: WidgetView, by: Dimension) {
-  const counts = countByMember(view, by);
-  const members = by.members.flatMap((member, position) => {
-    const count = counts[position] ?? NOTHING;
-    return count.all > 0 ? [{ member, count }] : [];
-  });
+  const columns = countExceptions(view).groups.flatMap((group) => group.columns);
+  const rows = sortMembers(listCounts(view, by, view.filters), readSort(view, columns));
+  const members = rows.map(({ member, row: [passed = 0, all = 0] }) => ({
+    member,
+    count: { passed, all },
+  }));
   const draw = (isPassed: boolean) => ({
     ...describeSeries(isPassed),
     data: members.map(({ member, count }) => writeCount(count, isPassed, member)),

@@ -63,7 +63,7 @@ function makeColumn(
 }
 
 /** Rows that hold a count, and add up like those of sums. */
-function listCounts(
+export function listCounts(
   view: WidgetView,
   by: Dimension | undefined,
   filters: readonly Filter[],
