@@ -165,6 +165,14 @@ describe("charts over time", () => {
   });
 });
 
+it("shows members of few in the same colours, stacked as well as side by side", () => {
+  const view = look({ by: ["region"], crossBy: "department" });
+  const stacks = drawMembers(view, region).series.map(({ name, ...series }) => [name, series]);
+  const { data } = drawMix(look({ type: "mix" }), department).series[0] ?? {};
+  const slices = (data ?? []).map(({ name, color }) => [name, expect.objectContaining({ color })]);
+  expect(stacks).toEqual(expect.arrayContaining(slices));
+});
+
 describe("exception charts", () => {
   const target = { atLeast: 100, counted: "store" } as const;
 

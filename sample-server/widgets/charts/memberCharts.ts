@@ -3,6 +3,7 @@ import type { Measure } from "../../company/measures.ts";
 import { ask, isEmpty, valueIn } from "../../company/query.ts";
 import { nameSetup } from "../dates/DateSetup.ts";
 import { nameBefore, nameFiltered } from "../dates/nameDates.ts";
+import { colorOfMember } from "../memberColors.ts";
 import type { MemberRow, WidgetView } from "../view.ts";
 import {
   describeMemberAxis,
@@ -112,6 +113,7 @@ function stackMembers(
     hostCode: crossMember.hostCode,
     column: `this_${measure.id}`,
     name: crossMember.name,
+    ...colorOfMember(crossBy, crossPosition),
     type: readSeriesType(view),
     yAxis: 0,
     stacking: widget.properties?.showPercent ? "percent" : "normal",
