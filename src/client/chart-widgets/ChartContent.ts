@@ -19,7 +19,7 @@ import { type MemberTarget, withBandAround, withBands } from "./bands.ts";
 import { listMembers, toggleMember } from "./cross-tab/members.ts";
 import { selectDates } from "./dateSelection.ts";
 import { CHART_NEEDS, enlargementIn, GAUGE_NEEDS, type Room } from "./enlargement.ts";
-import { pointOf, readColoredRanges } from "./gauge/prepareGauge.ts";
+import { pointOf, readColoredRanges, writeValue } from "./gauge/prepareGauge.ts";
 import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
 import { type Figure, listFigures } from "./listFigures.ts";
@@ -172,8 +172,8 @@ export class ChartContent {
     const { title } = this.widget;
     if (this.isEmpty) return `${title}: ${this.#host.texts.NO_DATA_AVAILABLE}`;
     if (this.kind !== chartKinds.gauge) return title;
-    const value = pointOf(this.given)?.dataLabelString;
-    return value ? `${title}: ${value}` : title;
+    const point = pointOf(this.given);
+    return point ? `${title}: ${writeValue(point, this.#host.locale)}` : title;
   }
 
   /** All members are on show at once: there is no place along an axis to which one could be led. */

@@ -136,6 +136,14 @@ test.each([
   expect(taps).toEqual([expected]);
 });
 
+test.each([
+  [{ y: 60, dataLabelString: "60 €" }, "Margin: 60 €"],
+  [{ y: 100, uncappedY: 112.5 }, "Margin: 112.5"],
+])("tells its value also to those who do not see it: %o", (point, label) => {
+  const { content } = open({ title: "Margin", chart: { series: [{ data: [point] }] } });
+  expect(content.label).toBe(label);
+});
+
 describe("a number", () => {
   const point = { y: 5, dataLabelString: "5 M", thisValue: "+2%", changeValue: "vs. last year" };
   const read = (more: object, isNew: boolean) =>

@@ -1,4 +1,5 @@
 import type { PlotBand } from "../../../shared/charts/options.ts";
+import { formatValue } from "../../../shared/charts/template.ts";
 import { readAmount, readFlag, readObject } from "../../../shared/core/readers.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import { recordOf } from "../memberInfo.ts";
@@ -62,6 +63,14 @@ function boundariesOf(bands: readonly PlotBand[], { min, max }: WidgetValueAxis)
 export function pointOf({ series }: WidgetChart): WidgetPointRecord | undefined {
   const point = recordOf(series?.[0]?.data?.[0]);
   return point.dataLabelString || typeof point.y === "number" ? point : undefined;
+}
+
+/** What stands at a gauge: the value itself, where the server has cut it to fit the scale. */
+export function writeValue(
+  { dataLabelString, uncappedY, y }: WidgetPointRecord,
+  locale: string,
+): string {
+  return dataLabelString || formatValue(uncappedY ?? y ?? 0, locale);
 }
 
 function prepareSolid(

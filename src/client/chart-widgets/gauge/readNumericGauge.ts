@@ -1,7 +1,6 @@
-import { formatValue } from "../../../shared/charts/template.ts";
 import { readWord } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
-import { pointOf } from "./prepareGauge.ts";
+import { pointOf, writeValue } from "./prepareGauge.ts";
 
 /** A figure and the style classes by which the server marks it. */
 export interface NumericBlock {
@@ -56,8 +55,7 @@ export function readNumericGauge(
   if (!given) return undefined;
   const point = given as Fields;
   const series = (chart.series?.[0] ?? {}) as Fields;
-  const { dataLabelString, uncappedY, y } = given;
-  const text = dataLabelString || formatValue(uncappedY ?? y ?? 0, locale);
+  const text = writeValue(given, locale);
   const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
   if (isNew) return { value, changes: readChanges(point) };
   const versus = readWord(point.changeValue);
