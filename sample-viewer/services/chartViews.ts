@@ -52,7 +52,8 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
         coloredRanges: toObject(widgetRecord.get("coloredRanges")),
         info: { ...properties, ...toObject(toObject(given).widgetInfo) },
       });
-      chart.draw({ options, ...size, hidden: switchedOffAtFirst(given) });
+      const { lang: locale } = document.documentElement;
+      chart.draw({ options, ...size, hidden: switchedOffAtFirst(given), locale });
     },
     destroy() {
       chart.destroy();
