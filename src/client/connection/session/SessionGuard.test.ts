@@ -308,6 +308,21 @@ test("who leaves while the server is being asked for the session ends that, too"
   expect(count("keepAlive")).toBe(1);
 });
 
+test("a question that hangs on a lost line tells nothing of the session that was begun meanwhile", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.delay("keepAlive", 3_600_000, 1);
+  server.fail("user", { status: 0 });
+  await ask();
+  server.expireSessions();
+  await ask();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(count("authentication/login")).toBe(1);
+  const onRenewed = vi.fn();
+  entrance.session.events.on("renewed", onRenewed);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(onRenewed).not.toHaveBeenCalled();
+});
+
 test("a server that is away for long is asked less and less, and found soon when it is back", async () => {
   const { count, entrance, server } = await start();
   server.goDark();

@@ -165,8 +165,7 @@ export class SessionGuard {
   /** A single question may have taken too long. Only when nothing else is answered, the line is gone. */
   async #onSilence(): Promise<void> {
     if (!this.#parts.session.isLoggedIn) return;
-    const pulse = await this.#keepAlive.checkHeartbeat();
-    if (pulse === "silent") this.#note("silent");
+    if ((await this.#feelPulse()) === "silent") this.#note("silent");
   }
 
   /** A sign-in that is under way will tell more. */
