@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import { openClient, startClient } from "../../../tests/startClient.ts";
+import { startClient } from "../../../tests/startClient.ts";
 import { Client } from "../app/Client.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import { HttpClient } from "./HttpClient.ts";
@@ -35,18 +35,19 @@ test("who opens the client again has the colours of last time until the server a
   await expect.poll(() => next.entrance.server.theme.css).toBe(css);
 });
 
-test("a start asks only once for the colours of last time", async () => {
+test("a start asks only once for the colours of last time, and doesn't wait for them", async () => {
   const { device, end, server } = await startClient({ dataSet: DATA_SET.themed });
   end();
   let count = 0;
-  const answer = async (request: Request) => {
+  const answer = (request: Request) => {
     if (!request.url.includes("/themes/")) return server.answer(request);
     count += 1;
     // It may be the largest of what comes at the start.
-    await new Promise((resolve) => setTimeout(resolve, 200));
-    return server.answer(request);
+    return new Promise<Response>(() => {});
   };
-  await openClient({ device: new FakeDevice(answer, device), server });
+  const next = await Client.open(new FakeDevice(answer, device));
+  void next.start();
+  await expect.poll(() => next.entrance.session.isLoggedIn, { timeout: 2000 }).toBe(true);
   expect(count).toBe(1);
 });
 
@@ -62,8 +63,9 @@ test.each([
     await begin(async () => new Response("a {}")).apply(THEME);
     const theme = begin(async () => new Response("", { status }));
     await theme.apply(THEME);
+    await expect.poll(() => theme.css).toBe(expected);
     const next = begin(() => new Promise(() => {}));
     void next.apply(THEME);
-    expect([theme.css, next.css]).toEqual([expected, expected]);
+    expect(next.css).toBe(expected);
   },
 );

@@ -40,11 +40,14 @@ export class ServerTheme {
     observeFields(this);
   }
 
-  /** Puts the theme at this address in force, or none. Settles when it has come, or takes too long. */
+  /**
+   * Puts the theme at this address in force, or none. Settles when it has come, or takes too long. Nobody
+   * waits for one that is there from last time.
+   */
   async apply(serverAddress: string | undefined): Promise<void> {
     const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
     if (address === undefined || address !== this.#address) this.#loaded = this.#load(address);
-    await within(PATIENCE_MS, this.#loaded);
+    if (this.css === "") await within(PATIENCE_MS, this.#loaded);
   }
 
   async #load(address: string | undefined): Promise<void> {

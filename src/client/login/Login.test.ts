@@ -527,6 +527,8 @@ test("who changes the data set waits for a slow theme four seconds at most", asy
 
 test("an automatic sign-in waits for a slow theme four seconds at most", async () => {
   const { device, server } = await startClient({ dataSet: DATA_SET.themed });
+  // Older clients have kept no theme.
+  device.texts.setItem("serverStyles", "");
   vi.useFakeTimers();
   server.delay("themes/orchard.css", 9000);
   const opening = openClient({ device, server });
