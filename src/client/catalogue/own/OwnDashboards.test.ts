@@ -2,8 +2,10 @@ import { autorun } from "mobx";
 import { expect, onTestFinished, test } from "vitest";
 import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
 import { listToolbarItems } from "../../dashboard/toolbar/toolbarItems.ts";
+import type { Catalogue } from "../Catalogue.ts";
 import { startFilled } from "../catalogue-fixture.ts";
 import { changeTree } from "../changes/changeTree.ts";
+import type { Entry } from "../entries/entries.ts";
 
 const own = [
   { id: "old", name: "Old", lastAccessed: "2024-03-01T08:00:00Z", favorite: true },
@@ -40,20 +42,28 @@ test("the first dashboard that a newcomer opens shows at once when he or she com
   await expect.poll(() => app.home.topDashboards.entries).toHaveLength(1);
 });
 
-test("who comes home from a recent dashboard finds it first, and nothing moves after that", async () => {
-  const { app } = await startFilled();
-  const { own: mine } = app.catalogue;
-  const orders = new Set<string>();
-  const last = mine.recent.findLast(({ lastAccessed }) => lastAccessed > 0);
-  if (last) app.catalogue.open(last, 0);
-  await expect.poll(() => app.pages.shown).toBe("dashboardView");
-  onTestFinished(autorun(() => orders.add(mine.recent.map(({ name }) => name).join())));
-  const isLoaded = new Promise<void>((resolve) => mine.events.on("loaded", resolve));
-  app.routes.go("home");
-  await isLoaded;
-  expect(mine.recent[0]?.id).toBe(last?.id);
-  expect(orders.size).toBe(1);
-});
+test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
+  ["a recent dashboard", "home", ({ own }) => own.recent.findLast((each) => each.lastAccessed > 0)],
+  ["one that is new to him or her", "search/l2x1", ({ listing }) => listing.entries[0]],
+])(
+  "who comes home from %s finds it first, and nothing moves after that",
+  async (_, route, find) => {
+    const { app } = await startFilled();
+    const { own: mine } = app.catalogue;
+    app.routes.go(route);
+    await expect.poll(() => find(app.catalogue)).toBeDefined();
+    const opened = find(app.catalogue);
+    if (opened) app.catalogue.open(opened, 0);
+    await expect.poll(() => app.pages.shown).toBe("dashboardView");
+    const orders = new Set<string>();
+    onTestFinished(autorun(() => orders.add(mine.recent.map(({ name }) => name).join())));
+    const isLoaded = new Promise<void>((resolve) => mine.events.on("loaded", resolve));
+    app.routes.go("home");
+    await isLoaded;
+    expect(mine.recent[0]?.id).toBe(opened?.id);
+    expect(orders.size).toBe(1);
+  },
+);
 
 test("a dashboard that was opened while the list was on its way is there at the next visit", async () => {
   const { app, server } = await startFilled();

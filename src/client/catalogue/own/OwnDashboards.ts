@@ -46,8 +46,12 @@ export class OwnDashboards {
     const newest = this.recent[0]?.lastAccessed;
     // Some servers list them without a time.
     if (!newest) return;
-    this.entries = this.entries.map((entry) =>
-      entry.id === openedId ? { ...entry, lastAccessed: newest + 1 } : entry,
+    const isOpened = ({ id }: Entry) => id === openedId;
+    const { listing } = this.#app.catalogue;
+    const isNew = !this.entries.some(isOpened);
+    const entries = isNew ? this.entries.concat(listing.entries.filter(isOpened)) : this.entries;
+    this.entries = entries.map((entry) =>
+      isOpened(entry) ? { ...entry, lastAccessed: newest + 1 } : entry,
     );
   }
 
