@@ -140,7 +140,9 @@ export class App {
 
   readonly #onShown = (page: PageName): void => {
     if (page !== "dashboardView") return;
-    this.catalogue.own.noteOpened(this.dashboards.current?.description.id);
+    const { current } = this.dashboards;
+    // No server hears of a copy that is opened.
+    this.catalogue.own.noteOpened(current?.isOffline ? undefined : current?.description.id);
     void this.home.help.visit("dashboard");
   };
 

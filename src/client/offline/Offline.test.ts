@@ -60,6 +60,20 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
   );
 });
 
+test("a look at a copy moves nothing among the recent dashboards", async () => {
+  const { app, look, open, save } = await startOffline();
+  await save(await open(IDS.storeMap), "Cellar", "Mine");
+  await open(IDS.overview);
+  const { own } = app.catalogue;
+  await own.load();
+  const saved = await look("Cellar");
+  const before = own.recent.map(({ name }) => name);
+  const [copy] = saved.entries;
+  if (copy) saved.tap(copy);
+  await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
+  expect(own.recent.map(({ name }) => name)).toEqual(before);
+});
+
 test("a copy says to which places it was narrowed, also to who has not signed in", async () => {
   const started = await startOffline();
   const places = [
