@@ -285,13 +285,17 @@ test("a dark server is asked four times, then the user; with its return all goes
   expect(count("authentication/login")).toBe(0);
 });
 
-test("a moment without an answer costs nothing that is under way", async () => {
+test.each([
+  ["", 0],
+  [", though others get none in it", 1],
+])("a moment without an answer costs nothing that is under way%s", async (_, others) => {
   const { ask, entrance, server } = await start();
   await vi.advanceTimersByTimeAsync(29_000);
   server.delay("user", 10_000, 1);
   const change = ask();
   await vi.advanceTimersByTimeAsync(500);
   server.goDark();
+  for (let count = 0; count < others; count += 1) void ask();
   await vi.advanceTimersByTimeAsync(1000);
   server.goLight();
   await vi.advanceTimersByTimeAsync(10_000);

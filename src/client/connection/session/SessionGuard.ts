@@ -118,12 +118,15 @@ export class SessionGuard {
 
   /** Looks after the session, or after the one that was lost and that the user may come back to. */
   async check(pauseMs = 0): Promise<void> {
-    const { session, viewport } = this.#parts;
+    const { mask, session, viewport } = this.#parts;
     const isAwaited = session.visit !== undefined && viewport.active === "home";
     if (this.#isSuspended || !(session.isLoggedIn || isAwaited)) return;
     if (typeof this.#line === "object") return this.#line.done;
     this.#retries.note();
-    const pulse = await this.#feelPulse(this.#line === "silent" ? 1 : undefined, pauseMs);
+    // What somebody waits for may still come, though something else has had no answer.
+    const pulse = mask.isBlocking
+      ? await this.#feelPulse(undefined, PAUSE_MS)
+      : await this.#feelPulse(this.#line === "silent" ? 1 : undefined, pauseMs);
     // Who works offline is neither asked nor signed in by this.
     const isAway = viewport.isOfflineMode && !session.isLoggedIn;
     if (pulse === "alive" || !isAway) await this.#follow(pulse);
