@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { hand } from "../../../tests/hand.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
@@ -214,6 +215,18 @@ test("a password that has to be changed is no matter offline, and asked for afte
   app.session.resume();
   app.routes.go("home");
   await expect.poll(asked).not.toBeNull();
+});
+
+test("nobody is asked for a new password under the mask of the first page", async () => {
+  const server = new SampleServer();
+  server.delay("dashboard", 1000);
+  const hash = `#${routeTo({ path: "/Published/Sales+Overview" })}`;
+  const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword, hash, server }));
+  const open = () => document.querySelectorAll("dialog:modal").length;
+  await expect.poll(open).toBe(1);
+  expect([app.pages.shown, app.mask.isBlocking]).toEqual(["dummy", true]);
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  await hand.fill(page.getByRole("textbox", { name: "Old Password" }), "demo");
 });
 
 test("no page of a designer is there to take the keys of who types a password", async () => {

@@ -39,7 +39,9 @@ const pageViews: { readonly [Tab in Exclude<TabName, "dummy">]: ComponentType<{ 
 const AppView = observer(function AppView({ app }: { app: App }) {
   const { home, locations, pages, viewport } = app;
   const isSeen = viewport.active === "home";
-  const expiration = isSeen && !viewport.isOfflineMode ? home.settings.expiration : undefined;
+  // The mask of the first page would lie over it.
+  const isUsable = isSeen && home.shownTab !== "dummy" && !viewport.isOfflineMode;
+  const expiration = isUsable ? home.settings.expiration : undefined;
   return (
     <FloatingLayersProvider value={app.layers}>
       <Cards
