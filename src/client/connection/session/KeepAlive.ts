@@ -12,7 +12,6 @@ export type Pulse = "alive" | "unknown" | "silent";
 interface Check {
   readonly instanceId: string;
   attempts: number;
-  pauseMs: number;
   pulse: Promise<Pulse>;
 }
 
@@ -35,11 +34,10 @@ export class KeepAlive {
     if (this.#running?.instanceId === instanceId) {
       // A single question may still hang on the line that was lost. Whoever taps then wants more than that.
       this.#running.attempts = Math.max(this.#running.attempts, attempts);
-      this.#running.pauseMs = Math.min(this.#running.pauseMs, pauseMs);
       return this.#running.pulse;
     }
-    const running: Check = { instanceId, attempts, pauseMs, pulse: Promise.resolve("silent") };
-    running.pulse = this.#ask(running);
+    const running: Check = { instanceId, attempts, pulse: Promise.resolve("silent") };
+    running.pulse = this.#ask(running, pauseMs);
     this.#running = running;
     const pulse = await running.pulse;
     if (this.#running === running) this.#running = undefined;
@@ -51,10 +49,9 @@ export class KeepAlive {
     return (await this.#askOnce(this.#connection.instanceId)) === "alive";
   }
 
-  async #ask(check: Check): Promise<Pulse> {
+  async #ask(check: Check, pauseMs: number): Promise<Pulse> {
     let pulse: Pulse = "silent";
     for (let attempt = 0; attempt < check.attempts && pulse === "silent"; attempt++) {
-      const { pauseMs } = check;
       if (attempt > 0 && pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, pauseMs));
       // Who has left meanwhile may be at another server, which is not to hear of this session.
       if (check.instanceId !== this.#connection.instanceId) break;

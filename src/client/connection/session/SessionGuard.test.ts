@@ -286,8 +286,9 @@ test("a dark server is asked four times, then the user; with its return all goes
 });
 
 test.each([
-  ["", 0],
-  [", though others get none in it", 1],
+  ["", []],
+  [", though others get none at its beginning", [0]],
+  [", though others get none while the session is looked after", [600]],
 ])("a moment without an answer costs nothing that is under way%s", async (_, others) => {
   const { ask, entrance, server } = await start();
   await vi.advanceTimersByTimeAsync(29_000);
@@ -295,8 +296,8 @@ test.each([
   const change = ask();
   await vi.advanceTimersByTimeAsync(500);
   server.goDark();
-  for (let count = 0; count < others; count += 1) void ask();
-  await vi.advanceTimersByTimeAsync(1000);
+  for (const ms of others) setTimeout(ask, ms);
+  await vi.advanceTimersByTimeAsync(2000);
   server.goLight();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await change).toMatchObject({ ok: true });
