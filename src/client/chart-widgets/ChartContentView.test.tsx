@@ -356,6 +356,8 @@ test.each([
       return chart().querySelector("svg")?.dispatchEvent(event) ? "page" : "chart";
     };
     expect([roll({ [across]: 30 }), roll({ [along]: -30 })]).toEqual(["page", "page"]);
+    // Few begin quite straight.
+    expect([roll({ [along]: 1 }), roll({ [across]: 30 })]).toEqual(["chart", "page"]);
     expect([roll({ [along]: 60 }), roll({ [along]: 60 })]).toEqual(["chart", "chart"]);
     await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
     // Whoever turns back far beyond the last member doesn't wait for it.

@@ -1,6 +1,6 @@
 import { measureOnCanvas } from "./canvasMeasure.ts";
 import { compose } from "./compose.ts";
-import { type Drag, Gestures, type PointerInput, type Position } from "./gestures.ts";
+import { type Drag, Gestures, isUpright, type PointerInput, type Position } from "./gestures.ts";
 import { Painter } from "./paint.ts";
 import { Rolling } from "./Rolling.ts";
 import type { Range } from "./range.ts";
@@ -154,11 +154,11 @@ export class Chart {
   readonly #roll = (event: WheelEvent): void => {
     const { deltaX, deltaY, ctrlKey } = event;
     const { touchAction } = getComputedStyle(this.element);
-    const isUpright = Math.abs(deltaY) > Math.abs(deltaX);
+    const by = { x: -deltaX, y: -deltaY };
     // With Ctrl it zooms the page. Where a finger would move that, so does a wheel.
     if (ctrlKey || touchAction === "manipulation") return;
-    if (isUpright && touchAction.includes("pan-y")) return;
-    if (this.#rolling.move({ x: -deltaX, y: -deltaY })) event.preventDefault();
+    if (isUpright(by) && touchAction.includes("pan-y")) return;
+    if (this.#rolling.move(by)) event.preventDefault();
   };
 
   #hold(drag: SceneDrag | undefined): Drag | undefined {

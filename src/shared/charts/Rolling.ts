@@ -1,4 +1,4 @@
-import type { Drag, Position } from "./gestures.ts";
+import { type Drag, isUpright, type Position } from "./gestures.ts";
 
 /** What has stood still for so long has ended: nobody tells when the fingers leave. */
 const STILL_MS = 150;
@@ -19,11 +19,14 @@ export class Rolling {
   /** Tells whether it has moved anything. */
   move(by: Position): boolean {
     // They may have gone far beyond the end, and what turns back does so at once.
-    if (by.x * this.#last.x + by.y * this.#last.y < 0) this.end();
+    const turnsBack = by.x * this.#last.x + by.y * this.#last.y < 0;
+    // Few begin quite straight: who goes on across the members means the page.
+    const turnsAcross = isUpright(sum(this.#at, by)) !== isUpright(this.#at);
+    if (turnsBack || turnsAcross) this.end();
     this.#drag ??= this.#start(by);
     if (!this.#drag) return false;
     this.#last = by;
-    this.#at = { x: this.#at.x + by.x, y: this.#at.y + by.y };
+    this.#at = sum(this.#at, by);
     this.#drag.move(this.#at);
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.end, STILL_MS);
@@ -38,4 +41,8 @@ export class Rolling {
     this.#last = START;
     drag?.end(at);
   };
+}
+
+function sum(one: Position, other: Position): Position {
+  return { x: one.x + other.x, y: one.y + other.y };
 }

@@ -10,6 +10,11 @@ export interface Position {
   readonly y: number;
 }
 
+/** Whether somebody who goes so far means up or down. */
+export function isUpright({ x, y }: Position): boolean {
+  return Math.abs(y) > Math.abs(x);
+}
+
 /** What happens while a finger moves. */
 export interface Drag {
   move(to: Position): void;

@@ -1,4 +1,4 @@
-import type { Position } from "../gestures.ts";
+import { isUpright, type Position } from "../gestures.ts";
 import type { Range } from "../range.ts";
 import type { SceneDrag } from "../scene.ts";
 import { type Box, bottom, right } from "../shapes.ts";
@@ -111,8 +111,7 @@ export function startDrag(scene: PlotScene, from: Position, to: Position): Scene
 
 /** Moves the members along their axis. Where they end, the page may go on. */
 export function startRolling(scene: PlotScene, by: Position): SceneDrag | undefined {
-  const isUpright = Math.abs(by.y) > Math.abs(by.x);
-  if (isUpright !== scene.layout.isInverted) return undefined;
+  if (isUpright(by) !== scene.layout.isInverted) return undefined;
   const drag = dragWindow(scene, { x: 0, y: 0 }, true);
   return drag.move(by).window?.min === scene.window?.min ? undefined : drag;
 }
