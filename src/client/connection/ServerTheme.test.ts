@@ -52,20 +52,24 @@ test("a start asks only once for the colours of last time, and doesn't wait for 
 });
 
 test.each([
-  [503, "a {}"],
-  [404, ""],
+  [503, "", "a {}"],
+  [404, "", ""],
+  // The host wants a sign-in of its own first.
+  [401, "", "a {}"],
+  [200, "<!doctype html><form></form>", "a {}"],
 ])(
-  "after a %s, the colours of last time are %j, also at the next start",
-  async (status, expected) => {
+  "after a %s with %j, the colours of last time are %j, also at the next start",
+  async (status, text, expected) => {
     const { texts } = new FakeDevice(fetch);
     const begin = (answer: () => Promise<Response>) =>
       new ServerTheme(new HttpClient(answer), "https://client.test/", texts);
     await begin(async () => new Response("a {}")).apply(THEME);
-    const theme = begin(async () => new Response("", { status }));
+    const theme = begin(async () => new Response(text, { status }));
     await theme.apply(THEME);
-    await expect.poll(() => theme.css).toBe(expected);
+    // Nobody waits for the answer.
+    await new Promise((resolve) => setTimeout(resolve, 10));
     const next = begin(() => new Promise(() => {}));
     void next.apply(THEME);
-    expect(next.css).toBe(expected);
+    expect([theme.css, next.css]).toEqual([expected, expected]);
   },
 );

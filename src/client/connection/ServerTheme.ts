@@ -69,8 +69,8 @@ export class ServerTheme {
     // The styles of an error page would be in force, too.
     const isSheet = answer.isOk && !isPage(answer.text);
     if (!isSheet) this.#address = undefined;
-    // A server that is busy says nothing of its styles.
-    if (answer.status === 0 || answer.status >= 500) return;
+    // A server that is busy, or a host that wants a sign-in first, says nothing of the server's styles.
+    if (!isSheet && answer.status !== 404) return;
     this.css = isSheet ? completeAddresses(answer.text, address) : "";
     // One that is gone must not come back at each start, until the server has answered.
     keepText(this.#texts, SHEET, JSON.stringify({ address, css: this.css }));
