@@ -159,6 +159,21 @@ test("what a server has made dark begins dark, and goes on without it once that 
   releaseApp();
 });
 
+test("where a browser darkens pages, this one is bright from its start", async () => {
+  const args = ["--force-dark-mode", "--enable-features=WebContentsForceDark"];
+  const darkening = await buildClient({ args });
+  onTestFinished(darkening.close);
+  const page = await darkening.newPage({ colorScheme: "dark", serviceWorkers: "block" });
+  const readCorner = () => page.screenshot({ clip: { x: 0, y: 0, width: 1, height: 1 } });
+  await page.getByRole("textbox", { name: "Username" }).waitFor();
+  const bright = await readCorner();
+  const release = await holdBack(page, "**/assets/start-*");
+  await page.reload({ waitUntil: "commit" });
+  await page.getByRole("progressbar").waitFor();
+  expect(await readCorner()).toEqual(bright);
+  release();
+});
+
 test("the styles of what lies behind the sign-in overrule those of the first page", async () => {
   const page = await openPage();
   await signIn(page);
