@@ -129,7 +129,8 @@ test("in another size, a map shows the same places until its user has moved it",
 test.each([
   ["a short pinch", { deltaY: -4, ctrlKey: true }, 1],
   ["a longer way of two fingers", { deltaY: -10 }, 2],
-])("%s on a trackpad brings a map only a little nearer", async (_, step, levels) => {
+  ["a way to the side", { deltaX: -20, deltaY: -1 }, 0],
+])("%s on a trackpad brings a map no nearer than is meant", async (_, step, levels) => {
   const { engine } = await draw([{ geoInfo: { wmsUrl, bbox: [40, 0, 50, 24] } }]);
   const before = engine.getZoom();
   for (let index = 0; index < 15; index++) {

@@ -184,11 +184,13 @@ function isForPage(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
 function joinSteps(): (step: WheelEvent) => boolean {
   let last = Number.NEGATIVE_INFINITY;
   let distancePx = 0;
-  return ({ deltaY, timeStamp }) => {
+  return ({ deltaX, deltaY, timeStamp }) => {
     const isFirst = timeStamp - last > WHEEL_PAUSE_MS;
     last = timeStamp;
     distancePx += deltaY;
-    if (!isFirst && Math.abs(distancePx) < ZOOM_STEP_PX) return false;
+    // Who wants to move the map means no zoom.
+    const isSideways = Math.abs(deltaX) > Math.abs(deltaY);
+    if (isSideways || (!isFirst && Math.abs(distancePx) < ZOOM_STEP_PX)) return false;
     distancePx = 0;
     return true;
   };
