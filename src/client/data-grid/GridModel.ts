@@ -1,5 +1,6 @@
 import type { GridData, GridRow, SortInfo } from "./gridData.ts";
 import type { DataGridLayout, Size } from "./layout.ts";
+import type { ReadPlaces } from "./ReadPlaces.ts";
 
 /** What something beside a tapped part of a grid is placed by. */
 type Anchor = Element | { readonly x: number; readonly y: number };
@@ -25,6 +26,7 @@ export interface GridModel {
   readonly focusRow: GridRow | undefined;
   /** By its data index. */
   readonly focusColumn: string | undefined;
+  readonly places: ReadPlaces;
 
   /** The room for all of the grid. Nothing is drawn before `resize` has told it. */
   readonly containerSize: Size;

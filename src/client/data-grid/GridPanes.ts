@@ -16,7 +16,7 @@ import type { GridRow } from "./gridData.ts";
 import type { Size } from "./layout.ts";
 import { describeRow } from "./rows/describeRow.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { findStart } from "./startPosition.ts";
+import { findStart, placeIn } from "./startPosition.ts";
 
 export type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 type PaneTable = CellTable<GridRow, GridColumn, MemberLook>;
@@ -67,6 +67,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     const detached = new AbortController();
     this.#rest.attach(scroller, () => this.cells.look(), detached.signal);
     return () => {
+      this.#leavePlace();
       end();
       detached.abort();
     };
@@ -165,15 +166,23 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
+    const { layout, places } = this.#grid;
+    const isSortedAnew = this.#shown && this.#isSortedAnew(this.#shown.gridData);
     this.#lookedAt = 0;
-    this.cells.scrollTo(findStart(this.#grid, this.#shown?.layout, this.cells.position));
-    if (this.#shown && this.#isSortedAnew(this.#shown.gridData)) {
+    this.#leavePlace();
+    if (isSortedAnew) places.forget();
+    this.cells.scrollTo(findStart(this.#grid, places.return(layout)));
+    if (isSortedAnew) {
       // The names of other rows may be wider, and have pushed it aside.
-      const { gridData, layout } = this.#grid;
+      const { gridData } = this.#grid;
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
       this.cells.scrollTowards(-1, layout.main.columns.find(isSorted));
     }
     this.#grid.selectSelectedRow();
+  }
+
+  #leavePlace(): void {
+    if (this.#shown) this.#grid.places.leave(placeIn(this.#shown.layout, this.cells.position));
   }
 
   #isSortedAnew({ sortInfo: before }: GridModel["gridData"]): boolean {

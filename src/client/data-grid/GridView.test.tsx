@@ -8,6 +8,7 @@ import type { GridModel } from "./GridModel.ts";
 import { GridView } from "./GridView.tsx";
 import { type GridRow, readGridData } from "./gridData.ts";
 import { type DataGridLayout, makeLayout, type Size } from "./layout.ts";
+import { ReadPlaces } from "./ReadPlaces.ts";
 import { isSummaryRow, listRows } from "./rows/listRows.ts";
 import { RowSelection } from "./rows/RowSelection.ts";
 import { FONT_SIZE } from "./sizes.ts";
@@ -24,6 +25,7 @@ class PlainGrid implements GridModel {
   readonly focusRow = undefined;
   readonly focusColumn = undefined;
   readonly selection: RowSelection;
+  readonly places = new ReadPlaces();
   readonly taps: unknown[] = [];
   given: readonly GridRow[];
   /** Above the names. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DataGridLayout } from "./layout.ts";
-import { findStart } from "./startPosition.ts";
+import { findStart, placeIn } from "./startPosition.ts";
 
 const WIDTH = 100;
 
@@ -25,15 +25,12 @@ test.each([
   ["none of the columns", "xyz", 0],
 ])("a grid scrolled sideways stays at its column: %s", (_, names, scrollLeft) => {
   const answer = { layout: layoutOf(names), focusRow: undefined, focusColumn: undefined };
-  const position = { scrollLeft: 120, scrollTop: 0 };
-  expect(findStart(answer, layoutOf("abcd"), position).scrollLeft).toBe(scrollLeft);
+  const before = placeIn(layoutOf("abcd"), { scrollLeft: 120, scrollTop: 0 });
+  expect(findStart(answer, before).scrollLeft).toBe(scrollLeft);
 });
 
 test("the column that the server leads to stands beside what stays at the edge", () => {
   const start = (focusColumn: string) =>
-    findStart({ layout: layoutOf("abcd"), focusRow: undefined, focusColumn }, undefined, {
-      scrollLeft: 0,
-      scrollTop: 0,
-    }).scrollLeft;
+    findStart({ layout: layoutOf("abcd"), focusRow: undefined, focusColumn }, undefined).scrollLeft;
   expect([start("a"), start("c")]).toEqual([0, 250]);
 });

@@ -12,22 +12,37 @@ interface Answer {
   readonly focusColumn: string | undefined;
 }
 
+/** Where the user has scrolled to, and in what. */
+export interface ReadPlace extends Position {
+  readonly columns: readonly GridColumn[];
+  readonly members: readonly (string | undefined)[];
+}
+
+export function placeIn(layout: DataGridLayout, position: Position): ReadPlace {
+  return { ...position, columns: layout.main.columns, members: listMembers(layout) };
+}
+
 /**
  * Where a new answer is to be read from: where the server leads to, or else where the user has
  * scrolled to, if what stood there before still does.
  */
 export function findStart(
   { layout, focusRow, focusColumn }: Answer,
-  before: DataGridLayout | undefined,
-  { scrollLeft, scrollTop }: Position,
+  before: ReadPlace | undefined,
 ): Position {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-  const keepsRows = before && !column && startsWith(listMembers(layout), listMembers(before));
+  const keepsRows = before && !column && hasStill(layout, before);
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
-    scrollLeft: column ? leadTo(column, layout) : followColumn(layout, before, scrollLeft),
-    scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? scrollTop : 0,
+    scrollLeft: column ? leadTo(column, layout) : followColumn(layout, before),
+    scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? before.scrollTop : 0,
   };
+}
+
+/** All members that stood there come first, in the same order. */
+export function hasStill(layout: DataGridLayout, { members }: ReadPlace): boolean {
+  const present = listMembers(layout);
+  return members.every((member, index) => member === present[index]);
 }
 
 /** To the edge of what stays in view. The first one is there already. */
@@ -36,16 +51,13 @@ function leadTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout)
 }
 
 /** Others may have come or gone beside the column at the edge. In another order all begins anew. */
-function followColumn(
-  { main }: DataGridLayout,
-  before: DataGridLayout | undefined,
-  scrollLeft: number,
-): number {
+function followColumn({ main }: DataGridLayout, before: ReadPlace | undefined): number {
   if (!before) return 0;
+  const { columns, scrollLeft } = before;
   const places = new Map(
     main.columns.map((column, index) => [column.dataIndex, { column, index }]),
   );
-  const kept = before.main.columns.flatMap((old) => {
+  const kept = columns.flatMap((old) => {
     const found = places.get(old.dataIndex);
     return found ? [{ old, ...found }] : [];
   });
@@ -60,8 +72,4 @@ function listMembers({ rows }: DataGridLayout): readonly (string | undefined)[] 
   return rows.main
     .filter((row) => row.rowType !== "more" && !isSummaryRow(row))
     .map(({ hostcode, rowId, member }) => hostcode ?? rowId ?? member);
-}
-
-function startsWith(items: readonly unknown[], start: readonly unknown[]): boolean {
-  return start.every((item, index) => item === items[index]);
 }

@@ -12,6 +12,7 @@ import { findHeader } from "../data-grid/columns/findHeader.ts";
 import type { GridModel } from "../data-grid/GridModel.ts";
 import type { GridData, GridRow, HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
 import { type DataGridLayout, makeLayout, type Size } from "../data-grid/layout.ts";
+import { ReadPlaces } from "../data-grid/ReadPlaces.ts";
 import {
   type GridRows,
   isSummaryRow,
@@ -54,6 +55,7 @@ export class GridContent implements GridModel {
   /** The row in focus that listeners know of. */
   readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
+  readonly places = new ReadPlaces();
   containerSize: Size = { width: 0, height: 0 };
   /** Also columns out of view are measured by all rows, which nobody waits for in a large grid. */
   measuresAll = false;

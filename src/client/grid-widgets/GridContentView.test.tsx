@@ -296,6 +296,34 @@ test("an answer leaves the user where its rows and columns still stand", async (
   await expect.poll(place).toEqual([200, 0]);
 });
 
+test("who comes back from below a member, or from the chart, goes on at the same row", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large);
+  const { widget } = sample;
+  let grid = await show(sample);
+  grid.scrollTo(200, 10_000);
+  await nextFrame();
+  const { swapGrid: all } = widget;
+  const records = [{ member: "Garden", hostcode: "D-2" }];
+  widget.swapGrid = { ...all, records };
+  await expect.element(page.getByText("Garden")).toBeVisible();
+  // What is below the member is renewed meanwhile.
+  widget.swapGrid = { ...all, records: [...records] };
+  await nextFrame();
+  widget.swapGrid = { ...all };
+  await expect.poll(() => grid.scrollTop).toBe(10_000);
+  await cleanup();
+  grid = await show(sample);
+  expect([grid.scrollLeft, grid.scrollTop]).toEqual([200, 10_000]);
+  // Each order is read from its start, also one that was there before.
+  const sortInfo = { field: "member", direction: "ASC" };
+  widget.swapGrid = { ...all, records: toList(all?.records).toReversed(), sortInfo };
+  await expect.poll(() => grid.scrollTop).toBe(0);
+  widget.swapGrid = { ...all };
+  await nextFrame();
+  await nextFrame();
+  expect(grid.scrollTop).toBe(0);
+});
+
 test("what rows are sorted by stays in view, however long their names", async () => {
   const sample = new SampleGrid(texts, SAMPLES.regular);
   const gridOf = (member: string, field: string) => ({
