@@ -49,8 +49,11 @@ test.each(SERVERS)(
     await isShown(page, "Sales Overview");
     await page.locator(".orvane-chart svg").first().waitFor();
 
+    const widgets = page.locator(".carousel-layout");
+    await widgets.evaluate((element) => element.scrollTo(0, 120));
     await page.reload();
     await isShown(page, "Sales Overview");
+    await expect.poll(() => widgets.evaluate(({ scrollTop }) => scrollTop)).toBe(120);
     // One tap, although the help left steps of its own in the history.
     await hand.tap(page.getByRole("button", { name: "Back" }));
     await isShown(page, "Home");

@@ -79,6 +79,8 @@ export class App {
     this.pages.events.on("left", this.#onLeft, this.closed);
     this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
     this.session.events.on("renewed", this.#goOn, this.closed);
+    this.device.life.on("pause", this.pages.remember, this.closed);
+    this.device.life.on("unload", this.pages.remember, this.closed);
     this.device.life.on("resume", this.home.catchUp, this.closed);
     this.viewport.events.on("login", this.#closeLayers, this.closed);
   }

@@ -136,13 +136,33 @@ test("going back finds the list where it was left", async () => {
 
   server.fail("dashboard/list", folder("/Area/"));
   const [entry] = app.catalogue.listing.entries;
-  if (entry) app.catalogue.open(entry, 700);
+  app.catalogue.noteScroll(700);
+  if (entry) app.catalogue.open(entry);
   await expect.poll(() => app.catalogue.path).toBe("/Area/");
   expect(app.catalogue.listing.scrollTop).toBe(0);
 
   server.fail("dashboard/list", folder("/", { folders: entries }));
   device.page.back();
   await expect.poll(() => app.catalogue.listing.scrollTop).toBe(700);
+});
+
+test("who leaves a list by the menu, puts the client away or reloads it finds it where it was", async () => {
+  const { app, device } = await startFilled();
+  const { catalogue, pages, routes } = app;
+  routes.go("dashboards/%2FPublished%2FCustomer%2BCards%2F");
+  await expect.poll(() => pages.shown).toBe("dashboardList");
+  for (const [place, event] of [[300, "pause"] as const, [500, "unload"] as const]) {
+    catalogue.noteScroll(place);
+    device.life.fireEvent(event);
+    expect(routes.state.scrollTop).toBe(place);
+  }
+  catalogue.noteScroll(700);
+  routes.go("settings");
+  // The list is no longer on show.
+  device.life.fireEvent("pause");
+  expect(routes.state.scrollTop).toBeUndefined();
+  device.page.back();
+  await expect.poll(() => catalogue.listing.scrollTop).toBe(700);
 });
 
 test.each(["dashboards/%2FPublished%2F", "search/sales"])(
@@ -156,7 +176,7 @@ test.each(["dashboards/%2FPublished%2F", "search/sales"])(
     const entry = app.catalogue.listing.entries.find(({ name }) => name === "Sales Overview");
     const { path = "", id = "" } = entry ?? {};
     await changeTree(others, { treeAction: "removedashboard", path, id });
-    if (entry) app.catalogue.open(entry, 0);
+    if (entry) app.catalogue.open(entry);
     await expect.poll(() => app.messages.box?.message).toBe("This dashboard no longer exists.");
     await expect.poll(names).not.toContain("Sales Overview");
     expect(names()).not.toEqual([]);

@@ -58,6 +58,8 @@ export class Catalogue {
   /** The folder on show; empty when the user is in none. */
   path = "";
   look: Look = "grid";
+  /** How far the list on show is scrolled. */
+  #scrollTop = 0;
   readonly field = new SearchField((text) => this.search(text));
 
   constructor(app: App) {
@@ -113,10 +115,22 @@ export class Catalogue {
     this.#app.routes.redirect("dashboards");
   }
 
-  /** Opens a folder or dashboard of a list that is scrolled so far. */
-  open(entry: Entry, scrollTop: number): void {
-    const { dashboards, routes } = this.#app;
-    routes.replaceState({ ...routes.state, scrollTop });
+  noteScroll(scrollTop: number): void {
+    this.#scrollTop = scrollTop;
+  }
+
+  /** Keeps in the history how far the list is scrolled. */
+  remember(): void {
+    const { pages, routes } = this.#app;
+    // The address may name the next page already.
+    if (pages.shown !== "dashboardList" || routes.isAwaited) return;
+    routes.replaceState({ ...routes.state, scrollTop: this.#scrollTop });
+  }
+
+  /** Opens a folder or dashboard of a list. */
+  open(entry: Entry): void {
+    const { dashboards } = this.#app;
+    this.remember();
     if (entry.isFolder) this.goTo(entry.path);
     else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
   }
@@ -207,6 +221,7 @@ export class Catalogue {
   #show(found: Omit<Listing, "number" | "scrollTop">): void {
     const { pages, routes } = this.#app;
     const { scrollTop = 0 } = routes.state;
+    this.#scrollTop = scrollTop;
     this.listing = {
       ...found,
       number: this.listing.number + 1,

@@ -6,7 +6,7 @@ import { EntryList } from "./entries/EntryList.tsx";
 /** The folder on show, or what a search has found. */
 export const DashboardList = observer(function DashboardList({ app }: { app: App }) {
   const { catalogue } = app;
-  const { listing, look, emptyText, open, title } = catalogue;
+  const { listing, look, emptyText, noteScroll, open, title } = catalogue;
   return (
     <EntryList
       key={listing.number}
@@ -17,6 +17,7 @@ export const DashboardList = observer(function DashboardList({ app }: { app: App
       look={look}
       empty={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}
       scrollTop={listing.scrollTop}
+      onScroll={noteScroll}
       onOpen={open}
       onHold={catalogue.options.open}
     />

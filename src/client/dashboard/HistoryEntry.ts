@@ -39,9 +39,7 @@ export class HistoryEntry {
   }
 
   begin(): void {
-    const { device, routes } = this.#app;
-    this.#page = routes.state.page;
-    device.life.on("pause", () => this.remember(), this.#dashboard.closed);
+    this.#page = this.#app.routes.state.page;
     this.remember();
   }
 

@@ -23,8 +23,11 @@ export interface Device {
   /** Absent where the device can't keep a secret: then secrets live no longer than the page. */
   readonly secrets: SecretStore | undefined;
   readonly page: Page;
-  /** The client goes to the background and comes back, and the device finds a network again. */
-  readonly life: Events<{ pause: []; resume: []; online: [] }>;
+  /**
+   * The client goes to the background and comes back, or is about to load anew, and the device finds a
+   * network again.
+   */
+  readonly life: Events<{ pause: []; resume: []; unload: []; online: [] }>;
   /** What went wrong in the client without anybody having caught it. */
   readonly errors: Events<{ uncaught: [error: unknown] }>;
   readonly push: PushService;

@@ -166,6 +166,8 @@ function browserLife(): Device["life"] {
   document.addEventListener("visibilitychange", () => {
     life.fireEvent(document.hidden ? "pause" : "resume");
   });
+  // After that, what is noted in the history is lost with a reload.
+  addEventListener("beforeunload", () => life.fireEvent("unload"));
   addEventListener("online", () => life.fireEvent("online"));
   return life;
 }

@@ -98,13 +98,19 @@ export class Pages {
     else routes.redirect("home");
   }
 
+  /** Back and a reload find the page on show as its user leaves it. */
+  remember(): void {
+    const { catalogue, dashboards } = this.#app;
+    dashboards.current?.remember();
+    catalogue.remember();
+  }
+
   /** Goes elsewhere, once nothing unfinished is left behind that the user wants to keep. */
   leave(go: () => void, stay: () => void = () => undefined): void {
     const { dashboards, messages } = this.#app;
     const { current } = dashboards;
     if (!current?.isUnfinished) {
-      // How far it is scrolled is noted nowhere else.
-      current?.remember();
+      this.remember();
       go();
       return;
     }

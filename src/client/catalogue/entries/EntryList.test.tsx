@@ -97,15 +97,17 @@ test("dashboards with one name say where they lie", async () => {
   expect(texts).toEqual(["SalesPublished", "Stock", "salesPrivate / My Copies"]);
 });
 
-test("a list begins where it was left, and tells so when it is left again", async () => {
-  const { onOpen, scroller } = await show({ scrollTop: 40_000 });
+test("a list begins where it was left, and tells where it is scrolled to", async () => {
+  const onScroll = vi.fn();
+  const { onOpen, scroller } = await show({ scrollTop: 40_000, onScroll });
   expect(scroller.scrollTop).toBe(40_000);
+  await expect.poll(() => onScroll.mock.lastCall).toEqual([40_000]);
   const box = scroller.getBoundingClientRect();
   const seen = document.elementFromPoint(box.left + 60, box.top + 300)?.closest("button");
   seen?.click();
   const name = seen?.textContent.trim() ?? "";
   expect(name).toContain("<b>Report</b>");
-  expect(onOpen).toHaveBeenCalledWith(expect.objectContaining({ name }), 40_000);
+  expect(onOpen).toHaveBeenCalledWith(expect.objectContaining({ name }));
 });
 
 test.each([

@@ -36,8 +36,9 @@ type Props = {
   chosen?: ReadonlySet<string> | undefined;
   /** Where the list begins, in pixels from its top. */
   scrollTop?: number;
-  /** Is told also how far the list is scrolled. */
-  onOpen: (entry: Entry, scrollTop: number) => void;
+  /** Hears how far the list is scrolled. */
+  onScroll?: (scrollTop: number) => void;
+  onOpen: (entry: Entry) => void;
   /** A long press on an entry, which is drawn as this element. */
   onHold: (entry: Entry, element: Element) => void;
   itemId: string;
@@ -58,6 +59,7 @@ export function EntryList(props: Props) {
     scrollTop = 0,
     selectedPath,
     chosen,
+    onScroll,
     onOpen,
     onHold,
     itemId,
@@ -69,10 +71,6 @@ export function EntryList(props: Props) {
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const room = useRoom(list);
-  const open = useCallback(
-    (entry: Entry) => onOpen(entry, scroller.current?.scrollTop ?? 0),
-    [onOpen],
-  );
   useNewRows(scroller, entries);
   useLayoutEffect(() => {
     // The page around the list may have caught it already.
@@ -81,7 +79,13 @@ export function EntryList(props: Props) {
     if (takesFocus && isFree) scroller.current?.focus({ preventScroll: true });
   });
   return (
-    <section ref={scroller} tabIndex={-1} className="entry-scroller" aria-label={label}>
+    <section
+      ref={scroller}
+      tabIndex={-1}
+      className="entry-scroller"
+      aria-label={label}
+      onScroll={({ currentTarget }) => onScroll?.(currentTarget.scrollTop)}
+    >
       {children}
       <ul ref={list} className={`entries entries-${look}`} data-item-id={itemId}>
         {room && entries.length > 0 && (
@@ -94,7 +98,7 @@ export function EntryList(props: Props) {
             selectedPath={selectedPath}
             chosen={chosen}
             onHold={onHold}
-            onOpen={open}
+            onOpen={onOpen}
           />
         )}
       </ul>

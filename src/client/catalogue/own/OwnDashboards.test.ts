@@ -53,7 +53,7 @@ test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
     app.routes.go(route);
     await expect.poll(() => find(app.catalogue)).toBeDefined();
     const opened = find(app.catalogue);
-    if (opened) app.catalogue.open(opened, 0);
+    if (opened) app.catalogue.open(opened);
     await expect.poll(() => app.pages.shown).toBe("dashboardView");
     const orders = new Set<string>();
     onTestFinished(autorun(() => orders.add(mine.recent.map(({ name }) => name).join())));
@@ -87,7 +87,7 @@ test("a dashboard that somebody else has deleted leaves the first page with its 
   await changeTree(others, { treeAction: "removedashboard", path: entry.path, id: entry.id });
   const idsOnShow = () => app.home.topDashboards.entries.map(({ id }) => id);
   expect(idsOnShow()).toContain(entry.id);
-  app.catalogue.open(entry, 0);
+  app.catalogue.open(entry);
   await expect.poll(() => app.messages.box?.message).toBe("This dashboard no longer exists.");
   await expect.poll(idsOnShow).not.toContain(entry.id);
   expect(idsOnShow()).not.toEqual([]);
