@@ -338,3 +338,19 @@ test("the back gesture leads out of a folder, and the card around it stays open"
   await expect.poll(() => widget?.chart?.series).toHaveLength(4);
   expect(app.pages.shown).toBe("dashboardView");
 });
+
+test("who comes back to a dashboard goes on at the same row and column of its grid", async () => {
+  const { app, device } = await show();
+  await app.dashboards.showDashboard("&dashboard=Grids", { alreadyOpened: true });
+  app.home.help.closeTopic();
+  const grid = () => page.getByRole("treegrid", { name: "Stores (Regular)" });
+  const place = () => [grid().element().scrollLeft, grid().element().scrollTop];
+  await expect.element(grid().getByText("Rotterdam")).toBeVisible();
+  grid().element().scrollTo(80, 44);
+  await expect.poll(() => app.dashboards.current?.gridPlaces.size).toBe(1);
+  app.routes.go("settings");
+  await expect.poll(() => app.dashboards.current).toBeUndefined();
+  device.page.back();
+  await expect.poll(() => grid().elements().length).toBe(1);
+  await expect.poll(place).toEqual([80, 44]);
+});

@@ -151,6 +151,7 @@ export class Arrival {
         notes: before.notes,
         newName: before.newName,
         scrollTop: before.scrollTop,
+        gridPlaces: before.gridPlaces,
         widgetAlert: wanted.widgetAlert,
       });
     } catch (error) {

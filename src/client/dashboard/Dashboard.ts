@@ -96,6 +96,7 @@ export class Dashboard implements LayoutHost {
   /** Somebody has typed it to save the dashboard under, and has not done that yet. */
   newName: string | undefined;
   scrollTop: number;
+  readonly gridPlaces: NonNullable<WidgetHost["gridPlaces"]>;
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     this.#app = app;
@@ -112,6 +113,7 @@ export class Dashboard implements LayoutHost {
     this.interaction = new Interaction(app, this);
     this.newName = opening.newName;
     this.scrollTop = opening.scrollTop ?? 0;
+    this.gridPlaces = new Map(opening.gridPlaces);
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.trail = opening.trail ?? [];

@@ -122,6 +122,7 @@ export class Dashboards {
         ...opening,
         ...(before.widgetState && { states: before.widgetState }),
         scrollTop: before.scrollTop,
+        gridPlaces: before.gridPlaces,
         ...(before.dbParams && { parameters: decodeParameters(before.dbParams.widgets) }),
       }),
     );

@@ -83,7 +83,8 @@ export class HistoryEntry {
     clearTimeout(this.#typing);
     this.#typing = undefined;
     const { routes } = this.#app;
-    const { closed, editor, interaction, newName, scrollTop, sid, steps, trail } = this.#dashboard;
+    const { closed, editor, gridPlaces, interaction, newName, scrollTop, sid, steps, trail } =
+      this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#page) return;
     if (this.#route !== undefined) routes.rename(this.#route);
     this.#route = undefined;
@@ -99,6 +100,7 @@ export class HistoryEntry {
       ...(notes && { notes }),
       ...(newName !== undefined && { newName }),
       ...(scrollTop > 0 && { scrollTop }),
+      ...(gridPlaces.size > 0 && { gridPlaces: [...gridPlaces] }),
     };
     // It may hold thousands of members, which a browser takes its time to keep.
     if (!compareStructural(state, pageStateOf(routes.state))) routes.replaceState(state);

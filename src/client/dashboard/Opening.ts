@@ -5,7 +5,7 @@ import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
-import type { SavedState } from "./historyState.ts";
+import type { GridPlaces, SavedState } from "./historyState.ts";
 import type { Trail } from "./trail.ts";
 
 /** What is known of a dashboard before the server describes it. */
@@ -33,6 +33,7 @@ export interface Opening {
   readonly newName?: string | undefined;
   /** How far its user had scrolled it. */
   readonly scrollTop?: number | undefined;
+  readonly gridPlaces?: GridPlaces | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }

@@ -193,6 +193,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   onRest(): void {
     const { headerHeight, leadWidth, main, rowHeaders, stuckWidth } = this.#grid.layout;
     const { element, position, size } = this.cells;
+    this.#grid.places.note(this.#grid.layout, position);
     if (element) {
       fadeCut(element, {
         columns: main.columns,

@@ -55,7 +55,7 @@ export class GridContent implements GridModel {
   /** The row in focus that listeners know of. */
   readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
-  readonly places = new ReadPlaces();
+  readonly places: ReadPlaces;
   containerSize: Size = { width: 0, height: 0 };
   /** Also columns out of view are measured by all rows, which nobody waits for in a large grid. */
   measuresAll = false;
@@ -65,6 +65,7 @@ export class GridContent implements GridModel {
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
+    this.places = new ReadPlaces(host.gridPlaces, widget.id);
     this.#requests = new GridRequests(widget, host);
     this.#expansion = new RowExpansion(widget, host, this.#requests);
     this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData);
