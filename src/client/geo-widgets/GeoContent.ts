@@ -1,5 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { Tied } from "../../shared/core/Tied.ts";
 import { type MapLayerConfig, readMapLayers } from "../maps/MapLayerConfig.ts";
 import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -8,6 +9,12 @@ import { type LegendLayer, readLegend } from "./Legend.ts";
 
 /** How places are marked on a map: by a tap, or by a line drawn around them. */
 export type MapTool = "tap" | "lasso";
+
+/** What a user has moved the map to. */
+interface MapView {
+  readonly center: readonly [latitude: number, longitude: number];
+  readonly zoom: number;
+}
 
 /** The map of a widget, apart from its view. */
 export class GeoContent {
@@ -19,6 +26,8 @@ export class GeoContent {
   isLegendWanted: boolean | undefined = undefined;
   /** The map itself did not come, as without a line. */
   isBlank = false;
+  /** The map comes and goes with its view, as for a look at the figures in the grid. */
+  readonly #left = new Tied<MapView>(() => this.#widget.geoData);
   /** Undefined while a finger moves the map. */
   tool: MapTool | undefined = undefined;
   /** It stays marked while the user decides what to do with it. */
@@ -47,6 +56,15 @@ export class GeoContent {
   /** What is marked leads to the server, and to other figures in the dashboard. */
   get canSelect(): boolean {
     return !this.#host.isReadOnly && !this.#host.disabled.drilling;
+  }
+
+  /** Undefined if the map is to show all places. */
+  get leftView(): MapView | undefined {
+    return this.#left.value;
+  }
+
+  leave(view: MapView): void {
+    this.#left.value = view;
   }
 
   setWide(isWide: boolean): void {

@@ -8,6 +8,7 @@ import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
+import { GeoContent } from "./GeoContent.ts";
 import { GeoWidget } from "./GeoWidget.tsx";
 import "../../shared/ui/design.css";
 
@@ -27,20 +28,22 @@ async function draw(legend: object = {}, widthPx = 390) {
   const host = sampleHost(texts);
   const marked: { selection: MapSelection; place: MarkedPlace }[] = [];
   host.events.on("mapselection", (_, selection, place) => marked.push({ selection, place }));
-  const { container } = await render(
+  const show = (isInGrid = false) => (
     <TextsProvider texts={texts}>
       <div style={{ blockSize: HEIGHT_PX, inlineSize: widthPx }}>
-        <GeoWidget widget={widget} host={host} />
+        {!isInGrid && <GeoWidget widget={widget} host={host} />}
       </div>
-    </TextsProvider>,
+    </TextsProvider>
   );
+  const { container, rerender } = await render(show());
   const findPane = () => container.querySelector<HTMLElement>(".leaflet-map-pane");
   await expect.poll(findPane).not.toBeNull();
   const map = container.querySelector(".map-box");
   const pane = findPane();
   if (!map || !pane) throw new Error("There is no map.");
   const ringOf = (selection?: MapSelection) => selection?.features[0]?.geometry.coordinates[0];
-  return { widget, host, container, map, pane, marked, ringOf };
+  const turn = (isInGrid: boolean) => rerender(show(isInGrid));
+  return { widget, host, container, map, pane, marked, ringOf, turn };
 }
 
 test("a tap marks a small square, once and only where that was asked for", async () => {
@@ -75,6 +78,26 @@ test("a line around places marks them, and leaves the map where it is", async ()
 
   widget.merge({ geoData: { renderLayers: [] } });
   await expect.poll(shape).toBeNull();
+});
+
+test("who comes back from the grid finds the map as it was, and new figures all in view", async () => {
+  const { widget, host, turn } = await draw();
+  const content = host.contentOf(widget, GeoContent);
+  const leave = async () => {
+    await expect.element(page.getByRole("button", { name: texts.ZOOM_IN })).toBeVisible();
+    await turn(true);
+    return content.leftView;
+  };
+  expect(await leave()).toBeUndefined();
+  await turn(false);
+  await hand.tap(page.getByRole("button", { name: texts.ZOOM_IN }));
+  const left = await leave();
+  expect(left).toBeDefined();
+  await turn(false);
+  expect(await leave()).toEqual(left);
+  widget.geoData = { ...widget.geoData };
+  await turn(false);
+  expect(await leave()).toBeUndefined();
 });
 
 test("the tool in hand stands out without its colour, and so does the one with the focus", async () => {

@@ -57,6 +57,10 @@ export class SelectionMap {
       const { isLegendShown, legend } = this.#content;
       return isLegendShown && legend.length > 0 ? LEGEND_PX : 0;
     });
+    const { leftView } = this.#content;
+    if (!leftView) return;
+    const { center, zoom } = leftView;
+    this.#map.engine.setView([...center], zoom, { animate: false });
   }
 
   /** Shows what the user is doing with the map. */
@@ -79,6 +83,9 @@ export class SelectionMap {
   }
 
   close(): void {
+    const { engine, isMoved } = this.#map;
+    const { lat, lng } = engine.getCenter();
+    if (isMoved) this.#content.leave({ center: [lat, lng], zoom: engine.getZoom() });
     this.#map.close();
   }
 

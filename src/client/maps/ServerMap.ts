@@ -42,8 +42,10 @@ export class ServerMap {
   /** Is told whether the server's pictures stay out, so that there is nothing to see. */
   onBlank: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Shows the same area in another size, as long as nobody has moved the map. */
+  /** Shows the same area in another size. */
   #fitAgain: (() => void) | undefined;
+  /** Its user looks at something else than what it was to show. */
+  isMoved = false;
 
   constructor(
     element: HTMLElement,
@@ -75,11 +77,11 @@ export class ServerMap {
         // Out of sight it has no size.
         if (element.clientWidth === 0) return;
         this.engine.invalidateSize();
-        this.#fitAgain?.();
+        if (!this.isMoved) this.#fitAgain?.();
       }, RESIZE_MS);
     });
     this.engine.on("movestart", () => {
-      this.#fitAgain = undefined;
+      this.isMoved = true;
     });
     this.#resizing.observe(element);
   }
@@ -119,6 +121,7 @@ export class ServerMap {
       paddingTopLeft: [marginPx + (isRoomy ? BUTTONS_PX : 0), marginPx],
       paddingBottomRight: [marginPx + rightPx, marginPx],
     });
+    this.isMoved = false;
     this.#fitAgain = () => this.fit(bounds, fitting);
   }
 
