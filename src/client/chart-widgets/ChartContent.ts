@@ -1,10 +1,11 @@
+import { computed } from "mobx";
 import type { Drawing } from "../../shared/charts/Chart.ts";
 import { colorScaleOf } from "../../shared/charts/colorScale.ts";
 import { defaultColors } from "../../shared/charts/colors.ts";
 import { look } from "../../shared/charts/look.ts";
 import type { PlotBand } from "../../shared/charts/options.ts";
 import type { Range } from "../../shared/charts/range.ts";
-import type { Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
+import type { Scene, Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readWord } from "../../shared/core/readers.ts";
@@ -49,13 +50,16 @@ export class ChartContent {
   readonly #pulledOut = new Tied<number | null>(() => this.widget.chart);
   /** What was tapped last, and who that is. */
   #tapped: { readonly target: MemberTarget; readonly member: TappedMember } | undefined;
+  /** As it was before a look at the grid. */
+  left: Scene | undefined;
   /** The member that a panel tells of. */
   opened: TappedMember | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
-    observeFields(this);
+    // The view comes and goes, and knows by this that the members are still the same.
+    observeFields(this, { given: computed({ keepAlive: true }) });
   }
 
   get kind(): ChartKind {
@@ -82,6 +86,10 @@ export class ChartContent {
   get size(): { readonly width: number; readonly height: number } {
     const { enlargement, room } = this;
     return { width: room.width / enlargement, height: room.height / enlargement };
+  }
+
+  leave(scene: Scene | undefined): void {
+    this.left = scene;
   }
 
   get isLegendHidden(): boolean {

@@ -17,17 +17,19 @@ await document.fonts.load('11px "Open Sans Variable"');
 async function show(widget: object, features = {}) {
   const host = sampleHost(texts, features);
   const record = new Widget({ id: 7, title: "Regions", ...widget });
-  const screen = await render(
+  const draw = (isInGrid = false) => (
     <div style={{ width: 360, height: 300 }}>
-      <ChartContentView widget={record} host={host} />
-    </div>,
+      {!isInGrid && <ChartContentView widget={record} host={host} />}
+    </div>
   );
+  const screen = await render(draw());
+  const turn = (isInGrid: boolean) => screen.rerender(draw(isInGrid));
   const chart = () => screen.getByRole("img").element();
   const drawn = () =>
     Array.from(chart().querySelectorAll("path"), (path) => path.getAttribute("d"));
   const words = () =>
     Array.from(chart().querySelectorAll("tspan"), ({ textContent }) => textContent);
-  return { host, record, screen, chart, drawn, words };
+  return { host, record, screen, chart, drawn, words, turn };
 }
 
 const twoAxes = {
@@ -327,6 +329,20 @@ test("a drag moves the members that do not fit, and stops at whole ones", async 
   await hand.fingerOn(chart()).drag([300, 100], [200, 100], [100, 100]);
   await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
   expect(words()).toContain("Member 8");
+});
+
+test("who comes back from the grid finds the same members in the chart, and new ones from the first on", async () => {
+  const { chart, record, words, turn } = await show(manyMembers(false));
+  await hand.fingerOn(chart()).drag([300, 100], [200, 100], [100, 100]);
+  await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
+  const left = words();
+  await turn(true);
+  await turn(false);
+  await vi.waitFor(() => expect(words()).toEqual(left));
+  await turn(true);
+  record.chart = manyMembers(false).chart;
+  await turn(false);
+  await vi.waitFor(() => expect(words()).toContain("Member 0"));
 });
 
 test("where the page scrolls below a finger, the scrollbar of bars still moves them", async () => {

@@ -55,10 +55,11 @@ export const ChartContentView = observer(function ChartContentView({
         height: above + below,
       };
     };
-    const made = new Chart(element, {
-      tap: (target) => content.tap(target, place(target)),
+    const handlers = {
+      tap: (target: Target) => content.tap(target, place(target)),
       select: content.select,
-    });
+    };
+    const made = new Chart(element, handlers, content.left);
     // The area around it names the chart.
     made.element.ariaHidden = "true";
     chart.current = made;
@@ -70,6 +71,7 @@ export const ChartContentView = observer(function ChartContentView({
     observer.observe(element);
     return () => {
       observer.disconnect();
+      content.leave(made.scene);
       made.destroy();
     };
   }, [content]);

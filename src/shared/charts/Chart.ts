@@ -41,8 +41,10 @@ export class Chart {
   /** Where a finger tapped whose click is still to come. */
   #tapped: Position | undefined;
 
-  constructor(container: Element, handlers: ChartHandlers = {}) {
+  /** Of a scene that was on show before, it keeps what the user scrolled to. */
+  constructor(container: Element, handlers: ChartHandlers = {}, before?: Scene) {
     this.#handlers = handlers;
+    this.#scene = before;
     sharedMeasure ??= measureOnCanvas();
     this.#measure = sharedMeasure;
     // Out of the flow, so that a chart never holds open the room that it is measured by. One finger
@@ -67,6 +69,11 @@ export class Chart {
     // Nothing lies anywhere on a chart that cannot be drawn.
     this.#scene = undefined;
     this.#show(compose({ ...drawing, measure: this.#measure }, before));
+  }
+
+  /** What it shows; undefined where it can't be drawn. */
+  get scene(): Scene | undefined {
+    return this.#scene;
   }
 
   destroy(): void {
