@@ -120,10 +120,14 @@ test("a search from the first page is over when the user goes to a folder", asyn
   server.fail("dashboard/list", folder("/Published/"));
   app.catalogue.goTo("/Published/");
   await expect.poll(() => app.catalogue.path).toBe("/Published/");
-  app.catalogue.search("sales");
-  await expect.poll(() => app.catalogue.listing.searched).toBe("sales");
+  app.catalogue.noteScroll(400);
+  for (const text of ["sales", "returns"]) {
+    app.catalogue.search(text);
+    await expect.poll(() => app.catalogue.listing.searched).toBe(text);
+  }
   app.catalogue.clearSearch();
   expect(device.page.hash).toBe(`#dashboards/${encodeURIComponent("/Published/")}`);
+  await expect.poll(() => app.catalogue.listing.scrollTop).toBe(400);
 });
 
 test("going back finds the list where it was left", async () => {

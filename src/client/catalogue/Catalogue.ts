@@ -179,8 +179,9 @@ export class Catalogue {
   /** Searches all folders, and remembers where the user was. */
   search(text: string): void {
     const { routes } = this.#app;
-    const { searchedFrom = routes.route || "home" } = routes.state;
-    if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, { searchedFrom });
+    const { searchedFrom = routes.route || "home", searchedAt = this.#scrollTop } = routes.state;
+    const state = { searchedFrom, searchedAt };
+    if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, state);
   }
 
   /** Offers the last search to be changed. */
@@ -202,9 +203,10 @@ export class Catalogue {
   /** Leaves the results of a search for where it began; without a search, goes one folder up. */
   clearSearch(): void {
     const { routes } = this.#app;
+    const { searchedFrom = "dashboards", searchedAt: scrollTop = 0 } = routes.state;
     const wasSearching = this.listing.searched !== undefined;
     this.field.close();
-    if (wasSearching) routes.go(routes.state.searchedFrom ?? "dashboards");
+    if (wasSearching) routes.go(searchedFrom, { scrollTop });
     else this.goTo(parentOf(this.path));
   }
 
@@ -245,4 +247,6 @@ export interface ListState {
   readonly scrollTop?: number;
   /** The route to which the user returns from the results of a search. */
   readonly searchedFrom?: string;
+  /** How far that was scrolled. */
+  readonly searchedAt?: number;
 }
