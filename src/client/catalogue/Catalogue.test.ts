@@ -155,6 +155,8 @@ test("who leaves a list by the menu, puts the client away or reloads it finds it
   const { catalogue, pages, routes } = app;
   routes.go("dashboards/%2FPublished%2FCustomer%2BCards%2F");
   await expect.poll(() => pages.shown).toBe("dashboardList");
+  device.life.fireEvent("pause");
+  expect(routes.isRemembered).toBe(false);
   for (const [place, event] of [[300, "pause"] as const, [500, "unload"] as const]) {
     catalogue.noteScroll(place);
     device.life.fireEvent(event);

@@ -124,7 +124,10 @@ export class Catalogue {
     const { pages, routes } = this.#app;
     // The address may name the next page already.
     if (pages.shown !== "dashboardList" || routes.isAwaited) return;
-    routes.replaceState({ ...routes.state, scrollTop: this.#scrollTop });
+    const { state } = routes;
+    const isKnown = this.#scrollTop === (state.scrollTop ?? 0);
+    // An entry that remembers nothing may give way to the first page.
+    if (!isKnown) routes.replaceState({ ...state, scrollTop: this.#scrollTop });
   }
 
   /** Opens a folder or dashboard of a list. */
@@ -206,7 +209,7 @@ export class Catalogue {
     const { searchedFrom = "dashboards", searchedAt: scrollTop = 0 } = routes.state;
     const wasSearching = this.listing.searched !== undefined;
     this.field.close();
-    if (wasSearching) routes.go(searchedFrom, { scrollTop });
+    if (wasSearching) routes.go(searchedFrom, scrollTop > 0 ? { scrollTop } : {});
     else this.goTo(parentOf(this.path));
   }
 
