@@ -27,10 +27,10 @@ import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 import { ColumnSort } from "./ColumnSort.ts";
 import { generateFirstByListRequestParameter } from "./drillLevels.ts";
-import { canSpawnFrom, describeFocus } from "./focusedRow.ts";
-import { findFocusRow, selectsColumns } from "./focusIndex.ts";
+import { findFocusRow, focusesOnColumns } from "./focusIndex.ts";
 import { GridRequests } from "./GridRequests.ts";
 import { RowExpansion } from "./RowExpansion.ts";
+import { canSpawnFrom, describeTappedRow } from "./tappedRow.ts";
 
 const MORE_ROWS = 50;
 /** To measure all texts of so many rows takes a while. */
@@ -136,7 +136,7 @@ export class GridContent implements GridModel {
 
   /** The row of the member that the server leads to, if it does. */
   get focusRow(): GridRow | undefined {
-    if (this.#focusIndex < 0 || selectsColumns(this.#properties)) return undefined;
+    if (this.#focusIndex < 0 || focusesOnColumns(this.#properties)) return undefined;
     return findFocusRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
   }
 
@@ -277,14 +277,14 @@ export class GridContent implements GridModel {
     const isMember = ![rowId, rowType, headerId].includes("total");
     if (this.selection.isMultiple || !isMember) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
-    const focus = describeFocus(
+    const tapped = describeTappedRow(
       this.#widget,
       row,
       this.#columnsOf(row),
       this.gridData.keyDimensions,
       (column) => canSpawn && canSpawnFrom(this.#widget, row, column),
     );
-    this.#host.events.fireEvent("membertap", this.#widget, focus, anchor);
+    this.#host.events.fireEvent("membertap", this.#widget, tapped, anchor);
   }
 
   /** In a swapped grid, pinned members have columns of their own, with rows that know only these. */
@@ -319,7 +319,7 @@ export class GridContent implements GridModel {
   }
 
   get #leadsToColumn(): boolean {
-    return this.#focusIndex >= 0 && selectsColumns(this.#properties);
+    return this.#focusIndex >= 0 && focusesOnColumns(this.#properties);
   }
 
   get #focusIndex(): number {

@@ -2,7 +2,7 @@ import type { GridRow } from "../data-grid/gridData.ts";
 import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 
 /** Whether the members, or else the dates, stand side by side and not one below the other. */
-export function selectsColumns({ columnsGroupedBy, rowsGroupedBy }: WidgetProperties): boolean {
+export function focusesOnColumns({ columnsGroupedBy, rowsGroupedBy }: WidgetProperties): boolean {
   const kinds = [columnsGroupedBy, rowsGroupedBy];
   const kind = ["firstBy", "dateTime"].find((name) => kinds.includes(name));
   return kind !== undefined && columnsGroupedBy === kind;

@@ -4,7 +4,7 @@ import {
   describePath,
   generateFirstByListRequestParameter,
 } from "../../grid-widgets/drillLevels.ts";
-import { getMembername } from "../../grid-widgets/focusedRow.ts";
+import { getMembername } from "../../grid-widgets/tappedRow.ts";
 import { collectionOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";

@@ -10,7 +10,7 @@ import { describePath } from "./drillLevels.ts";
 const BARCODE = /^(\d{8}|\d{10}|\d{13})$/;
 
 /** A tapped row with all that it says. */
-export function describeFocus(
+export function describeTappedRow(
   widget: Widget,
   row: GridRow,
   columns: readonly GridColumn[],
