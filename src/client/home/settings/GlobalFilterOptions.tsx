@@ -21,7 +21,7 @@ export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }
         className="location-container"
         label={texts.GLOBAL_FILTER_PROMPT}
         checked={user.showGlobalFilterPrompt}
-        onChange={(isOn) => void home.settings.askForGlobalFilters(isOn)}
+        onChange={(isOn) => void home.settings.setGlobalFilterPrompt(isOn)}
       />
     </section>
   );

@@ -90,9 +90,9 @@ export class Settings {
     await this.#app.entrance.store.keep({ lockColumn: choice });
   }
 
-  /** Before a dashboard opens with them. */
-  async askForGlobalFilters(isAsking: boolean): Promise<void> {
-    await this.#app.entrance.store.keep({ showGlobalFilterPrompt: isAsking });
+  /** Whether the user is asked before a dashboard opens with the filters that are locked for all. */
+  async setGlobalFilterPrompt(isShown: boolean): Promise<void> {
+    await this.#app.entrance.store.keep({ showGlobalFilterPrompt: isShown });
   }
 
   async logOut(): Promise<void> {
