@@ -2,10 +2,10 @@ import { Latest } from "../../shared/core/Latest.ts";
 import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
+import { describeSearch } from "./describeSearch.ts";
 import { NotificationHistory } from "./history/NotificationHistory.ts";
 import { openAlert } from "./openAlert.ts";
 import { receivePushAlerts } from "./push/receivePushAlerts.ts";
-import { searchedSince } from "./searchedSince.ts";
 
 const MAX_SHOWN = 99;
 const USUAL_INTERVAL_MS = 30 * 60_000;
@@ -63,7 +63,7 @@ export class Alerts {
     const { connection, user } = this.#app;
     const path = `api/notifications/${encodeURIComponent(user.userName)}/count`;
     const answer = await connection.requestService(path, {
-      json: { ...searchedSince(this.#app), auxiliaryDataSearch: { isRead: false } },
+      json: { ...describeSearch(this.#app), auxiliaryDataSearch: { isRead: false } },
       mask: false,
       isQuiet: true,
       signal: this.#counting.next(),

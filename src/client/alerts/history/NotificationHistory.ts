@@ -5,6 +5,7 @@ import { readList } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { SearchField } from "../../catalogue/SearchField.ts";
 import type { Answer } from "../../connection/Connection.ts";
+import { describeSearch } from "../describeSearch.ts";
 import {
   type AlertNotification,
   findNotifications,
@@ -14,7 +15,6 @@ import {
   splitIntoDays,
 } from "../notifications.ts";
 import { openAlert } from "../openAlert.ts";
-import { searchedSince } from "../searchedSince.ts";
 import { type AlertJob, readAlertJob } from "./AlertJob.ts";
 import { markOnServer, refusedIn } from "./markOnServer.ts";
 
@@ -175,7 +175,7 @@ export class NotificationHistory {
     const mark = this.#marking.fromNow();
     const path = `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`;
     const answer = await connection.requestService(path, {
-      json: searchedSince(this.#app),
+      json: describeSearch(this.#app),
       mask: false,
       isRepeatable: true,
       signal: this.#loading.next(),
