@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useState } from "react";
 import { inTime } from "../../shared/core/inTime.ts";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
-import { ContentFailure } from "../widgets/frame/ContentFailure.tsx";
+import { FailureBoundary } from "../widgets/frame/FailureBoundary.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { GeoContent } from "./GeoContent.ts";
 import { LegendView } from "./LegendView.tsx";
@@ -12,9 +12,9 @@ import "./geo-widget.css";
 export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetContentProps) {
   return (
     <div className="geo-widget" data-item-id="geoWidget">
-      <ContentFailure data={[widget.geoData]} text={host.texts.RELOAD_NEEDED}>
+      <FailureBoundary data={[widget.geoData]} text={host.texts.RELOAD_NEEDED}>
         <LateMap widget={widget} host={host} />
-      </ContentFailure>
+      </FailureBoundary>
     </div>
   );
 });

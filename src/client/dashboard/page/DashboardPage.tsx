@@ -3,7 +3,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { type CardViews, InteractionView } from "../../interaction/InteractionView.tsx";
 import { LayoutView } from "../../layouts/LayoutView.tsx";
 import { RibbonView } from "../../widget-dialogs/ribbon/RibbonView.tsx";
-import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
+import { FailureBoundary } from "../../widgets/frame/FailureBoundary.tsx";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
@@ -25,9 +25,9 @@ export const DashboardPage = observer(function DashboardPage(props: Props) {
   const dashboard = dashboards.current;
   if (!dashboard) return null;
   return (
-    <ContentFailure data={[dashboard]} text={dashboard.texts.UNEXPECTED_UNKNOWN_ERROR}>
+    <FailureBoundary data={[dashboard]} text={dashboard.texts.UNEXPECTED_UNKNOWN_ERROR}>
       <Content dashboard={dashboard} {...views} />
-    </ContentFailure>
+    </FailureBoundary>
   );
 });
 

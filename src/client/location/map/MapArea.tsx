@@ -3,7 +3,7 @@ import { lazy, Suspense } from "react";
 import { inTime } from "../../../shared/core/inTime.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { ContentFailure } from "../../widgets/frame/ContentFailure.tsx";
+import { FailureBoundary } from "../../widgets/frame/FailureBoundary.tsx";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
 import type { PlaceMap } from "../panel/PlaceMap.ts";
 import { PlaceRow } from "../rows/PlaceRow.tsx";
@@ -22,7 +22,7 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
     <div className="location-map">
       <div className="location-map-view">
         {position && (
-          <ContentFailure
+          <FailureBoundary
             data={[map]}
             text={texts.RELOAD_NEEDED}
             onFailure={() => map.settle(undefined)}
@@ -30,7 +30,7 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
             <Suspense>
               <LocationMap places={places} map={map} here={position} />
             </Suspense>
-          </ContentFailure>
+          </FailureBoundary>
         )}
         <div className="recalculate-locations">
           {phase === "waiting" && <p role="status">{texts.RETRIEVING_NEARBY_RESULT}</p>}

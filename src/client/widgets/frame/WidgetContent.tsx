@@ -4,7 +4,7 @@ import { viewOf } from "../viewOf.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import type { WidgetViews } from "../widgetViews.ts";
-import { ContentFailure } from "./ContentFailure.tsx";
+import { FailureBoundary } from "./FailureBoundary.tsx";
 import { Overview } from "./Overview.tsx";
 
 type Props = {
@@ -31,9 +31,9 @@ export const WidgetContent = observer(function WidgetContent(props: Props) {
       {/* Comes first, as who listens hears the figures at full strength. */}
       <div className="widget-note">{children}</div>
       {View ? (
-        <ContentFailure data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
+        <FailureBoundary data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
           <View widget={widget} host={host} />
-        </ContentFailure>
+        </FailureBoundary>
       ) : (
         <p className="widget-message">{widget.message}</p>
       )}

@@ -12,7 +12,7 @@ type Props = {
 type State = { hasFailed: boolean };
 
 /** Keeps what can't be drawn from taking all around it along. */
-export class ContentFailure extends Component<Props, State> {
+export class FailureBoundary extends Component<Props, State> {
   override state: State = { hasFailed: false };
 
   static getDerivedStateFromError(): State {
