@@ -280,7 +280,7 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Lays the same widgets out anew, as they look now or did before. */
-  describe(description: DashboardDescription, states = this.widgetStates): void {
+  layOut(description: DashboardDescription, states = this.widgetStates): void {
     this.description = description;
     this.layout = this.#arrange(states);
     this.#onViewChanged();

@@ -105,7 +105,7 @@ test("another description lays out the same widgets anew", async () => {
   const sales = await open(freeGrid({ widgets: [1, 2, 3, 4].map((id) => chart(id)) }));
   const before = sales.layout;
   const { widgets, ...description } = dashboard({ name: "Slots" });
-  sales.describe(description);
+  sales.layOut(description);
   expect(sales.title).toBe("Slots");
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([1, 4]);
   expect(before.widgets).toContain(sales.layout.visibleWidgets[0]);

@@ -143,13 +143,13 @@ export class LayoutEditor {
 
   preview(): void {
     const { isChanged, layout, text } = this.draft;
-    const { description, describe, isCopy, names } = this.#dashboard;
+    const { description, layOut, isCopy, names } = this.#dashboard;
     if (!this.#isLazy || !isChanged) {
       const states = this.widgetStates;
       this.state = "preview";
       this.covered ??= { description, states };
       // What one wants to see is the whole page.
-      describe(
+      layOut(
         { ...description, layout },
         states.map(({ isMaximized: _, ...state }) => state),
       );
@@ -238,12 +238,12 @@ export class LayoutEditor {
 
   /** Back to the dashboard, which is laid out anew only where another description is to be seen. */
   #end(description = this.covered?.description): void {
-    const { describe, remember } = this.#dashboard;
+    const { layOut, remember } = this.#dashboard;
     const { widgetStates } = this;
     this.wizard = undefined;
     this.state = "view";
     this.covered = undefined;
-    if (description) describe(description, widgetStates);
+    if (description) layOut(description, widgetStates);
     else remember();
   }
 

@@ -158,7 +158,7 @@ test("a page that fits the screen leaves all touches to its widgets", async () =
 test("the grid has the dashboard's colour, whatever its stored layout has", async () => {
   const { app } = await show(500, 800);
   const { current } = app.dashboards;
-  current?.describe({
+  current?.layOut({
     ...current.description,
     layout: { background: "#FFFFFF" },
     preferences: { ...current.preferences, dashboardBackgroundColor: "#112233" },
