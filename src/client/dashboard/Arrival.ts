@@ -13,7 +13,12 @@ import {
   readDashboard,
   refusalIn,
 } from "./DashboardResponse.ts";
-import { changesIn, type DashboardState, decodeParameters, withoutHandle } from "./historyState.ts";
+import {
+  changesIn,
+  type DashboardState,
+  decodeParameters,
+  withoutHandle,
+} from "./DashboardState.ts";
 import { fieldsToBegin, fieldsToReturn, type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, previewedLayout } from "./references.ts";
 import { beginBy, beginTrail, retrace } from "./trail.ts";

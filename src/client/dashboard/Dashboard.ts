@@ -44,11 +44,11 @@ import {
   type WidgetAnswer,
   type WidgetState,
 } from "./DashboardResponse.ts";
+import { encodeParameters, type SavedName, type Steps } from "./DashboardState.ts";
 import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HandleGuard } from "./HandleGuard.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
-import { encodeParameters, type SavedName, type Steps } from "./historyState.ts";
 import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields } from "./requestFields.ts";

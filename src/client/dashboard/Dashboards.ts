@@ -15,7 +15,7 @@ import {
   decodeParameters,
   unfoldSteps,
   withoutHandle,
-} from "./historyState.ts";
+} from "./DashboardState.ts";
 import type { Opening } from "./Opening.ts";
 import { fieldsToBegin, readSpawn, type Spawn, spawnIn } from "./openingFields.ts";
 import { readReference } from "./references.ts";

@@ -9,7 +9,7 @@ import {
   isSavedOver,
   type SavedState,
   stepsSince,
-} from "./historyState.ts";
+} from "./DashboardState.ts";
 
 /** Safari lets a page write to its history a hundred times in half a minute. Typing takes more. */
 const TYPING_STEP_MS = 500;

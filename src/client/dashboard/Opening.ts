@@ -5,7 +5,7 @@ import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
-import type { GridPlaces, SavedState } from "./historyState.ts";
+import type { GridPlaces, SavedState } from "./DashboardState.ts";
 import type { Trail } from "./trail.ts";
 
 /** What is known of a dashboard before the server describes it. */

@@ -3,7 +3,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { readParameters, type WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardState, decodeParameters, isSavedOver } from "./historyState.ts";
+import { type DashboardState, decodeParameters, isSavedOver } from "./DashboardState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
 import { fieldsAbout } from "./requestFields.ts";
 

@@ -5,7 +5,7 @@ import { writeLocations } from "../location/Locations.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
-import { encodeParameters } from "./historyState.ts";
+import { encodeParameters } from "./DashboardState.ts";
 
 /**
  * All that a server must be told of a dashboard with each request about it, as it keeps next to nothing

@@ -4,7 +4,7 @@ import { type Failure, toRefusal } from "../connection/Failure.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { readDashboard, refusalIn } from "./DashboardResponse.ts";
-import { changesIn } from "./historyState.ts";
+import { changesIn } from "./DashboardState.ts";
 import { type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
 import { fieldsAbout, type Told } from "./requestFields.ts";

@@ -1,6 +1,6 @@
 import type { ListState } from "../catalogue/Catalogue.ts";
 import type { StoredLocation } from "../connection/User.ts";
-import type { DashboardState } from "../dashboard/historyState.ts";
+import type { DashboardState } from "../dashboard/DashboardState.ts";
 
 /** What the client notes of each entry of the history, whatever page it is of. */
 interface EntryState {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { stepsSince } from "./historyState.ts";
+import { stepsSince } from "./DashboardState.ts";
 
 const [into, deeper, later] = [{ hostCode: "R-2" }, { hostCode: "S-1" }, { isUplevel: true }];
 const saved = [{ id: 1, downLevels: [into, deeper] }];
