@@ -8,7 +8,7 @@ import {
 } from "../../shared/core/readers.ts";
 
 /** Two opposite corners, each as latitude and longitude. */
-export type MapBox = readonly [number, number, number, number];
+export type MapCorners = readonly [number, number, number, number];
 
 /** One layer of a map, as the server describes it. */
 export interface MapLayerConfig {
@@ -20,7 +20,7 @@ export interface MapLayerConfig {
   readonly geoInfo?: {
     /** Where the pictures of the layer come from. */
     readonly wmsUrl?: string;
-    readonly bbox?: MapBox;
+    readonly bbox?: MapCorners;
     readonly layerType?: string;
     /** What the map service is to be asked for, and in `viewParameters` where its data stand. */
     readonly parameterInfo?: JsonObject;
@@ -34,14 +34,14 @@ export const readMapLayers = readList(
     keyDim: readText,
     geoInfo: readObject<NonNullable<MapLayerConfig["geoInfo"]>>({
       wmsUrl: readText,
-      bbox: readBox,
+      bbox: readCorners,
       layerType: readText,
       parameterInfo: readJsonObject,
     }),
   }),
 );
 
-function readBox(given: unknown): MapBox | undefined {
+function readCorners(given: unknown): MapCorners | undefined {
   const corners = readList(readAmount)(given) ?? [];
   const [north, east, south, west] = corners;
   if (corners.length !== 4) return undefined;

@@ -1,13 +1,13 @@
 import L from "leaflet";
 import { isObject } from "../../shared/core/json.ts";
-import type { MapBox, MapLayerConfig } from "./MapLayerConfig.ts";
+import type { MapCorners, MapLayerConfig } from "./MapLayerConfig.ts";
 
 /** A layer as the map draws it. It tells which of the server's layers it is. */
 export interface MapLayer extends L.TileLayer.WMS {
   geoInfo: {
     readonly layerType: string | undefined;
     readonly layerIndex: number | undefined;
-    readonly bbox?: MapBox;
+    readonly bbox?: MapCorners;
   };
 }
 
