@@ -4,9 +4,9 @@ import { ListPickerPage } from "../../shared/ui/choices/ListPickerView.tsx";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import { DateDialog } from "./dates/DateDialog.ts";
 import { DateDialogView } from "./dates/DateDialogView.tsx";
+import { DatePartsPage } from "./dates/DatePartsPage.tsx";
 import { DayPicker } from "./dates/DayPicker.ts";
 import { PeriodPicker } from "./dates/PeriodPicker.ts";
-import { SlotPickerPage } from "./dates/SlotPickerPage.tsx";
 import { GroupsDialog } from "./groups/GroupsDialog.ts";
 import { GroupsDialogView } from "./groups/GroupsDialogView.tsx";
 import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
@@ -30,8 +30,8 @@ const pageViews = [
   pageView(SettingsDialog, (dialog) => <SettingsDialogView dialog={dialog} />),
   pageView(WidgetTypePicker, (picker) => <WidgetTypePickerView picker={picker} />),
   pageView(DateDialog, (dialog) => <DateDialogView dialog={dialog} />),
-  pageView(DayPicker, (picker) => <SlotPickerPage picker={picker} />),
-  pageView(PeriodPicker, (picker) => <SlotPickerPage picker={picker} />),
+  pageView(DayPicker, (picker) => <DatePartsPage picker={picker} />),
+  pageView(PeriodPicker, (picker) => <DatePartsPage picker={picker} />),
   pageView(ListPicker, (picker) => <ListPickerPage picker={picker} />),
 ];
 

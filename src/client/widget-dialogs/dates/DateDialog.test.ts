@@ -65,9 +65,9 @@ function pick(dialog: DateDialog, field: SetupField | undefined, parts: Record<s
   field?.open();
   const { page } = dialog.panel;
   if (!(page instanceof DayPicker || page instanceof PeriodPicker)) throw new Error("No picker.");
-  for (const slot of page.slots) {
-    const value = parts[slot.name];
-    if (value !== undefined) page.pick(slot.name, String(value));
+  for (const part of page.parts) {
+    const value = parts[part.name];
+    if (value !== undefined) page.pick(part.name, String(value));
   }
   return page;
 }
@@ -125,7 +125,7 @@ test("weeks begin and end on their own days", async () => {
   const march = { year: 2024, month: 3 };
   const daysOf = (field: SetupField | undefined) => {
     const picker = pick(dialog, field, march);
-    const days = picker.slots.find(({ name }) => name === "day")?.options;
+    const days = picker.parts.find(({ name }) => name === "day")?.options;
     dialog.panel.back();
     return days?.map(({ text }) => text);
   };
@@ -149,7 +149,7 @@ test("a year that was left can be picked again, also if the clock is years behin
   const { open } = await openDashboard();
   const dialog = await open(TREND);
   const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2018 });
-  const years = picker.slots.find(({ name }) => name === "year")?.options;
+  const years = picker.parts.find(({ name }) => name === "year")?.options;
   expect(years?.at(-1)?.value).toBe("2026");
 });
 
@@ -160,7 +160,7 @@ test("a day that a month does not have is to be picked anew", async () => {
   const picker = pick(dialog, thisRange?.end, { year: 2024, month: 1, day: 31 });
   expect(picker.isComplete).toBe(true);
   picker.pick("month", "2");
-  const days = picker.slots.find(({ name }) => name === "day");
+  const days = picker.parts.find(({ name }) => name === "day");
   expect([days?.value, days?.options.length]).toEqual(["", 29]);
   expect(days?.options[0]?.text).toBe("1 (Thurs)");
   picker.done();
@@ -176,7 +176,7 @@ test.each([
   await choose(dialog, menuOf(dialog).resolution, "Quarter");
   expect(menuOf(dialog).weekEnding).toBeUndefined();
   const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2025 });
-  const periods = picker.slots.find(({ name }) => name === "period");
+  const periods = picker.parts.find(({ name }) => name === "period");
   expect(periods?.options.map(({ text }) => text)).toEqual([1, 2, 3, 4].map((q) => `Q${q}${year}`));
   expect(picker.isComplete).toBe(false);
   picker.pick("period", periods?.options[1]?.value ?? "");
@@ -193,10 +193,10 @@ test("quarters before the first figures have their names, too", async () => {
   const dialog = await open(TREND);
   await choose(dialog, menuOf(dialog).resolution, "Quarter");
   const picker = pick(dialog, menuOf(dialog).thisRange?.start, {});
-  const years = picker.slots.find(({ name }) => name === "year")?.options ?? [];
+  const years = picker.parts.find(({ name }) => name === "year")?.options ?? [];
   const first = Number(years[0]?.value);
   picker.pick("year", String(first));
-  picker.pick("period", picker.slots[0]?.options[0]?.value ?? "");
+  picker.pick("period", picker.parts[0]?.options[0]?.value ?? "");
   picker.done();
   await settle();
   menuOf(dialog).addRange();

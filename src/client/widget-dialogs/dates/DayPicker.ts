@@ -9,7 +9,13 @@ import {
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
-import { findValue, listYears, type Slot, type SlotName, type SlotPicker } from "./SlotPicker.ts";
+import {
+  type DatePart,
+  type DatePartName,
+  type DatePartsPicker,
+  findValue,
+  listYears,
+} from "./DatePartsPicker.ts";
 
 interface Settings {
   readonly label: string;
@@ -28,7 +34,7 @@ interface Settings {
 const YEARS_BACK = 20;
 const YEARS_AHEAD = 2;
 
-const SLOTS: Readonly<Record<string, Exclude<SlotName, "period">>> = {
+const PARTS: Readonly<Record<string, Exclude<DatePartName, "period">>> = {
   Y: "year",
   m: "month",
   d: "day",
@@ -40,7 +46,7 @@ const MONTHS = Array.from({ length: 12 }, (_, index) => {
 });
 
 /** Picks a day, the limit of a week, or a month. */
-export class DayPicker implements SlotPicker {
+export class DayPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
   /** Other changes may wait in the panel: they are not to be sent from here unseen. */
@@ -73,8 +79,8 @@ export class DayPicker implements SlotPicker {
     return this.#settings.label;
   }
 
-  get slots(): readonly Slot[] {
-    const names = [...this.#settings.format].flatMap((letter) => SLOTS[letter] ?? []);
+  get parts(): readonly DatePart[] {
+    const names = [...this.#settings.format].flatMap((letter) => PARTS[letter] ?? []);
     return names.map((name) => {
       const options = this.#optionsOf(name);
       return { name, options, value: findValue(options, String(this[name])) };
@@ -82,10 +88,10 @@ export class DayPicker implements SlotPicker {
   }
 
   get isComplete(): boolean {
-    return this.slots.every(({ value }) => value !== "");
+    return this.parts.every(({ value }) => value !== "");
   }
 
-  pick(name: SlotName, value: string): void {
+  pick(name: DatePartName, value: string): void {
     if (name !== "period") this[name] = Number(value);
   }
 
@@ -95,7 +101,7 @@ export class DayPicker implements SlotPicker {
     onDone(toDay(this.year, this.month, unit === "month" ? 1 : this.day));
   }
 
-  #optionsOf(name: SlotName): readonly PickerOption[] {
+  #optionsOf(name: DatePartName): readonly PickerOption[] {
     if (name === "month") return MONTHS;
     return name === "day" ? this.#days : this.#years;
   }

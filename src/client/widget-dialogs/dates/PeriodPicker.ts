@@ -1,7 +1,13 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
+import {
+  type DatePart,
+  type DatePartName,
+  type DatePartsPicker,
+  findValue,
+  listYears,
+} from "./DatePartsPicker.ts";
 import type { PeriodDate } from "./DateSetup.ts";
-import { findValue, listYears, type Slot, type SlotName, type SlotPicker } from "./SlotPicker.ts";
 
 interface Settings {
   readonly label: string;
@@ -12,7 +18,7 @@ interface Settings {
 }
 
 /** Picks one of the periods that a company has defined itself. */
-export class PeriodPicker implements SlotPicker {
+export class PeriodPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
   readonly onDismiss = "wait";
@@ -32,7 +38,7 @@ export class PeriodPicker implements SlotPicker {
     return this.#settings.label;
   }
 
-  get slots(): readonly Slot[] {
+  get parts(): readonly DatePart[] {
     const periods = this.#periods;
     const years = this.#settings.dates.map(({ periodYear }) => periodYear);
     return [
@@ -46,10 +52,10 @@ export class PeriodPicker implements SlotPicker {
   }
 
   get isComplete(): boolean {
-    return this.slots.every(({ value }) => value !== "");
+    return this.parts.every(({ value }) => value !== "");
   }
 
-  pick(name: SlotName, value: string): void {
+  pick(name: DatePartName, value: string): void {
     if (name === "period" || name === "year") this[name] = Number(value);
   }
 

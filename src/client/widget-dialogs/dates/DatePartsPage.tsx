@@ -4,12 +4,12 @@ import { Select } from "../../../shared/ui/fields/Select.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { Slot, SlotPicker } from "./SlotPicker.ts";
+import type { DatePart, DatePartsPicker } from "./DatePartsPicker.ts";
 import "./date-dialog.css";
 
 /** The parts of a date side by side. Phones show each as a wheel of their own. */
-export const SlotPickerPage = observer(function SlotPickerPage(props: { picker: SlotPicker }) {
-  const { isComplete, label, slots, done, pick } = props.picker;
+export const DatePartsPage = observer(function DatePartsPage(props: { picker: DatePartsPicker }) {
+  const { isComplete, label, parts, done, pick } = props.picker;
   const texts = useTexts();
   const labels = {
     day: texts.IDS_PER_DAY,
@@ -20,8 +20,8 @@ export const SlotPickerPage = observer(function SlotPickerPage(props: { picker: 
   return (
     <>
       <SimpleHeader title={label} />
-      <PanelContent className="date-slots">
-        {slots.map(({ name, options, value }) => (
+      <PanelContent className="date-parts">
+        {parts.map(({ name, options, value }) => (
           <Select
             key={name}
             data-item-id={name}
@@ -43,7 +43,7 @@ export const SlotPickerPage = observer(function SlotPickerPage(props: { picker: 
 });
 
 /** The browser knows the names of months, and the word for them, in every language. */
-function nameMonths(options: Slot["options"]): Slot["options"] {
+function nameMonths(options: DatePart["options"]): DatePart["options"] {
   const { lang } = document.documentElement;
   const names = new Intl.DateTimeFormat(lang || undefined, {
     month: "short",

@@ -1,23 +1,23 @@
 import type { PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 
-export type SlotName = "day" | "month" | "year" | "period";
+export type DatePartName = "day" | "month" | "year" | "period";
 
 /** One part of a date, chosen by itself. */
-export interface Slot {
-  readonly name: SlotName;
+export interface DatePart {
+  readonly name: DatePartName;
   readonly options: readonly PickerOption[];
   /** Empty while none of the options is chosen. */
   readonly value: string;
 }
 
 /** A page on which a date is put together from its parts. */
-export interface SlotPicker extends PanelPage {
+export interface DatePartsPicker extends PanelPage {
   readonly label: string;
-  readonly slots: readonly Slot[];
+  readonly parts: readonly DatePart[];
   /** No part is missing. */
   readonly isComplete: boolean;
-  pick(name: SlotName, value: string): void;
+  pick(name: DatePartName, value: string): void;
   done(): void;
 }
 
