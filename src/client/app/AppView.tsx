@@ -57,7 +57,7 @@ const AppView = observer(function AppView({ app }: { app: App }) {
         ))}
       </Cards>
       <MainMenu app={app} />
-      {locations.openPanel && <LocationPanelView places={locations.openPanel} />}
+      {locations.openPanel && <LocationPanelView locationPanel={locations.openPanel} />}
       <EntryOptionsView options={app.catalogue.options} />
       {expiration && <PasswordExpirationView expiration={expiration} />}
     </FloatingLayersProvider>

@@ -23,12 +23,12 @@ import { DialogCardView } from "../widget-dialogs/DialogCardView.tsx";
 export const cardViews: CardViews = [
   cardView(DialogCard, (card) => <DialogCardView card={card} />),
   cardView(FilterPanel, (panel) => (
-    <FilterPanelView filters={panel}>
+    <FilterPanelView filterPanel={panel}>
       {panel.places && <PlacesInFiltersView chosen={panel.places} />}
     </FilterPanelView>
   )),
   cardView(HeaderCard, (card) => <HeaderCardView card={card} />),
-  cardView(KnowledgePanel, (panel) => <KnowledgePanelView knowledge={panel} />),
+  cardView(KnowledgePanel, (panel) => <KnowledgePanelView knowledgePanel={panel} />),
   cardView(MemberCard, (card) => <MemberCardView card={card} />),
   cardView(MemberSearch, (search) => <MemberSearchCard search={search} />),
   cardView(SelectionPrompt, (prompt) => <SelectionPromptView prompt={prompt} />),

@@ -40,23 +40,23 @@ import { SavedSetList } from "./saved/SavedSetList.tsx";
 import "./filter-panel.css";
 
 type Props = {
-  filters: FilterPanel;
+  filterPanel: FilterPanel;
   /** What the list begins with. */
   children?: ReactNode;
 };
 
-export const FilterPanelView = observer(function FilterPanelView({ filters, children }: Props) {
+export const FilterPanelView = observer(function FilterPanelView({ filterPanel, children }: Props) {
   const texts = useTexts();
   return (
     <PanelView
-      panel={filters.panel}
+      panel={filterPanel.panel}
       label={texts.IDS_CONTEXT_FILTER}
       edge="right"
       itemId="filtersbar"
       className="filter-panel"
     >
       {(page) => (
-        <Page filters={filters} page={page}>
+        <Page filterPanel={filterPanel} page={page}>
           {children}
         </Page>
       )}
@@ -64,16 +64,16 @@ export const FilterPanelView = observer(function FilterPanelView({ filters, chil
   );
 });
 
-function Page({ filters, page, children }: Props & { page: PanelPage }) {
-  if (page instanceof FilterChoice) return <Members filters={filters} choice={page} />;
+function Page({ filterPanel, page, children }: Props & { page: PanelPage }) {
+  if (page instanceof FilterChoice) return <Members filterPanel={filterPanel} choice={page} />;
   if (page instanceof NewCollection) return <NewCollectionPage page={page} />;
   if (page instanceof CollectionMembers) return <CollectionMembersPage page={page} />;
   if (page instanceof SaveCollection) return <SaveCollectionPage page={page} />;
-  return <Start filters={filters}>{children}</Start>;
+  return <Start filterPanel={filterPanel}>{children}</Start>;
 }
 
-const Start = observer(function Start({ filters, children }: Props) {
-  const { collections, tab, tabs } = filters;
+const Start = observer(function Start({ filterPanel, children }: Props) {
+  const { collections, tab, tabs } = filterPanel;
   const texts = useTexts();
   const isOfCollections = tab === "collections";
   // The tabs stay the same ones, and keep the focus, whatever stands around them.
@@ -84,18 +84,18 @@ const Start = observer(function Start({ filters, children }: Props) {
       ) : (
         <SimpleHeader title={texts.IDS_CONTEXT_FILTER} />
       )}
-      {tabs.length > 1 && <Tabs filters={filters} />}
+      {tabs.length > 1 && <Tabs filterPanel={filterPanel} />}
       {isOfCollections ? (
         <CollectionBrowserView collections={collections} />
       ) : (
-        <StartTab filters={filters}>{children}</StartTab>
+        <StartTab filterPanel={filterPanel}>{children}</StartTab>
       )}
     </>
   );
 });
 
-const StartTab = observer(function StartTab({ filters, children }: Props) {
-  const { canSave, context, isReadOnly, saved, tab } = filters;
+const StartTab = observer(function StartTab({ filterPanel, children }: Props) {
+  const { canSave, context, isReadOnly, saved, tab } = filterPanel;
   const texts = useTexts();
   return (
     <>
@@ -107,7 +107,7 @@ const StartTab = observer(function StartTab({ filters, children }: Props) {
       <PanelContent key={tab}>
         {tab === "saved" && <SavedSetList tab={saved} />}
         {tab === "available" && children}
-        {tab === "available" && <FilterList filters={filters} />}
+        {tab === "available" && <FilterList filterPanel={filterPanel} />}
       </PanelContent>
       {!isReadOnly && (
         <ChangesBar applyId="applySelectionsBtn">
@@ -126,8 +126,8 @@ const StartTab = observer(function StartTab({ filters, children }: Props) {
   );
 });
 
-const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
-  const { showTab, tab, tabs } = filters;
+const Tabs = observer(function Tabs({ filterPanel }: { filterPanel: FilterPanel }) {
+  const { showTab, tab, tabs } = filterPanel;
   const texts = useTexts();
   const segments: Readonly<Record<FilterTab, { text: string; itemId: string }>> = {
     collections: { text: texts.COLLECTIONS, itemId: "viewCollectionsBtn" },
@@ -147,19 +147,19 @@ const Tabs = observer(function Tabs({ filters }: { filters: FilterPanel }) {
   );
 });
 
-const FilterList = observer(function FilterList({ filters }: { filters: FilterPanel }) {
+const FilterList = observer(function FilterList({ filterPanel }: { filterPanel: FilterPanel }) {
   const texts = useTexts();
-  if (filters.groups.length === 0) {
+  if (filterPanel.groups.length === 0) {
     return <EmptyState icon="filterg.svg" text={texts.NO_FILTERS_APPLIED} />;
   }
   return (
     <>
-      {filters.locks && <LockRow locks={filters.locks} />}
-      {filters.groups.map(({ name, label, choices }) => (
+      {filterPanel.locks && <LockRow locks={filterPanel.locks} />}
+      {filterPanel.groups.map(({ name, label, choices }) => (
         <section key={name}>
           {label && <ChoicesTitle>{label}</ChoicesTitle>}
           {choices.map((choice) => (
-            <Row key={choice.filter.recordId} filters={filters} choice={choice} />
+            <Row key={choice.filter.recordId} filterPanel={filterPanel} choice={choice} />
           ))}
         </section>
       ))}
@@ -175,9 +175,9 @@ function leaveTo(which: "own" | "next", button: Element): void {
   passFocus(() => row?.querySelector<HTMLElement>("button.filter-row-target")?.focus());
 }
 
-type ChoiceProps = { filters: FilterPanel; choice: FilterChoice };
+type ChoiceProps = { filterPanel: FilterPanel; choice: FilterChoice };
 
-const Row = observer(function Row({ filters, choice }: ChoiceProps) {
+const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
   const { canClear, canOpen, canRemove, clear, isExcluded, picker, pills, remove, title } = choice;
   const { filterType } = choice.filter;
   const texts = useTexts();
@@ -188,8 +188,8 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
   return (
     <FilterRow
       start={
-        filters.locks && (
-          <FilterLock locks={filters.locks} filter={choice.filter} name={picker.title} />
+        filterPanel.locks && (
+          <FilterLock locks={filterPanel.locks} filter={choice.filter} name={picker.title} />
         )
       }
       name={
@@ -199,7 +199,7 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
           {choice.filter.isDynamic && <Icon src="refresh.svg" className="filter-panel-dynamic" />}
         </>
       }
-      onPress={canOpen ? () => filters.open(choice) : undefined}
+      onPress={canOpen ? () => filterPanel.open(choice) : undefined}
       end={
         canClear ? (
           <IconButton
@@ -236,7 +236,7 @@ const Row = observer(function Row({ filters, choice }: ChoiceProps) {
 });
 
 /** The members of one filter. What is chosen here waits for the panel's own Apply. */
-const Members = observer(function Members({ filters, choice }: ChoiceProps) {
+const Members = observer(function Members({ filterPanel, choice }: ChoiceProps) {
   const { canClear, clear, filter, isExcluded, isRemovable, picker, plainTitle } = choice;
   const texts = useTexts();
   return (
@@ -248,7 +248,7 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
           <Button
             kind="text"
             data-item-id="clearOrRemoveBtn"
-            onPress={canClear ? clear : () => filters.removeOpen(choice)}
+            onPress={canClear ? clear : () => filterPanel.removeOpen(choice)}
           >
             {canClear ? texts.CLEAR : texts.REMOVE_FROM_DASHBOARD}
           </Button>
@@ -256,16 +256,16 @@ const Members = observer(function Members({ filters, choice }: ChoiceProps) {
       }
     >
       <PanelBar>
-        {filters.collections.canSave(choice) && (
+        {filterPanel.collections.canSave(choice) && (
           <Button
             data-item-id="saveCollectionBtn"
             disabled={picker.selection.members.length === 0}
-            onPress={() => void filters.collections.saveFilter(choice)}
+            onPress={() => void filterPanel.collections.saveFilter(choice)}
           >
             {texts.SAVE_COLLECTION}
           </Button>
         )}
-        <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filters.panel.back}>
+        <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filterPanel.panel.back}>
           {texts.DONE}
         </Button>
       </PanelBar>

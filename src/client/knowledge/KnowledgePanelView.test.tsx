@@ -10,10 +10,10 @@ import "../../shared/ui/design.css";
 test("a photo is chosen and named, and then stands among what people know", async () => {
   const { app, device, openPanel } = await openDashboard();
   device.photo = photo();
-  const knowledge = await openPanel();
+  const panel = await openPanel();
   await render(
     <TextsProvider texts={app.texts}>
-      <KnowledgePanelView knowledge={knowledge} />
+      <KnowledgePanelView knowledgePanel={panel} />
     </TextsProvider>,
   );
   await hand.tap(page.getByRole("button", { name: "Add: Resources" }));

@@ -12,10 +12,10 @@ import type { KnowledgePanel } from "./KnowledgePanel.ts";
 import { AddForm } from "./member/AddForm.tsx";
 import { MemberTabView } from "./member/MemberTabView.tsx";
 
-type Props = { knowledge: KnowledgePanel };
+type Props = { knowledgePanel: KnowledgePanel };
 
-export const KnowledgePanelView = observer(function KnowledgePanelView({ knowledge }: Props) {
-  const { isChoosing, panel, popup } = knowledge;
+export const KnowledgePanelView = observer(function KnowledgePanelView({ knowledgePanel }: Props) {
+  const { isChoosing, panel, popup } = knowledgePanel;
   const texts = useTexts();
   return (
     <>
@@ -25,16 +25,16 @@ export const KnowledgePanelView = observer(function KnowledgePanelView({ knowled
         edge="right"
         itemId="knowledgebar"
       >
-        {() => <Content knowledge={knowledge} />}
+        {() => <Content knowledgePanel={knowledgePanel} />}
       </PanelView>
-      {isChoosing && <ResourceChoice knowledge={knowledge} />}
+      {isChoosing && <ResourceChoice knowledgePanel={knowledgePanel} />}
       {popup && <EditPopupView popup={popup} />}
     </>
   );
 });
 
-const Content = observer(function Content({ knowledge }: Props) {
-  const { memberTab, panel, tab } = knowledge;
+const Content = observer(function Content({ knowledgePanel }: Props) {
+  const { memberTab, panel, tab } = knowledgePanel;
   const texts = useTexts();
   const isMember = tab === "memberInfoTab";
   return (
@@ -44,7 +44,7 @@ const Content = observer(function Content({ knowledge }: Props) {
       <div onClick={panel.close}>
         <SimpleHeader title={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER} />
       </div>
-      <Tabs knowledge={knowledge} />
+      <Tabs knowledgePanel={knowledgePanel} />
       {isMember && memberTab.isAdding && memberTab.member ? (
         <AddForm tab={memberTab} draft={memberTab.member.draft} />
       ) : (
@@ -55,9 +55,9 @@ const Content = observer(function Content({ knowledge }: Props) {
             isLoading={isMember && memberTab.member?.state === "loading"}
           >
             {isMember ? (
-              <MemberTabView tab={memberTab} onOpen={knowledge.openLink} />
+              <MemberTabView tab={memberTab} onOpen={knowledgePanel.openLink} />
             ) : (
-              <DashboardTab knowledge={knowledge} />
+              <DashboardTab knowledgePanel={knowledgePanel} />
             )}
           </PanelContent>
           <PanelBar>
@@ -71,7 +71,7 @@ const Content = observer(function Content({ knowledge }: Props) {
   );
 });
 
-const Tabs = observer(function Tabs({ knowledge: { knowledge, showTab, tab } }: Props) {
+const Tabs = observer(function Tabs({ knowledgePanel: { knowledge, showTab, tab } }: Props) {
   const texts = useTexts();
   const names = {
     dashboardInfoTab: texts.KMAN_DASHBOARD_INFO,

@@ -25,7 +25,7 @@ export class CollectionMembers implements PanelPage {
     showsAll: boolean,
   ) {
     this.#messages = messages;
-    const { ask, place } = pages.filters;
+    const { ask, place } = pages.filterPanel;
     this.#pages = pages;
     this.#node = node;
     this.#showsAll = showsAll;

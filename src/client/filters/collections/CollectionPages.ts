@@ -17,15 +17,15 @@ import { CollectionTree } from "./tree/CollectionTree.ts";
 export class CollectionPages {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly filters: FilterPanel;
+  readonly filterPanel: FilterPanel;
   readonly tree: CollectionTree;
   /** What the tab shows. */
   readonly browser: CollectionBrowser;
 
-  constructor(app: App, dashboard: Dashboard, filters: FilterPanel) {
+  constructor(app: App, dashboard: Dashboard, filterPanel: FilterPanel) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.filters = filters;
+    this.filterPanel = filterPanel;
     this.tree = new CollectionTree(app);
     this.browser = new CollectionBrowser(app, this);
     observeFields(this);
@@ -35,7 +35,7 @@ export class CollectionPages {
   get isOffered(): boolean {
     const { description, features } = this.#dashboard;
     const isAdvanced = description.isAdvancedViewer === true;
-    return isAdvanced && features.hasFeature("privateCollections") && !this.filters.isReadOnly;
+    return isAdvanced && features.hasFeature("privateCollections") && !this.filterPanel.isReadOnly;
   }
 
   /** Whether the members of all keys can be listed, in place of those that the dashboard is about. */
@@ -57,14 +57,14 @@ export class CollectionPages {
   /** Begins a new collection. */
   create(): void {
     const page = new NewCollection(this.#app, this.#dashboard, this);
-    this.filters.panel.show(page);
+    this.filterPanel.panel.show(page);
     void page.load();
   }
 
   /** Keeps the members of a filter under a name. */
   async saveFilter(origin: FilterChoice): Promise<void> {
     const { filter, picker } = origin;
-    const [whole] = (await this.filters.findWhole((each) => each.isSameAs(filter))) ?? [];
+    const [whole] = (await this.filterPanel.findWhole((each) => each.isSameAs(filter))) ?? [];
     if (!whole) return;
     const { keyId, dimId = -1 } = whole;
     // A filter by a collection holds none of its members: they stand on its page.
@@ -80,7 +80,7 @@ export class CollectionPages {
     if (tree.isEmpty && !(await tree.load())) return;
     // The user may have chosen members that the dashboard has nothing to do with.
     if (showsAll && !isKnown() && !(await tree.load({ showsAll }))) return;
-    this.filters.panel.show(new SaveCollection(this.#app, this, chosen, origin));
+    this.filterPanel.panel.show(new SaveCollection(this.#app, this, chosen, origin));
   }
 
   /** Filters by members that have no name. They stay chosen where that fails. */
@@ -88,7 +88,7 @@ export class CollectionPages {
     const { keyId, dimId } = chosen;
     const named = await this.#askForIdentifier({ keyId, dimId });
     if (!named.ok) return this.#app.connection.showFailure(named);
-    const { add, choices, context, panel, withdraw } = this.filters;
+    const { add, choices, context, panel, withdraw } = this.filterPanel;
     const filter = filterOfMembers(chosen, named.data, context);
     // Without `supports-webapi-calculate-collection-identifier`, all such filters of one dimension have
     // the same name. Then the last one counts.
@@ -100,7 +100,7 @@ export class CollectionPages {
 
   /** Lists saved collections among the filters, where they wait to be applied. */
   async applySaved(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
-    const { add, context, panel, showTab } = this.filters;
+    const { add, context, panel, showTab } = this.filterPanel;
     const chosen: Filter[] = [];
     for (const fields of collections) {
       const { keyId, dimId, categoryId, engineId: collectionId } = fields;
@@ -123,7 +123,7 @@ export class CollectionPages {
     if (!features.hasFeature("supports-webapi-calculate-collection-identifier")) {
       return { ok: true, data: null };
     }
-    const { dateSetupId = null } = this.filters.context;
+    const { dateSetupId = null } = this.filterPanel.context;
     return this.#app.connection.requestService("api/filters/data-index", {
       json: { ...of, dateSetupId },
       isRepeatable: true,

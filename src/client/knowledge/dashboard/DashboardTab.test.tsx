@@ -8,8 +8,8 @@ import { DashboardTab } from "./DashboardTab.tsx";
 test("who adds a comment to many sees it", async () => {
   await page.viewport(390, 600);
   const { app, openPanel } = await openDashboard();
-  const knowledge = await openPanel();
-  const { information } = knowledge.knowledge;
+  const panel = await openPanel();
+  const { information } = panel.knowledge;
   const write = (count: number) => {
     const comments = Array.from({ length: count }, (_, index) => {
       const text = `Comment ${index + 1}, ${"which says more than others. ".repeat(index % 7)}`;
@@ -21,7 +21,7 @@ test("who adds a comment to many sees it", async () => {
   await render(
     <TextsProvider texts={app.texts}>
       <div style={{ blockSize: 600, overflowY: "auto" }}>
-        <DashboardTab knowledge={knowledge} />
+        <DashboardTab knowledgePanel={panel} />
       </div>
     </TextsProvider>,
   );
@@ -31,15 +31,15 @@ test("who adds a comment to many sees it", async () => {
 
 test("what was said of a resource in several lines stands in several lines", async () => {
   const { app, openPanel } = await openDashboard();
-  const knowledge = await openPanel();
+  const panel = await openPanel();
   const said = (title: string, description: string) => {
     return { title, description, fileType: "", address: "", author: "demo", createdOn: undefined };
   };
   const resources = [said("Plan", "North\nSouth"), said("Map", "East")];
-  knowledge.knowledge.information.items = { resources, comments: [] };
+  panel.knowledge.information.items = { resources, comments: [] };
   await render(
     <TextsProvider texts={app.texts}>
-      <DashboardTab knowledge={knowledge} />
+      <DashboardTab knowledgePanel={panel} />
     </TextsProvider>,
   );
   const heightOf = (text: string) => page.getByText(text).element().clientHeight;

@@ -17,8 +17,10 @@ import "./dashboard-tab.css";
 const { kmanFormat } = dateFormatsOf("english");
 
 /** What people have written about the dashboard. */
-export const DashboardTab = observer(function DashboardTab(props: { knowledge: KnowledgePanel }) {
-  const { chooseResource, edit, editDescription, knowledge, openLink } = props.knowledge;
+export const DashboardTab = observer(function DashboardTab(props: {
+  knowledgePanel: KnowledgePanel;
+}) {
+  const { chooseResource, edit, editDescription, knowledge, openLink } = props.knowledgePanel;
   const { baseUrl, canAddComments, canAddResources, canEdit, description, items } =
     knowledge.information;
   const { resources, comments } = items;

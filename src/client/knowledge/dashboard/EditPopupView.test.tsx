@@ -8,12 +8,12 @@ import { EditPopupView } from "./EditPopupView.tsx";
 
 test("Enter leads through the fields of a link, and sends none of them alone", async () => {
   const { app, openPanel, updates } = await openDashboard();
-  const knowledge = await openPanel();
-  knowledge.edit("link");
-  if (!knowledge.popup) throw new Error("Nothing opened.");
+  const panel = await openPanel();
+  panel.edit("link");
+  if (!panel.popup) throw new Error("Nothing opened.");
   await render(
     <TextsProvider texts={app.texts}>
-      <EditPopupView popup={knowledge.popup} />
+      <EditPopupView popup={panel.popup} />
     </TextsProvider>,
   );
   // Of an address, a phone is to correct nothing.

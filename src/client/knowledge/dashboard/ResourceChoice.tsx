@@ -5,8 +5,8 @@ import type { KnowledgePanel } from "../KnowledgePanel.ts";
 import "./resource-choice.css";
 
 /** Asks whether to add a photo or a link. */
-export function ResourceChoice({ knowledge }: { knowledge: KnowledgePanel }) {
-  const { addPhoto, edit, endChoice } = knowledge;
+export function ResourceChoice({ knowledgePanel }: { knowledgePanel: KnowledgePanel }) {
+  const { addPhoto, edit, endChoice } = knowledgePanel;
   const texts = useTexts();
   return (
     <Floating

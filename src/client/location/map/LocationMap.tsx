@@ -10,17 +10,17 @@ import type { PlaceMap } from "../panel/PlaceMap.ts";
 import type { Pin } from "./PinLayer.ts";
 import { PinMap } from "./PinMap.ts";
 
-type Props = { places: LocationPanel; map: PlaceMap; here: Position };
+type Props = { locationPanel: LocationPanel; map: PlaceMap; here: Position };
 
 /** The map with the places that were found. */
-const LocationMap = observer(function LocationMap({ places, map, here }: Props) {
-  const { list } = places;
+const LocationMap = observer(function LocationMap({ locationPanel, map, here }: Props) {
+  const { list } = locationPanel;
   const texts = useTexts();
   const [drawn, setDrawn] = useState<PinMap>();
   const { chosen, passing } = list;
   const { focused } = map;
   const pins = useMemo(() => passing.flatMap(toPin), [passing]);
-  const isSettled = places.phase !== "waiting";
+  const isSettled = locationPanel.phase !== "waiting";
   useEffect(() => {
     if (isSettled) drawn?.show({ pins, chosen, focused, here });
   }, [drawn, pins, chosen, focused, here, isSettled]);
@@ -28,13 +28,13 @@ const LocationMap = observer(function LocationMap({ places, map, here }: Props) 
   const draw = (element: HTMLElement) => {
     const pinMap = new PinMap(element, texts, map, here, {
       onTap: (hostCode) => map.tap(hostCode),
-      onHold: places.holdPin,
+      onHold: locationPanel.holdPin,
     });
     pinMap.addButton({
       icon: centerIcon,
       label: texts.IDS_LOCATION,
       className: "map-control-locate",
-      onPress: () => void places.findMe(),
+      onPress: () => void locationPanel.findMe(),
     });
     setDrawn(pinMap);
     return pinMap;

@@ -11,11 +11,11 @@ import "./map-area.css";
 
 const LocationMap = lazy(() => inTime(import("./LocationMap.tsx")));
 
-type Props = { places: LocationPanel; map: PlaceMap };
+type Props = { locationPanel: LocationPanel; map: PlaceMap };
 
 /** The map of places with what lies on it, and the place that was tapped. */
-export const MapArea = observer(function MapArea({ places, map }: Props) {
-  const { list, phase, position, searchArea } = places;
+export const MapArea = observer(function MapArea({ locationPanel, map }: Props) {
+  const { list, phase, position, searchArea } = locationPanel;
   const texts = useTexts();
   const focused = map.focused === undefined ? undefined : list.find(map.focused);
   return (
@@ -28,7 +28,7 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
             onFailure={() => map.settle(undefined)}
           >
             <Suspense>
-              <LocationMap places={places} map={map} here={position} />
+              <LocationMap locationPanel={locationPanel} map={map} here={position} />
             </Suspense>
           </FailureBoundary>
         )}
@@ -48,7 +48,7 @@ export const MapArea = observer(function MapArea({ places, map }: Props) {
       </div>
       {focused && (
         <div className="location-map-focused" data-item-id="focusedLocationView">
-          <PlaceRow places={places} place={focused} />
+          <PlaceRow locationPanel={locationPanel} place={focused} />
         </div>
       )}
     </div>

@@ -22,7 +22,7 @@ test("places show how and when they sell, and where they are, also from where th
   if (!panel) throw new Error("The panel did not open.");
   await render(
     <TextsProvider texts={app.texts}>
-      <LocationPanelView places={panel} />
+      <LocationPanelView locationPanel={panel} />
     </TextsProvider>,
   );
   await hand.tap(page.getByRole("button", { name: /^Antwerp: / }));

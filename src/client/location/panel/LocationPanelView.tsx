@@ -23,10 +23,10 @@ import { PlaceListView } from "./PlaceListView.tsx";
 import { useRoomForMap } from "./useRoomForMap.ts";
 import "./location-panel.css";
 
-type Props = { places: LocationPanel };
+type Props = { locationPanel: LocationPanel };
 
-export const LocationPanelView = observer(function LocationPanelView({ places }: Props) {
-  const { hasMap, map, panel } = places;
+export const LocationPanelView = observer(function LocationPanelView({ locationPanel }: Props) {
+  const { hasMap, map, panel } = locationPanel;
   const texts = useTexts();
   const isDual = useRoomForMap();
   return (
@@ -36,30 +36,30 @@ export const LocationPanelView = observer(function LocationPanelView({ places }:
       edge="right"
       itemId="locationpanel"
       className={classNames("location-panel", hasMap && "location-panel-with-map")}
-      beside={hasMap && map && isDual && <MapArea places={places} map={map} />}
+      beside={hasMap && map && isDual && <MapArea locationPanel={locationPanel} map={map} />}
     >
       {(page) =>
         page instanceof LocationFilterPage ? (
-          <FilterMembers places={places} page={page} />
+          <FilterMembers locationPanel={locationPanel} page={page} />
         ) : (
-          <Start places={places} isDual={isDual} />
+          <Start locationPanel={locationPanel} isDual={isDual} />
         )
       }
     </PanelView>
   );
 });
 
-const Start = observer(function Start({ places, isDual }: Props & { isDual: boolean }) {
-  const { header, isMapShown, map, phase, tab, toggleMap } = places;
+const Start = observer(function Start({ locationPanel, isDual }: Props & { isDual: boolean }) {
+  const { header, isMapShown, map, phase, tab, toggleMap } = locationPanel;
   const texts = useTexts();
-  const hasToggle = places.hasMap && !isDual && tab === "locations" && phase !== "failed";
+  const hasToggle = locationPanel.hasMap && !isDual && tab === "locations" && phase !== "failed";
   return (
     <>
       <SearchHeaderView header={header} />
-      {phase !== "off" && <Tabs places={places} />}
+      {phase !== "off" && <Tabs locationPanel={locationPanel} />}
       <div className="location-content">
-        <Content places={places} />
-        {places.hasMap && map && !isDual && (
+        <Content locationPanel={locationPanel} />
+        {locationPanel.hasMap && map && !isDual && (
           <div
             className={classNames(
               "location-map-place",
@@ -67,7 +67,7 @@ const Start = observer(function Start({ places, isDual }: Props & { isDual: bool
             )}
             inert={!(hasToggle && isMapShown)}
           >
-            <MapArea places={places} map={map} />
+            <MapArea locationPanel={locationPanel} map={map} />
           </div>
         )}
       </div>
@@ -83,11 +83,11 @@ const Start = observer(function Start({ places, isDual }: Props & { isDual: bool
           </Button>
         </PanelFoot>
       )}
-      {places.canApply ? (
+      {locationPanel.canApply ? (
         <ChangesBar applyId="applySelectionsBtn" />
       ) : (
         <PanelBar>
-          <Button data-item-id="cancelBtn" onPress={places.panel.cancel}>
+          <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancel}>
             {texts.IDS_BTN_CANCEL_C}
           </Button>
         </PanelBar>
@@ -96,8 +96,8 @@ const Start = observer(function Start({ places, isDual }: Props & { isDual: bool
   );
 });
 
-const Tabs = observer(function Tabs({ places }: Props) {
-  const { filters, phase, showTab, tab } = places;
+const Tabs = observer(function Tabs({ locationPanel }: Props) {
+  const { filters, phase, showTab, tab } = locationPanel;
   const texts = useTexts();
   const count = filters.choices.length > 0 ? ` (${filters.activeCount})` : "";
   return (
@@ -126,13 +126,17 @@ const Tabs = observer(function Tabs({ places }: Props) {
   );
 });
 
-const Content = observer(function Content({ places }: Props) {
-  if (places.phase === "off") return <TurnOn places={places} />;
-  return places.tab === "filters" ? <Filters places={places} /> : <PlaceListView places={places} />;
+const Content = observer(function Content({ locationPanel }: Props) {
+  if (locationPanel.phase === "off") return <TurnOn locationPanel={locationPanel} />;
+  return locationPanel.tab === "filters" ? (
+    <Filters locationPanel={locationPanel} />
+  ) : (
+    <PlaceListView locationPanel={locationPanel} />
+  );
 });
 
 /** Where nobody has allowed the search yet. */
-function TurnOn({ places }: Props) {
+function TurnOn({ locationPanel }: Props) {
   const texts = useTexts();
   return (
     <PanelContent className="enable-location">
@@ -141,21 +145,23 @@ function TurnOn({ places }: Props) {
         className="location-container primary-font-color"
         label={texts.IDS_LOCATION}
         checked={false}
-        onChange={places.turnOn}
+        onChange={locationPanel.turnOn}
       />
       <p className="enable-location-help">{texts.LOCATION_SERVICES_TURNON_MESSAGE}</p>
     </PanelContent>
   );
 }
 
-const Filters = observer(function Filters({ places }: Props) {
+const Filters = observer(function Filters({ locationPanel }: Props) {
   return (
-    <PanelContent isLoading={places.phase === "waiting" && places.filters.choices.length === 0}>
-      {places.filters.choices.map((choice) => (
+    <PanelContent
+      isLoading={locationPanel.phase === "waiting" && locationPanel.filters.choices.length === 0}
+    >
+      {locationPanel.filters.choices.map((choice) => (
         <FilterRow
           key={choice.filter.recordId}
           name={choice.title}
-          onPress={() => places.openFilter(choice)}
+          onPress={() => locationPanel.openFilter(choice)}
         >
           <Pills names={choice.pills ?? []} />
         </FilterRow>
@@ -165,13 +171,13 @@ const Filters = observer(function Filters({ places }: Props) {
 });
 
 const FilterMembers = observer(function FilterMembers(props: Props & { page: LocationFilterPage }) {
-  const { page, places } = props;
+  const { page, locationPanel } = props;
   const texts = useTexts();
-  const leave = () => places.closeFilter(page.choice);
+  const leave = () => locationPanel.closeFilter(page.choice);
   return (
     <MemberPickerView picker={page.choice.picker} onBack={leave}>
       <PanelBar>
-        <Button data-item-id="cancelBtn" onPress={places.panel.cancel}>
+        <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancel}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         <Button kind="primary" data-item-id="filterDoneButton" onPress={leave}>

@@ -10,17 +10,17 @@ import { PlaceRow } from "../rows/PlaceRow.tsx";
 import type { LocationPanel } from "./LocationPanel.ts";
 import { SortButton } from "./SortButton.tsx";
 
-type Props = { places: LocationPanel };
+type Props = { locationPanel: LocationPanel };
 
 /** The places that were found; after a failure, those that were chosen before. */
-export const PlaceListView = observer(function PlaceListView({ places }: Props) {
-  const { failure, list, phase, retry } = places;
+export const PlaceListView = observer(function PlaceListView({ locationPanel }: Props) {
+  const { failure, list, phase, retry } = locationPanel;
   const texts = useTexts();
   const [scrolled] = useState(() => new WeakMap<object, number>());
   const { sorted } = list;
   return (
     <>
-      {places.distance && <Options places={places} />}
+      {locationPanel.distance && <Options locationPanel={locationPanel} />}
       {phase === "failed" && (
         <div className="location-failure">
           <p role="alert" data-item-id="locationFailureMsg">
@@ -42,7 +42,7 @@ export const PlaceListView = observer(function PlaceListView({ places }: Props) 
           >
             {(index) => {
               const place = sorted[index];
-              return place && <PlaceRow places={places} place={place} />;
+              return place && <PlaceRow locationPanel={locationPanel} place={place} />;
             }}
           </LongList>
         )}
@@ -51,8 +51,8 @@ export const PlaceListView = observer(function PlaceListView({ places }: Props) 
   );
 });
 
-const Options = observer(function Options({ places }: Props) {
-  const { chooseDistance, distance, distances, list } = places;
+const Options = observer(function Options({ locationPanel }: Props) {
+  const { chooseDistance, distance, distances, list } = locationPanel;
   const texts = useTexts();
   return (
     <div className="location-options-toolbar primary-font-color">

@@ -13,11 +13,11 @@ import "./place-row.css";
 
 const ONE_DECIMAL = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 
-type Props = { places: LocationPanel; place: Place };
+type Props = { locationPanel: LocationPanel; place: Place };
 
 /** A place that can be ticked. */
-export const PlaceRow = observer(function PlaceRow({ places, place }: Props) {
-  const { baseUrl, list } = places;
+export const PlaceRow = observer(function PlaceRow({ locationPanel, place }: Props) {
+  const { baseUrl, list } = locationPanel;
   const id = useId();
   return (
     <div className="choice location-item" data-host-code={place.hostCode}>
@@ -30,7 +30,7 @@ export const PlaceRow = observer(function PlaceRow({ places, place }: Props) {
           checked={list.isChosen(place)}
           onChange={() => list.toggle(place)}
         />
-        <Distance places={places} place={place} />
+        <Distance locationPanel={locationPanel} place={place} />
       </div>
       <label className="location-item-body" htmlFor={id}>
         <PlaceText place={place} baseUrl={baseUrl} />
@@ -42,17 +42,17 @@ export const PlaceRow = observer(function PlaceRow({ places, place }: Props) {
   );
 });
 
-function Distance({ places, place }: Props) {
+function Distance({ locationPanel, place }: Props) {
   const texts = useTexts();
   if (place.distance === undefined) return null;
-  const text = `${writeFigure(place.distance, ONE_DECIMAL)}${places.unitText}`;
-  if (!places.canOpenPlaces) return <span className="location-distance-icon">{text}</span>;
+  const text = `${writeFigure(place.distance, ONE_DECIMAL)}${locationPanel.unitText}`;
+  if (!locationPanel.canOpenPlaces) return <span className="location-distance-icon">{text}</span>;
   return (
     <button
       type="button"
       className="location-distance-icon"
       aria-label={`${texts.MAP}: ${nameOf(place)}, ${text}`}
-      onClick={() => places.openPlace(place)}
+      onClick={() => locationPanel.openPlace(place)}
     >
       <Icon src="location.svg" />
       {text}

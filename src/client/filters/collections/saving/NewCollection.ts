@@ -41,7 +41,7 @@ export class NewCollection implements PanelPage {
 
   async load(): Promise<void> {
     const signal = this.#listing.next();
-    const { place, ask } = this.#pages.filters;
+    const { place, ask } = this.#pages.filterPanel;
     const isViewed = this.#dashboard.description.currentMode === "view";
     const params = {
       filterWidgetId: null,
@@ -77,7 +77,7 @@ export class NewCollection implements PanelPage {
   /** Lists the members. */
   choose(node: CollectionNode): void {
     const page = new CollectionMembers(this.#app, this.#pages, node, this.showsAll);
-    this.#pages.filters.panel.show(page);
+    this.#pages.filterPanel.panel.show(page);
     void page.picker.load();
   }
 }

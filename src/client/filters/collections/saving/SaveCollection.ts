@@ -158,7 +158,7 @@ export class SaveCollection implements PanelPage {
     if (!answer.ok) {
       connection.showFailure(answer);
       // Whom only the line, the session or a busy server has failed can try again.
-      if (isRefusal(answer)) this.#pages.filters.panel.back();
+      if (isRefusal(answer)) this.#pages.filterPanel.panel.back();
       return;
     }
     const { alreadyExists, message, ...existing } = readAnswer(answer.data) ?? {};
@@ -175,7 +175,7 @@ export class SaveCollection implements PanelPage {
   }
 
   async #finish({ fields }: CollectionNode): Promise<void> {
-    const { panel } = this.#pages.filters;
+    const { panel } = this.#pages.filterPanel;
     if (this.appliesAfterSaving) await this.#pages.applySaved([fields], this.#origin);
     else if (this.#origin) panel.back();
     else panel.backToStart();
