@@ -2,7 +2,7 @@ import { isSameList } from "../../shared/core/isSameList.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Filter } from "../widgets/Filter.ts";
-import { encodeWritten, writeSelected } from "./selections.ts";
+import { encodeWritten, selectionText } from "./selections.ts";
 
 /** What is selected in the filters of a dashboard. */
 interface Written {
@@ -25,7 +25,7 @@ export class WrittenSelections {
     ];
     if (isSameList(source, before)) return this.#written;
     this.#source = source;
-    const text = writeSelected(filters, features);
+    const text = selectionText(filters, features);
     const short = shorten(text);
     // Answers bring the filters anew, mostly with what was selected.
     if (short === this.#written.short && features.flags === before[0]) return this.#written;

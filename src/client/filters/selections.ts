@@ -42,11 +42,11 @@ export function splitChosen(
  * features tell the field's name and which of several forms the server reads.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
-  return encodeWritten(writeSelected(filters, features), features);
+  return encodeWritten(selectionText(filters, features), features);
 }
 
 /** The same before it is encoded. */
-export function writeSelected(filters: readonly Filter[], features: Features): string {
+export function selectionText(filters: readonly Filter[], features: Features): string {
   return JSON.stringify(writeListed(filters.filter(isOfDashboard), features));
 }
 

@@ -9,7 +9,7 @@ import { startOffline } from "../../offline/offlineFixture.ts";
 import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { EMPTY_SET, toSelectionSet } from "../selectionSet.ts";
-import { writeSelected } from "../selections.ts";
+import { selectionText } from "../selections.ts";
 import { loadSet } from "./loadSet.ts";
 import { readSavedSets } from "./readSavedSets.ts";
 
@@ -322,7 +322,7 @@ test.each([
     const before = new Filter({ type, options, ...(!isOld && { members: options }) });
     const features = new Features();
     const { dimension: _, ...choices } = toObject(
-      JSON.parse(writeSelected(loadSet([before], { ...EMPTY_SET, ...chosen }, features), features)),
+      JSON.parse(selectionText(loadSet([before], { ...EMPTY_SET, ...chosen }, features), features)),
     );
     expect(choices).toEqual(expected);
   },
