@@ -408,7 +408,7 @@ export class Dashboard implements LayoutHost {
 
   async load(widget: Widget): Promise<void> {
     await this.#loads.load(widget);
-    await this.handle.check(this.#loads.stateOf(widget) !== undefined);
+    await this.handle.noteWhetherRefused(this.#loads.stateOf(widget) !== undefined);
   }
 
   /** The session or the line is back. */

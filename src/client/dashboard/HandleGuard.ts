@@ -128,7 +128,7 @@ export class HandleGuard {
    * the handle may refuse all. After two refusals, and one of what it has answered before, the dashboard
    * opens anew, as its user has left it.
    */
-  async check(isRefused: boolean): Promise<void> {
+  async noteWhetherRefused(isRefused: boolean): Promise<void> {
     const { dashboards } = this.#app;
     const isSuspect = isRefused && this.#wasRefused;
     this.#wasRefused = isRefused && !isSuspect;

@@ -37,7 +37,7 @@ export async function applyUpdate(
   // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.
   const isLost = !answer.ok && (update.isKept || !dashboard.closed.aborted);
   if (isLost) app.connection.showFailure(answer);
-  void dashboard.handle.check(!answer.ok && isRefusal(answer));
+  void dashboard.handle.noteWhetherRefused(!answer.ok && isRefusal(answer));
   return answer.ok;
 }
 
