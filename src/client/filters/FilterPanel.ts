@@ -16,7 +16,7 @@ import { FilterLocks } from "./global/FilterLocks.ts";
 import { loadSet } from "./saved/loadSet.ts";
 import { SavedTab } from "./saved/SavedTab.ts";
 import { areFiltersReadOnly, isOfDashboard, isOfWidget, writeSelections } from "./selections.ts";
-import { filtersOf, findPlace, findWhole, setApart } from "./wholeChoices.ts";
+import { fieldsOfOthers, filtersOf, findPlace, findWhole } from "./wholeChoices.ts";
 
 /** Whose filters a panel shows: without anything, those of the whole dashboard. */
 export interface FilterContext {
@@ -302,7 +302,7 @@ export class FilterPanel implements PanelPage {
       (each) => each !== choice || choice.filter.collection || !choice.picker.selection.isPartial,
     );
     const filters = this.#edit(this.#filters, known);
-    const others = setApart(this.#dashboard, choice?.filter, this.context.widget, filters);
+    const others = fieldsOfOthers(this.#dashboard, choice?.filter, this.context.widget, filters);
     return this.#app.dashboards.ask(
       { resource: "dashboard", ...fields, ...others },
       { mask: false, isRepeatable: true, signal: AbortSignal.any([signal, closed]) },

@@ -59,7 +59,7 @@ async function ask(
 ): Promise<Found> {
   const place = findPlace(dashboard, widget);
   const askAbout = (filter: Filter): AskServer => {
-    const about = { resource: "dashboard", ...setApart(dashboard, filter, widget) };
+    const about = { resource: "dashboard", ...fieldsOfOthers(dashboard, filter, widget) };
     return (fields, signal) => dashboards.ask({ ...about, ...fields }, { mask: false, signal });
   };
   const answers = await Promise.all(
@@ -89,7 +89,7 @@ export function findPlace(dashboard: Dashboard, widget: Widget | undefined): Fil
  * What a question about the members of a filter says of the others. Those that it can't tell from this one
  * let all pass meanwhile, so that the answer names the members of this one alone.
  */
-export function setApart(
+export function fieldsOfOthers(
   dashboard: Dashboard,
   filter: Filter | undefined,
   widget?: Widget,
