@@ -116,7 +116,7 @@ function useRows(list: RefObject<Element | null>, scrolled: RefObject<number>) {
         const { dataset, offsetHeight } = target as HTMLElement;
         const row = Number(dataset.index);
         const isAbove = heights.topOf(row) < scrollTop;
-        return { isAbove, by: heights.measure(row, offsetHeight) };
+        return { isAbove, by: heights.setHeight(row, offsetHeight) };
       });
       if (grown.every(({ by }) => by === 0)) return;
       // Otherwise the rows would lie upon each other until the next frame.

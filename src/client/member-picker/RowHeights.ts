@@ -31,7 +31,7 @@ export class RowHeights {
   }
 
   /** Gives by how much the row has grown. */
-  measure(row: number, height: number): number {
+  setHeight(row: number, height: number): number {
     const before = this.#extras.get(row) ?? 0;
     const extra = Math.max(0, Math.round(height) - this.#usual);
     if (extra === 0) this.#extras.delete(row);
