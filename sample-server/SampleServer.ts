@@ -28,7 +28,7 @@ import { identity } from "./sign-in/identity.ts";
 import { user } from "./sign-in/user.ts";
 import { answerStrictly } from "./strict/answerStrictly.ts";
 import { checkRequest } from "./strict/checkRequest.ts";
-import { answerHandle } from "./testHandles.ts";
+import { answerTestCommand } from "./testCommands.ts";
 import { tree } from "./tree.ts";
 import { latenessOf } from "./viewer/lateness.ts";
 import { links } from "./viewer/links.ts";
@@ -42,7 +42,7 @@ export interface SampleServerOptions {
 
 /** Some of it lies beside the address that users type. */
 const PREFIX = /^\/(?:server(?:\/|$)|(?=api\/))/i;
-const HANDLES = "__test/";
+const TEST_COMMANDS = "__test/";
 
 const publicRoutes: PublicRoutes = {
   ...authentication,
@@ -194,8 +194,8 @@ export class SampleServer {
   async #work(request: Request): Promise<Response> {
     const { pathname, origin } = new URL(request.url);
     const received = await readRequest(request, pathname.replace(PREFIX, ""));
-    if (received.path.startsWith(HANDLES)) {
-      return answerHandle(this, received, received.path.slice(HANDLES.length));
+    if (received.path.startsWith(TEST_COMMANDS)) {
+      return answerTestCommand(this, received, received.path.slice(TEST_COMMANDS.length));
     }
     this.#requests.push(received);
     const { operation } = received;

@@ -16,8 +16,8 @@ afterAll(() => built?.close());
 
 const isShown = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 const tap = (page: Page, name: string) => handOn(page).tap(page.getByRole("button", { name }));
-const ask = async (page: Page, handle: string, data = {}) =>
-  void (await page.request.post(`${built.address}server/__test/${handle}`, { data }));
+const ask = async (page: Page, command: string, data = {}) =>
+  void (await page.request.post(`${built.address}server/__test/${command}`, { data }));
 
 /** The client from an iPhone's home screen. */
 async function openInstalled(dataSet: number): Promise<Page> {

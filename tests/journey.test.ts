@@ -24,19 +24,19 @@ const SERVERS = [
 /** At one of these, with all errors in the page. */
 async function openAt(isStrict: boolean) {
   const page = await built.newPage({ isMobile: true });
-  const handle = (name: string) => `${built.address}server/__test/${name}`;
+  const command = (name: string) => `${built.address}server/__test/${name}`;
   const data = { index: DATA_SET.standard, isStrict };
-  await page.request.post(handle("changeDataSet"), { data });
-  onTestFinished(async () => void (await page.request.post(handle("reset"))));
+  await page.request.post(command("changeDataSet"), { data });
+  onTestFinished(async () => void (await page.request.post(command("reset"))));
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
-  return { page, hand: handOn(page), errors, handle };
+  return { page, hand: handOn(page), errors, command };
 }
 
 test.each(SERVERS)(
   "a newcomer to %s signs in, opens a dashboard, and finds it again after a reload",
   async (_, isStrict) => {
-    const { page, hand, errors, handle } = await openAt(isStrict);
+    const { page, hand, errors, command } = await openAt(isStrict);
     await signIn(page);
     await closeHelp(page);
     await isShown(page, "Home");
@@ -58,14 +58,14 @@ test.each(SERVERS)(
     await hand.tap(page.getByRole("button", { name: "Back" }));
     await isShown(page, "Home");
     expect(errors).toEqual([]);
-    expect(await (await page.request.get(handle("refusals"))).json()).toEqual([]);
+    expect(await (await page.request.get(command("refusals"))).json()).toEqual([]);
   },
 );
 
 test.each(SERVERS)(
   "fingers and a phone's keyboard search, filter, drill, comment, save and set a password: %s",
   async (_, isStrict) => {
-    const { page, hand, errors, handle } = await openAt(isStrict);
+    const { page, hand, errors, command } = await openAt(isStrict);
     await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
     const button = (name: string | RegExp) =>
       page.getByRole("button", { name }).filter({ visible: true }).last();
@@ -99,7 +99,7 @@ test.each(SERVERS)(
     await goesInto("Benelux");
 
     const lost = { match: "kman/update", status: 504, isDone: true };
-    await page.request.post(handle("fail"), { data: lost });
+    await page.request.post(command("fail"), { data: lost });
     await openMenu("Knowledge Manager");
     await hand.tap(button("Add: Comments"));
     await hand.type("It's their new lease");
@@ -126,7 +126,7 @@ test.each(SERVERS)(
     await hand.hold("Enter");
     await page.getByRole("alertdialog", { name: "Settings successfully updated" }).waitFor();
     expect(errors).toEqual([]);
-    expect(await (await page.request.get(handle("refusals"))).json()).toEqual([]);
+    expect(await (await page.request.get(command("refusals"))).json()).toEqual([]);
   },
 );
 
@@ -191,9 +191,9 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
     const { keep } = globalThis as unknown as { keep(options?: NotificationOptions): void };
     ServiceWorkerRegistration.prototype.showNotification = async (_, options) => keep(options);
   });
-  const handles = `${built.address}server/__test`;
-  onTestFinished(async () => void (await page.request.post(`${handles}/reset`)));
-  const notify = () => page.request.post(`${handles}/runAlertJobs`);
+  const commands = `${built.address}server/__test`;
+  onTestFinished(async () => void (await page.request.post(`${commands}/reset`)));
+  const notify = () => page.request.post(`${commands}/runAlertJobs`);
   await notify();
   await page.getByRole("button", { name: "Menu, 5" }).first().waitFor();
   expect(shown).toEqual([]);

@@ -128,10 +128,10 @@ test("the same dots stand from the start of the page to the dashboard that was o
 
 test("what a server has made dark begins dark, and goes on without it once that is over", async () => {
   const page = await openPage();
-  const handle = (name: string) => `${built.address}server/__test/${name}`;
-  onTestFinished(async () => void (await page.request.post(handle("reset"))));
+  const command = (name: string) => `${built.address}server/__test/${name}`;
+  onTestFinished(async () => void (await page.request.post(command("reset"))));
   const data = { index: 0, styleSettings: { cssPath: "themes/midnight.css" } };
-  await page.request.post(handle("changeDataSet"), { data });
+  await page.request.post(command("changeDataSet"), { data });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
   await page.getByRole("heading", { name: "Home" }).waitFor();

@@ -8,7 +8,7 @@ type Settings = Readonly<Record<string, unknown>>;
  * The methods of `SampleServer` for tests that reach it only over HTTP, such as
  * `POST /server/__test/fail` with the body `{ "match": "dashboard/open", "status": 500 }`.
  */
-const handles: Readonly<Record<string, (server: SampleServer, settings: Settings) => unknown>> = {
+const commands: Readonly<Record<string, (server: SampleServer, settings: Settings) => unknown>> = {
   "GET requests": (server) => server.requests,
   "GET refusals": (server) => server.refusals,
   "GET widgetAlerts": (server) => server.widgetAlerts,
@@ -28,13 +28,13 @@ const handles: Readonly<Record<string, (server: SampleServer, settings: Settings
   "POST reset": (server) => server.reset(),
 };
 
-export function answerHandle(
+export function answerTestCommand(
   server: SampleServer,
   { method, json }: ReceivedRequest,
   name: string,
 ): Response {
-  const handle = handles[`${method} ${name}`];
-  if (!handle) return refuse(404, `There is no ${method} ${name}.`);
+  const command = commands[`${method} ${name}`];
+  if (!command) return refuse(404, `There is no ${method} ${name}.`);
   const settings = json instanceof Object ? { ...json } : {};
-  return Response.json(handle(server, settings) ?? {});
+  return Response.json(command(server, settings) ?? {});
 }
