@@ -1,4 +1,4 @@
-import type { SampleDashboard } from "./dashboards/catalogue.ts";
+import type { SampleDashboard } from "./dashboards/sampleDashboards.ts";
 
 /**
  * Folders and dashboards by their paths. A path begins with the type of its dashboards, has "+" for

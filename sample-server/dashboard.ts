@@ -2,7 +2,6 @@ import { nameOf, toPath } from "./Catalogue.ts";
 import { makeGroups } from "./collections/groups.ts";
 import { listVisible, resolveCollections } from "./collections/routes.ts";
 import type { Company } from "./company/company.ts";
-import type { SampleDashboard } from "./dashboards/catalogue.ts";
 import { changeForGood } from "./dashboards/changes.ts";
 import { readSaved } from "./dashboards/filters.ts";
 import { keepState, listSaved } from "./dashboards/keepState.ts";
@@ -15,6 +14,7 @@ import {
   openDashboard,
   updateDashboard,
 } from "./dashboards/open.ts";
+import type { SampleDashboard } from "./dashboards/sampleDashboards.ts";
 import { spawnDashboard } from "./dashboards/spawn.ts";
 import { describeFilterSets } from "./filter-sets/filterSets.ts";
 import {

@@ -1,5 +1,5 @@
 import { depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
-import type { SampleDashboard } from "./dashboards/catalogue.ts";
+import type { SampleDashboard } from "./dashboards/sampleDashboards.ts";
 import { CATEGORY_ID } from "./dataSets.ts";
 import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 

@@ -3,7 +3,7 @@ import type { Company } from "../company/company.ts";
 import type { DimensionId } from "../company/dimensions.ts";
 import { MEASURES } from "../company/measures.ts";
 import { ask } from "../company/query.ts";
-import type { SampleDashboard } from "../dashboards/catalogue.ts";
+import type { SampleDashboard } from "../dashboards/sampleDashboards.ts";
 import { type Criteria, isMet } from "./criteria.ts";
 
 /** Looks for members of a dimension to whom the criteria apply. */

@@ -3,8 +3,8 @@ import { makeCompany } from "../company/company.ts";
 import { DATA_SET } from "../dataSets.ts";
 import { SampleServer } from "../SampleServer.ts";
 import type { DataWidget } from "../widgets/definition.ts";
-import { makeDashboards } from "./catalogue.ts";
 import { openDashboard } from "./open.ts";
+import { makeDashboards } from "./sampleDashboards.ts";
 import { makeCharts } from "./samples/samples.ts";
 
 const company = makeCompany();

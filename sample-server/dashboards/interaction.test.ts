@@ -2,8 +2,8 @@ import { describe, expect, it } from "vitest";
 import { makeCompany } from "../company/company.ts";
 import { MEASURES } from "../company/measures.ts";
 import { ask, type Filter, valueIn } from "../company/query.ts";
-import { makeDashboards } from "./catalogue.ts";
 import { type DashboardRequest, openDashboard, updateDashboard } from "./open.ts";
+import { makeDashboards } from "./sampleDashboards.ts";
 import { spawnDashboard } from "./spawn.ts";
 
 const company = makeCompany();

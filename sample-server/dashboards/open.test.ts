@@ -1,9 +1,9 @@
 import { describe, expect, it } from "vitest";
 import { makeCompany } from "../company/company.ts";
-import { makeDashboards, type SampleDashboard } from "./catalogue.ts";
 import { countSlots, FIXED_LAYOUTS } from "./layouts.ts";
 import { type DashboardRequest, openDashboard, updateDashboard } from "./open.ts";
 import { UPLOADED_IMAGES } from "./pictures.ts";
+import { makeDashboards, type SampleDashboard } from "./sampleDashboards.ts";
 import { spawnDashboard } from "./spawn.ts";
 import { drawThumbnail } from "./thumbnail.ts";
 

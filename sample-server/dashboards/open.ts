@@ -16,11 +16,11 @@ import { answerDialog } from "../widgets/dialogs/dialogs.ts";
 import { spawnGrid } from "../widgets/grids/spawnedGrid.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { searchMembers } from "../widgets/memberSearch.ts";
-import type { SampleDashboard } from "./catalogue.ts";
 import type { DashboardContent } from "./definition.ts";
 import { describeDashboardFilters, describePrices } from "./filterPanel.ts";
 import { arrangeSlots, BREAKPOINTS, readSlots } from "./layouts.ts";
 import { addLinks } from "./links.ts";
+import type { SampleDashboard } from "./sampleDashboards.ts";
 import {
   isChangedByOthers,
   isOutdated,

@@ -1,4 +1,3 @@
-import type { SampleDashboard } from "../../dashboards/catalogue.ts";
 import type { DashboardContent } from "../../dashboards/definition.ts";
 import { addToSlots, type Place } from "../../dashboards/layouts.ts";
 import {
@@ -9,6 +8,7 @@ import {
   readFailure,
   updateDashboard,
 } from "../../dashboards/open.ts";
+import type { SampleDashboard } from "../../dashboards/sampleDashboards.ts";
 import { lookInto, setScene } from "../../dashboards/scene.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
 import { isDataWidget, type WidgetAnswer } from "../../widgets/answer.ts";
