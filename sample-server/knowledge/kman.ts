@@ -75,7 +75,7 @@ function updateDashboard(call: SignedInCall): unknown {
   const [id, name] = findDashboard(call);
   if (!id) return refuse(404, "This dashboard no longer exists.");
   if (fields.dashboardDescription !== undefined) {
-    state.knowledge.describe(id, name, fields.dashboardDescription);
+    state.knowledge.setDescription(id, name, fields.dashboardDescription);
     return null;
   }
   const addition = readAddition(call);

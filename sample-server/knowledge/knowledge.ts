@@ -71,7 +71,7 @@ export class Knowledge {
     }));
   }
 
-  describe(id: string, name: string, description: string): void {
+  setDescription(id: string, name: string, description: string): void {
     this.#dashboards.set(id, { ...this.ofDashboard(id, name), description });
   }
 

@@ -1,8 +1,8 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import type { DataWidget } from "../definition.ts";
-import { drawCrossTab } from "../grids/crossTab.ts";
 import type { WidgetView } from "../view.ts";
 import type { Paging } from "./chartParts.ts";
+import { drawCrossTab } from "./crossTab.ts";
 import { drawExceptions, drawExceptionsOverTime } from "./exceptionCharts.ts";
 import { drawGauge } from "./gauge.ts";
 import { drawGroups, drawMembers, isInverted } from "./memberCharts.ts";

@@ -1,11 +1,11 @@
 import type { Dimension } from "../../company/dimensions.ts";
 import { formatBriefly } from "../../company/measures.ts";
 import { addRows, ask, isEmpty, type Row, valueIn } from "../../company/query.ts";
-import { drawMembers } from "../charts/memberCharts.ts";
 import { nameBefore } from "../dates/nameDates.ts";
+import { change, formatChange } from "../grids/columns.ts";
 import { colorOfMember } from "../memberColors.ts";
 import type { WidgetView } from "../view.ts";
-import { change, formatChange } from "./columns.ts";
+import { drawMembers } from "./memberCharts.ts";
 
 const CHANGE_COLORS = ["#EF2F41", "#F7F7F7", "#66CC66"];
 const MOST_CHANGE = 25;
