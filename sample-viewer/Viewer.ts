@@ -9,8 +9,8 @@ import type { ViewerWidget } from "./dashboard/ViewerWidget.ts";
 import { MessageList } from "./messages/MessageList.ts";
 import { QuickActionLine } from "./quick-actions/QuickActionLine.ts";
 import { Server } from "./Server.ts";
-import { ViewerEvents } from "./services/EventBus.ts";
 import { HostObject } from "./services/HostObject.ts";
+import { ViewerEvents } from "./services/ViewerEvents.ts";
 import { actStrictly } from "./strict/actStrictly.ts";
 import { Windows } from "./windows/Windows.ts";
 

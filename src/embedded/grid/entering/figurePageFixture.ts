@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from "vitest";
 import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
-import { ViewerEvents } from "../../../../sample-viewer/services/EventBus.ts";
+import { ViewerEvents } from "../../../../sample-viewer/services/ViewerEvents.ts";
 import "../../main.tsx";
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import { openDashboard } from "../../host/viewerFixture.ts";
