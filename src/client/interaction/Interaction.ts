@@ -67,7 +67,7 @@ export class Interaction {
     events.on("headertap", this.openHeaderCard);
     events.on("groupbytap", this.openGroups);
     events.on("membersearch", this.openMemberSearch);
-    events.on("gridrowselected", this.chooseRows);
+    events.on("gridrowselected", this.followChosenRows);
     events.on("mapselection", this.askAboutArea);
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
@@ -162,7 +162,7 @@ export class Interaction {
   }
 
   /** Follows the grid in which rows are chosen, from the first one on. */
-  chooseRows(widget: Widget): void {
+  followChosenRows(widget: Widget): void {
     const rows = new ChosenRows(this.#dashboard, widget);
     // A grid also reports the row that the server leads to.
     if (rows.count > 0 && this.rows?.widget !== widget) this.rows = rows;
