@@ -48,7 +48,7 @@ export class Arrival {
     const options = pages.expect();
     // What the user returns to is filtered already.
     if (this.before.dbParams) {
-      const failure = await this.#findHandle(options);
+      const failure = await this.#renewHandle(options);
       if (failure) return failure;
       const fields = {
         ...fieldsToReturn(this.#app, wanted, this.before),
@@ -82,7 +82,7 @@ export class Arrival {
    * Has the server go again to what existed under a handle alone that is gone: to something explored, or to
    * changes that no later question repeats.
    */
-  async #findHandle(options: RequestOptions): Promise<Failure | undefined> {
+  async #renewHandle(options: RequestOptions): Promise<Failure | undefined> {
     const { before, spawn } = this;
     const { features, locations } = this.#app;
     const { widgets: _, ...choices } = before.dbParams ?? {};
