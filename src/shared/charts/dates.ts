@@ -53,7 +53,7 @@ function inOwnOrder(format: string, locale: string): string {
 }
 
 /** Writes a time value, in UTC, after a format such as "%e %b %Y". */
-export function formatDate(time: number, format: string, locale: string): string {
+export function formatTime(time: number, format: string, locale: string): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return "";
   return inOwnOrder(format, locale).replace(/%([A-Za-z%])/g, (place, letter: string) => {

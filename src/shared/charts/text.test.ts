@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatDate } from "./dates.ts";
+import { formatTime } from "./dates.ts";
 import { deepMergeIf, overlay } from "./merge.ts";
 import { fontOf, shorten, wrap } from "./text.ts";
 
@@ -25,11 +25,11 @@ test.each([
   ["%e %b %y, 100 %%", "5 Mar 26, 100 %"],
   ["%B %Q", "March %Q"],
 ])("the date format %j", (format, expected) => {
-  expect(formatDate(Date.UTC(2026, 2, 5, 7, 9), format, "en")).toBe(expected);
+  expect(formatTime(Date.UTC(2026, 2, 5, 7, 9), format, "en")).toBe(expected);
 });
 
 test("a date has the months of its own calendar in every language", () => {
-  expect(formatDate(Date.UTC(2026, 9, 5), "%e %b %Y", "fa")).toBe("5 اکتبر 2026");
+  expect(formatTime(Date.UTC(2026, 9, 5), "%e %b %Y", "fa")).toBe("5 اکتبر 2026");
 });
 
 test.each([
@@ -39,7 +39,7 @@ test.each([
   ["%B %d, %Y", "2026年3月05日"],
   ["%Y/%m", "2026/03"],
 ])("the date format %j in Japanese", (format, expected) => {
-  expect(formatDate(Date.UTC(2026, 2, 5, 7, 9), format, "ja")).toBe(expected);
+  expect(formatTime(Date.UTC(2026, 2, 5, 7, 9), format, "ja")).toBe(expected);
 });
 
 test("overlaying takes lists whole, filling in completes them; neither changes what it is given", () => {

@@ -1,4 +1,4 @@
-import { formatDate } from "../../dates.ts";
+import { formatTime } from "../../dates.ts";
 import type { MemberAxisOptions, Period } from "../../options.ts";
 import type { Font, MeasureText } from "../../text.ts";
 
@@ -73,7 +73,7 @@ function periodOf(time: number, periods: readonly Period[]): Period | undefined 
 export function timeLabel(time: number, options: MemberAxisOptions, locale: string): string {
   const period =
     options.timeUnit === "period" ? periodOf(time, options.periodData ?? []) : undefined;
-  return period?.period ?? formatDate(time, dateFormatOf(options), locale);
+  return period?.period ?? formatTime(time, dateFormatOf(options), locale);
 }
 
 /** A late day of each month: written out, the widest that a date gets. */
@@ -83,7 +83,7 @@ const samples = new Map<string, readonly string[]>();
 /** All charts of a page write their dates in a few formats. */
 function sampleTexts(format: string, locale: string): readonly string[] {
   const key = `${locale} ${format}`;
-  const texts = samples.get(key) ?? sampleDates.map((date) => formatDate(date, format, locale));
+  const texts = samples.get(key) ?? sampleDates.map((date) => formatTime(date, format, locale));
   samples.set(key, texts);
   return texts;
 }
