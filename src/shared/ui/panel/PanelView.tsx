@@ -7,7 +7,7 @@ import type { Alignment } from "../floating/place.ts";
 import type { Target } from "../floating/useBeside.ts";
 import type { Panel, PanelPage } from "./Panel.ts";
 import { PageContext } from "./panelPage.ts";
-import { useKeptFocus } from "./useKeptFocus.ts";
+import { useTitleForLostFocus } from "./useTitleForLostFocus.ts";
 import "./panel.css";
 
 type Props = {
@@ -52,7 +52,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   const closers = { dismissed: panel.dismiss, back: panel.goBack, left: panel.leave };
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
-  useKeptFocus(content);
+  useTitleForLostFocus(content);
   return (
     <Floating
       label={label}

@@ -5,7 +5,7 @@ import { focusPage } from "../focus.ts";
  * What has the focus can go while the page stays, such as a row that was removed or a folder that
  * was opened. Keyboards and screen readers then go on from the title of the page.
  */
-export function useKeptFocus(pages: RefObject<HTMLElement | null>): void {
+export function useTitleForLostFocus(pages: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const observer = new MutationObserver(() => {
       if (document.activeElement !== document.body) return;
