@@ -84,7 +84,7 @@ export class Interaction {
   /** What is shown in place of the widgets, under the names of the pages. */
   get page(): "dashboardView" | "selectedDateRanges" | "spawnedWidgetView" {
     if (this.spawning.spawned) return "spawnedWidgetView";
-    return this.dates.page ? "selectedDateRanges" : "dashboardView";
+    return this.dates.pageHost ? "selectedDateRanges" : "dashboardView";
   }
 
   /**

@@ -24,15 +24,15 @@ export const ComparedDates = observer(function ComparedDates(props: {
   frame: FrameHost;
 }) {
   const { dates, frame } = props;
-  const { compared, page } = dates;
-  if (!page) return null;
+  const { compared, pageHost } = dates;
+  if (!pageHost) return null;
   if (compared.length === 0) {
-    return <EmptyState icon="info.svg" text={page.texts.NO_DATA_AVAILABLE} />;
+    return <EmptyState icon="info.svg" text={pageHost.texts.NO_DATA_AVAILABLE} />;
   }
   return (
     <div className="selected-date-ranges">
       {compared.map((widget) => (
-        <ComparedWidget key={widget.id} widget={widget} host={page} frame={frame} />
+        <ComparedWidget key={widget.id} widget={widget} host={pageHost} frame={frame} />
       ))}
     </div>
   );

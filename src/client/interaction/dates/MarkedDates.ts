@@ -15,7 +15,7 @@ export class MarkedDates implements Choice {
   readonly state = "dates";
   readonly backId = "interactionBackBtn";
   /** Shows the compared widgets, as long as their page is open. */
-  page: WidgetHost | undefined = undefined;
+  pageHost: WidgetHost | undefined = undefined;
 
   constructor(dashboard: Dashboard) {
     this.#dashboard = dashboard;
@@ -65,20 +65,20 @@ export class MarkedDates implements Choice {
   }
 
   openPage(): void {
-    this.page = lookOnly(this.#dashboard);
+    this.pageHost = lookOnly(this.#dashboard);
     this.#dashboard.loadVisible();
   }
 
   /** What the open page is about. Widgets behind others may have no figures yet, or old ones. */
   get onPage(): readonly Widget[] {
     const { parameters, widgets } = this.#dashboard;
-    if (!this.page) return [];
+    if (!this.pageHost) return [];
     return widgets.filter(({ id }) => parameters.getWidgetParameter(id, "selectedDateRanges"));
   }
 
   /** Back to the dashboard, where the dates are still marked. */
   closePage(): void {
-    this.page = undefined;
+    this.pageHost = undefined;
   }
 
   clear(): void {
