@@ -22,7 +22,7 @@ export class HistoryEntry {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   /** Its position, once the dashboard is on show. */
-  #page: number | undefined = undefined;
+  #position: number | undefined = undefined;
   /** What the user had done to the widgets when the dashboard was saved, as requests carry it. */
   #saved: string | undefined;
   /** Its address since it was saved, until the entry has that. */
@@ -39,7 +39,7 @@ export class HistoryEntry {
   }
 
   begin(): void {
-    this.#page = this.#app.routes.state.page;
+    this.#position = this.#app.routes.state.page;
     this.remember();
   }
 
@@ -56,7 +56,7 @@ export class HistoryEntry {
   /** The address names the dashboard, and this very opening of it. */
   get isHere(): boolean {
     const { page, sid } = this.#app.routes.state;
-    return page === this.#page && sid === this.#dashboard.sid;
+    return page === this.#position && sid === this.#dashboard.sid;
   }
 
   /** The dashboard was saved since it was opened. */
@@ -85,7 +85,7 @@ export class HistoryEntry {
     const { routes } = this.#app;
     const { closed, editor, gridPlaces, interaction, newName, scrollTop, sid, steps, trail } =
       this.#dashboard;
-    if (closed.aborted || routes.state.page !== this.#page) return;
+    if (closed.aborted || routes.state.page !== this.#position) return;
     if (this.#route !== undefined) routes.rename(this.#route);
     this.#route = undefined;
     const saved = this.#describeSaved();
