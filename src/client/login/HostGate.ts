@@ -16,10 +16,10 @@ export class HostGate {
 
   /** Asks who stands at the sign-in whether to go there, if there is one. */
   offer(): void {
-    void this.#find();
+    void this.#askToPass();
   }
 
-  readonly #find = oneAtATime(async () => {
+  readonly #askToPass = oneAtATime(async () => {
     const { device, messages, texts, viewport } = this.#entrance;
     const pass = await device.findGate();
     if (!pass || viewport.active !== "login") return;
