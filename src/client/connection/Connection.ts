@@ -54,6 +54,11 @@ export interface RequestOptions {
   readonly undo?: RequestFields | undefined;
   /** Nobody can undo it once it is sent. Whoever ends the wait then still hears what has come of it. */
   readonly isFinal?: boolean;
+  /**
+   * The server may work on it for minutes, and answer nothing else meanwhile. So it goes on when the line
+   * seems to be gone: asked anew each time, it would never be done.
+   */
+  readonly isLasting?: boolean;
   /** It is asked now and then until it is answered: one failure in the log is enough. */
   readonly isRetry?: boolean;
   /** The server may say anything with its good status, such as "OK". */
@@ -68,6 +73,16 @@ export interface RequestOptions {
 /** What a request came to. An answer without content has the data null. */
 export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
 
+/** What ends a question before its answer comes. */
+interface Ends {
+  /** Its session is given up, or its server left. */
+  readonly left: AbortSignal;
+  /** The server seems to be gone. */
+  readonly lost: AbortSignal;
+  /** Its user waits no longer. */
+  readonly waiting: AbortSignal;
+}
+
 export interface RefusingSession {
   readonly instanceId: string;
   readonly isQuiet: boolean;
@@ -80,6 +95,8 @@ export class Connection {
   instanceId = "";
   /** Ends what is asked now, once its session is given up or its server left. */
   #leaving = new AbortController();
+  /** Ends what is asked now, once the server seems to be gone. */
+  #losing = new AbortController();
   /** Settles once the session was looked after, as after a sleep of the client. What is asked waits for that. */
   sessionCheck: () => Promise<void> = async () => undefined;
   /**
@@ -138,6 +155,12 @@ export class Connection {
     this.#leaving = new AbortController();
   }
 
+  /** The server seems to be gone. Nobody is to wait for it, but an answer may still come. */
+  loseRequests(): void {
+    this.#losing.abort();
+    this.#losing = new AbortController();
+  }
+
   /** Sends a request and settles in any case; it never rejects. */
   async requestData<Data = unknown>(
     fields: RequestFields,
@@ -173,10 +196,12 @@ export class Connection {
     };
     const { onCancel = endWait } = options;
     const release = mask === false ? () => {} : this.#mask.show(mask, onCancel);
+    const { signal: lost } = this.#losing;
     // Whoever has asked may leave while the session is looked after.
-    options.signal?.addEventListener("abort", release);
+    const unmasking = [options.signal, lost];
+    for (const signal of unmasking) signal?.addEventListener("abort", release);
     try {
-      const ends = { left: this.#leaving.signal, waiting: waiting.signal };
+      const ends = { left: this.#leaving.signal, lost, waiting: waiting.signal };
       const { disallowReconnect, isRepeatable, prepare } = options;
       const isOnce = disallowReconnect || !(isRepeatable || prepare);
       if (isOnce) return await this.#ask(fields, options, ends);
@@ -185,7 +210,7 @@ export class Connection {
       const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
       return isUndone ? await this.#ask(fields, options, ends) : answer;
     } finally {
-      options.signal?.removeEventListener("abort", release);
+      for (const signal of unmasking) signal?.removeEventListener("abort", release);
       release();
     }
   }
@@ -221,14 +246,16 @@ export class Connection {
   async #ask<Data>(
     fields: RequestFields,
     options: RequestOptions,
-    { left, waiting }: { readonly left: AbortSignal; readonly waiting: AbortSignal },
+    { left, lost, waiting }: Ends,
   ): Promise<Answer<Data>> {
     const ready = await Promise.race([this.#prepare(fields, options), ended(waiting)]);
     if (ready && !ready.ok) return ready;
     if (waiting.aborted) return failure("network", SILENCE, "");
     const { instanceId } = this;
     const givenUp = options.isFinal ? undefined : waiting;
-    const signals = [options.signal, left, givenUp];
+    // What has only waited here for the session goes no further without it.
+    const losing = options.isLasting && !lost.aborted ? undefined : lost;
+    const signals = [options.signal, left, losing, givenUp];
     const answer = await this.#send(ready?.data ?? fields, options, signals);
     const isLost =
       answer.status === 403 &&
@@ -237,13 +264,17 @@ export class Connection {
     if (left.aborted) return failure("session", answer, "");
     // The server may have got the question all the same. The user knows that no answer came.
     if (givenUp?.aborted) return failure("network", answer, "");
-    if (isLost) return failure("session", answer, "");
-    if (answer.status === 0 || isPage(answer.text)) this.onSilence();
     const read = this.#read<Data>(answer, options);
-    // Many servers have nothing but errors kept in the log. Support has to find the cause with these.
-    if (!read.ok && !options.isRetry)
-      log.error(`No good answer to ${kindOf(fields, options)}: status ${answer.status}`);
+    if (isLost || (lost.aborted && !read.ok)) return failure("session", answer, "");
+    if (!read.ok) this.#noteFailure(answer, fields, options);
     return read;
+  }
+
+  #noteFailure({ status, text }: HttpAnswer, fields: RequestFields, options: RequestOptions): void {
+    if (status === 0 || isPage(text)) this.onSilence();
+    // Many servers have nothing but errors kept in the log. Support has to find the cause with these.
+    if (!options.isRetry)
+      log.error(`No good answer to ${kindOf(fields, options)}: status ${status}`);
   }
 
   async #prepare(

@@ -119,7 +119,7 @@ export class HandleGuard {
       this.#app,
       trail,
       { choices: selections, looks: widgetStates, places: locations.applied },
-      (fields) => connection.requestData(fields, { mask: false, signal }),
+      (fields) => connection.requestData(fields, { mask: false, signal, isLasting: true }),
     );
   }
 

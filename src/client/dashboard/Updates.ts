@@ -174,7 +174,7 @@ export class Updates {
     this.#waiting += 1;
     const answer = await handle.send(
       { resource: "dashboard", action: "update", ...fields },
-      { ...options, signal },
+      { ...options, signal, isLasting: true },
     );
     this.#waiting -= 1;
     return readRefusal(readDashboard(answer), merge);

@@ -61,6 +61,7 @@ export class Pages {
       signal: this.#coming.next(),
       isQuiet: this.#app.routes.isAwaited,
       isRepeatable: true,
+      isLasting: true,
       onCancel,
     };
   }

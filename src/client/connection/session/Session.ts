@@ -147,13 +147,14 @@ export class Session {
     }
     this.isLoggedIn = false;
     this.#signingIn.end();
-    this.#parts.connection.endRequests();
+    this.#parts.connection.loseRequests();
     this.events.fireEvent("userlogout", { isFromUser });
   }
 
   /** Keeps what is open for who has logged out elsewhere, and from everybody else. */
   lock(): void {
     this.isLocked = true;
+    this.#parts.connection.endRequests();
     this.logout({ isFromUser: false });
   }
 

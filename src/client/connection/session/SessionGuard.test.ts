@@ -350,6 +350,35 @@ test("after a long tunnel, all goes on as soon as the device has a line", async 
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
 });
 
+test("a dashboard comes that takes its server minutes, in which that answers nothing else", async () => {
+  const { app, count, entrance, server } = await start();
+  server.delay("*", 90_000);
+  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  await vi.advanceTimersByTimeAsync(80_000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  expect(entrance.mask.isBlocking).toBe(false);
+  await vi.advanceTimersByTimeAsync(10_000);
+  server.delay("*", 0);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect([app.pages.shown, entrance.messages.box]).toEqual(["dashboardView", undefined]);
+  expect(count("dashboard/open")).toBe(1);
+});
+
+test("figures that hang on a line that was lost are asked for again once there is another", async () => {
+  const { app, server } = await start();
+  server.delay("dashboard/update", 3_600_000, 1);
+  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Targets at a Glance"}')}`);
+  await vi.advanceTimersByTimeAsync(1000);
+  const isThere = () =>
+    app.dashboards.current?.layout.visibleWidgets.every(({ isLoaded }) => isLoaded);
+  expect(isThere()).toBe(false);
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(60_000);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([app.session.isLoggedIn, isThere()]).toEqual([true, true]);
+});
+
 test("who taps on Reconnect comes back, though a question still hangs on the line that was lost", async () => {
   const { entrance, server } = await start();
   server.goDark();

@@ -204,11 +204,13 @@ export class SessionGuard {
   /** Goes on with a session that lives, and renews one that the server no longer knows. */
   async #follow(pulse: Pulse | undefined): Promise<void> {
     if (pulse === undefined) return;
+    const { connection, session } = this.#parts;
+    // What has not been answered by now may hang on the line that was lost, and is asked again.
+    if (pulse !== "silent" && !session.isLoggedIn) connection.endRequests();
     if (pulse === "unknown") return this.#renew();
     const before = this.#line;
     this.#note(pulse === "silent" ? "silent" : "well");
     if (pulse === "silent") return this.#onLost();
-    const { session } = this.#parts;
     if (before === "silent" || !session.isLoggedIn) session.resume();
     this.#closeBox();
     this.events.fireEvent("alive");
@@ -278,7 +280,7 @@ export class SessionGuard {
 
   /** Nobody waits for the answer: what lost the connection is over, and a new try is its own. */
   async askHowToGoOn(): Promise<void> {
-    const { automaticSignIn, messages, session, texts, viewport } = this.#parts;
+    const { automaticSignIn, connection, messages, session, texts, viewport } = this.#parts;
     if (viewport.active === "login" || this.isAsking) return;
     // Who was signed out before may still be on the way back.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
@@ -300,6 +302,7 @@ export class SessionGuard {
       buttons,
       { isFirm: true },
     );
+    if (answer === "login" || answer === "offline") connection.endRequests();
     if (answer === "reconnect") await this.reconnect();
     if (answer === "login") viewport.show("login");
     if (answer === "offline") viewport.goOffline();
