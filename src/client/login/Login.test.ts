@@ -970,3 +970,27 @@ test("an automatic sign-in waits for the rules of its data set, however late the
   expect(server.requestsFor("authentication/login")).toEqual([]);
   vi.useRealTimers();
 });
+
+test("who has the password cleared reads so where the device still has it, and sees it", async () => {
+  const { client, device } = await startClient();
+  const { entrance, login } = client;
+  entrance.session.logout({ isFromUser: true });
+  await expect.poll(() => login.hasStoredPassword).toBe(true);
+  const clear = async () => {
+    const clearing = login.clearLocalCache();
+    entrance.messages.closeBox("yes");
+    await clearing;
+  };
+  const { secrets } = device;
+  const remove = secrets?.remove;
+  if (secrets) secrets.remove = () => Promise.reject(new DOMException("", "UnknownError"));
+  await clear();
+  expect(entrance.messages.box?.message).toBe(entrance.texts.OFFLINE_STORAGE_FAILURE);
+  expect([login.userName, login.hasStoredPassword]).toEqual(["demo", true]);
+
+  entrance.messages.closeBox();
+  if (secrets && remove) secrets.remove = remove;
+  await clear();
+  expect(entrance.messages.box).toBeUndefined();
+  expect([login.userName, login.hasStoredPassword]).toEqual(["", false]);
+});

@@ -224,10 +224,14 @@ export class Login {
   async clearLocalCache(): Promise<void> {
     const { credentials, messages, store, texts } = this.#entrance;
     if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
+    // Whoever passes the device on has to know that the password is still there.
+    if (!(await credentials.forget())) {
+      void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
+      return;
+    }
     this.userName = "";
     this.password = "";
     this.storedName = "";
-    await credentials.forget();
     await store.keep({ userName: "", userCredentialsStored: false });
   }
 

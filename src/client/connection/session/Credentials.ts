@@ -93,12 +93,15 @@ export class CredentialStore {
     return typeof owner === "string" ? { [owner]: credentials } : kept;
   }
 
-  async forget(): Promise<void> {
+  /** False where the device does not let go of them. */
+  async forget(): Promise<boolean> {
     this.#unstored = undefined;
     try {
       await this.#secrets?.remove(KEY);
+      return true;
     } catch (error) {
       log.error("Credentials could not be removed", error);
+      return false;
     }
   }
 }
