@@ -196,6 +196,24 @@ test("figures and what was written leave the device only while their person is s
   expect(await readLog(later)).toContain('"widgets":[');
 });
 
+test("where somebody was is not kept", async () => {
+  const started = await run({ logging: "allowed" });
+  const { client, device, server } = started;
+  device.locate = async () => ({ latitude: 51.21987, longitude: 4.40123 });
+  await signIn(started);
+  await client.app?.locations.turn(true);
+  client.app?.locations.open();
+  const panel = client.app?.locations.panel;
+  panel?.map?.settle(undefined);
+  await expect.poll(() => panel?.phase).toBe("found");
+  expect(server.requestsFor("location/getLocations")[0]?.fields.searchOptions).toContain(
+    "51.21987",
+  );
+  const text = await readLog(started);
+  expect(text).toContain('Params: {"resource":"location","action":"getLocations"}\n');
+  expect(text).not.toMatch(/51\.21987|"distance"/);
+});
+
 test("no secret of a single sign-on is kept", async () => {
   const started = await run({ logging: "allowed", dataSet: DATA_SET.singleSignOn });
   const { client, device, entrance } = started;

@@ -3,7 +3,7 @@ import type { HttpExchange } from "../connection/HttpClient.ts";
 import { isSecret, redactLinks } from "./secrets.ts";
 
 /** A request and what came back, without what is secret in either. */
-export function describeExchange({ request, answer }: HttpExchange): string[] {
+export function describeExchange({ request, answer }: HttpExchange): readonly string[] {
   const { body } = request;
   const hasFields = body instanceof URLSearchParams || body instanceof FormData;
   const sent = hasFields ? [...body] : [];
@@ -16,13 +16,15 @@ export function describeExchange({ request, answer }: HttpExchange): string[] {
 Response Status: ${answer.status}
 Params: ${redactLinks(JSON.stringify(params))}
 Response Text: `;
+  // A search for places tells where its user was, as do the distances in its answer.
+  if (params.resource === "location") return withoutContent([head]);
   return [head, redactLinks(withoutSecrets(answer.text, params)), "\n"];
 }
 
 /** They say what kind of question it was, in words that no user has chosen. */
 const KIND = ["resource", "action", "infoType"];
 
-/** What is left of such a description for all but the one who has asked. */
+/** What is left of such a description where what was asked is nobody else's business. */
 export function withoutContent([head = ""]: readonly string[]): readonly string[] {
   const open = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
     JSON.stringify(toObject(parseJson(params)), KIND),
