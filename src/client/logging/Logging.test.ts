@@ -196,6 +196,15 @@ test("figures and what was written leave the device only while their person is s
   expect(await readLog(later)).toContain('"widgets":[');
 });
 
+test("a password that was typed in place of the name is not kept", async () => {
+  const started = await run({ logging: "allowed" });
+  await signIn(started, "n3w & secret");
+  expect(started.entrance.session.isLoggedIn).toBe(false);
+  const text = await readLog(started);
+  expect(text).toContain('Response Status: 401\nParams: {"resource":"authentication"');
+  expect(text).not.toContain("n3w");
+});
+
 test("where somebody was is not kept", async () => {
   const started = await run({ logging: "allowed" });
   const { client, device, server } = started;

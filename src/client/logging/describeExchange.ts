@@ -11,7 +11,9 @@ export function describeExchange({ request, answer }: HttpExchange): readonly st
     name,
     typeof value === "string" ? value : value.name,
   ]);
-  const params = Object.fromEntries(fields.filter(([name]) => !isSecret(name)));
+  // Who is refused may have typed the password in place of the name.
+  const isTold = (name: string) => !isSecret(name) && (answer.isOk || name !== "username");
+  const params = Object.fromEntries(fields.filter(([name]) => isTold(name)));
   const head = `Request was successful: ${answer.isOk}
 Response Status: ${answer.status}
 Params: ${redactLinks(JSON.stringify(params))}
