@@ -37,7 +37,7 @@ import { answerViewer } from "./viewer/routes.ts";
 
 export interface SampleServerOptions {
   /** False: a device is not told the address of this server. */
-  readonly managedSettings?: boolean;
+  readonly offersManagedSettings?: boolean;
 }
 
 /** Some of it lies beside the address that users type. */
@@ -87,7 +87,7 @@ export class SampleServer {
 
   constructor(options: SampleServerOptions = {}) {
     this.#options = options;
-    this.#state = new ServerState(options.managedSettings ?? true);
+    this.#state = new ServerState(options.offersManagedSettings ?? true);
   }
 
   /** Rejects, as `fetch` does, when there is no connection or the request is given up. */
@@ -185,7 +185,7 @@ export class SampleServer {
 
   /** Forgets everything and starts anew. */
   reset(): void {
-    this.#state = new ServerState(this.#options.managedSettings ?? true);
+    this.#state = new ServerState(this.#options.offersManagedSettings ?? true);
     this.#faults = new Faults();
     this.#requests = [];
     this.#refusals = [];

@@ -21,22 +21,22 @@ type Props = {
   /** What the rows are made of. As long as it is the same, the list keeps its place. */
   of: object;
   /** How far each list was scrolled when it went. */
-  places: WeakMap<object, number>;
+  scrollTops: WeakMap<object, number>;
   /** Draws a row, a `.choice`. */
   children: (index: number) => ReactNode;
 };
 
 /** Rows of which only those around the visible part exist in the page. It stands in a `PanelContent`. */
-export function LongList({ label, count, of, places, children }: Props) {
+export function LongList({ label, count, of, scrollTops, children }: Props) {
   const list = useRef<HTMLUListElement>(null);
   const scrolled = useRef(0);
   useLayoutEffect(() => {
     const scroller = scrollerOf(list.current);
-    const place = places.get(of);
-    if (scroller && place !== undefined) scroller.scrollTop = place;
+    const scrollTop = scrollTops.get(of);
+    if (scroller && scrollTop !== undefined) scroller.scrollTop = scrollTop;
     // To ask the element itself would have the page laid out once more.
-    return () => void places.set(of, scrolled.current);
-  }, [of, places]);
+    return () => void scrollTops.set(of, scrolled.current);
+  }, [of, scrollTops]);
   const [focused, setFocused] = useState(0);
   const { onFocus, onKeyDown } = useOneStop(list, ".choice");
   const { heights, inView, measured } = useRows(list, scrolled);

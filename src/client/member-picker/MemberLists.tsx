@@ -13,7 +13,7 @@ import { PinChoice } from "./PinChoice.tsx";
 type Props = {
   picker: MemberPicker;
   /** How far each list was scrolled. */
-  places: WeakMap<object, number>;
+  scrollTops: WeakMap<object, number>;
 };
 
 /** All members, or those found. */
@@ -29,7 +29,7 @@ export const AvailableMembers = observer(function AvailableMembers(props: Props)
 });
 
 /** Before the members stands the row for all, after them the one for more. */
-const Members = observer(function Members({ picker, places }: Props) {
+const Members = observer(function Members({ picker, scrollTops }: Props) {
   const { allName, hasPins, list, title } = picker;
   const { hasMore, members, text } = list;
   const start = allName === undefined || text !== "" ? 0 : 1;
@@ -43,7 +43,7 @@ const Members = observer(function Members({ picker, places }: Props) {
   };
   const count = hasMore ? end + 1 : end;
   return (
-    <LongList label={title} count={count} of={members} places={places}>
+    <LongList label={title} count={count} of={members} scrollTops={scrollTops}>
       {drawRow}
     </LongList>
   );
@@ -70,7 +70,7 @@ const MemberChoice = observer(function MemberChoice({ picker, member }: MemberPr
   );
 });
 
-export const SelectedMembers = observer(function SelectedMembers({ picker, places }: Props) {
+export const SelectedMembers = observer(function SelectedMembers({ picker, scrollTops }: Props) {
   const { allName, isReadOnly, isSingle, list, selection, textOf, title, toggle } = picker;
   const { members } = selection;
   const texts = useTexts();
@@ -79,7 +79,7 @@ export const SelectedMembers = observer(function SelectedMembers({ picker, place
     return allName === undefined ? null : <Chosen text={allName} />;
   }
   return (
-    <LongList label={title} count={members.length} of={members} places={places}>
+    <LongList label={title} count={members.length} of={members} scrollTops={scrollTops}>
       {(index) => {
         const member = members[index];
         if (!member) return null;

@@ -28,7 +28,7 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
   const { header, isReadOnly, list, selection, tab, title } = picker;
   const texts = useTexts();
   // Each list is scrolled by itself, and keeps its place as long as it stays the same.
-  const [places] = useState(() => new WeakMap<object, number>());
+  const [scrollTops] = useState(() => new WeakMap<object, number>());
   const hasNone = (tab === "available" ? list : selection).members.length === 0;
   const isSearched = tab === "available" && list.text !== "";
   const foundNone = isSearched && hasNone && !list.isLoading && list.failure === undefined;
@@ -52,9 +52,9 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
       </span>
       <PanelContent key={tab} className="member-picker-list" isLoading={list.isLoading && hasNone}>
         {tab === "available" ? (
-          <AvailableMembers picker={picker} places={places} />
+          <AvailableMembers picker={picker} scrollTops={scrollTops} />
         ) : (
-          <SelectedMembers picker={picker} places={places} />
+          <SelectedMembers picker={picker} scrollTops={scrollTops} />
         )}
       </PanelContent>
       <Foot picker={picker}>{foot}</Foot>

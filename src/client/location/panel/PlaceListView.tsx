@@ -16,7 +16,7 @@ type Props = { locationPanel: LocationPanel };
 export const PlaceListView = observer(function PlaceListView({ locationPanel }: Props) {
   const { failure, list, phase, retry } = locationPanel;
   const texts = useTexts();
-  const [scrolled] = useState(() => new WeakMap<object, number>());
+  const [scrollTops] = useState(() => new WeakMap<object, number>());
   const { sorted } = list;
   return (
     <>
@@ -38,7 +38,7 @@ export const PlaceListView = observer(function PlaceListView({ locationPanel }: 
             label={texts.LOCATION_TAB_BUTTON_TEXT}
             count={sorted.length}
             of={list.rows}
-            places={scrolled}
+            scrollTops={scrollTops}
           >
             {(index) => {
               const place = sorted[index];
