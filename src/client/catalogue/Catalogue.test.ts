@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { startFilled } from "./catalogue-fixture.ts";
+import { startFilled } from "./catalogueFixture.ts";
 import { changeTree } from "./changes/changeTree.ts";
 
 const dashboard = (name: string, more: object = {}) => ({

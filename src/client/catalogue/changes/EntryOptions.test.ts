@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
-import { startFilled } from "../catalogue-fixture.ts";
+import { startFilled } from "../catalogueFixture.ts";
 
 type Started = Awaited<ReturnType<typeof startFilled>>;
 

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
 import { listToolbarItems } from "../../dashboard/toolbar/toolbarItems.ts";
 import type { Catalogue } from "../Catalogue.ts";
-import { startFilled } from "../catalogue-fixture.ts";
+import { startFilled } from "../catalogueFixture.ts";
 import { changeTree } from "../changes/changeTree.ts";
 import type { Entry } from "../entries/entries.ts";
 

@@ -4,7 +4,7 @@ import type { App } from "../../app/App.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { canSaveLayout } from "../../dashboard/editor/canSaveLayout.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { startFilled } from "../catalogue-fixture.ts";
+import { startFilled } from "../catalogueFixture.ts";
 
 /** The sample server's "Sales Q1 2026". */
 const ID = "5a3e0001-0000-4000-a000-000000000003";
