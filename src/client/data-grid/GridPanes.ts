@@ -65,7 +65,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.#grid.widenColumns(this.widthOffset.current?.offsetWidth ?? 0);
     const end = this.cells.attach(scroller);
     const detached = new AbortController();
-    this.#rest.attach(scroller, () => this.cells.look(), detached.signal);
+    this.#rest.attach(scroller, () => this.cells.drawInView(), detached.signal);
     return () => {
       this.#leavePlace();
       end();
@@ -161,7 +161,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       this.#follower = { element: partner, position: { scrollLeft, scrollTop } };
       partner.scrollTo(scrollLeft, scrollTop);
     }
-    this.cells.look();
+    this.cells.drawInView();
   };
 
   /** Goes to where the newest answer is to be read from. */

@@ -61,7 +61,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     for (const row of this.#rows) if (row) row.index = -1;
     this.#rowRange = NONE;
     this.#columnRange = NONE;
-    this.look(view);
+    this.drawInView(view);
     this.#dropUnused();
   }
 
@@ -74,7 +74,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
    * Follows a step of scrolling. Other columns, or a leap to other rows, are a change to every row:
    * those out of sight then wait for the next step, or for the end of the movement.
    */
-  look(view: View, isResting = false): void {
+  drawInView(view: View, isResting = false): void {
     const table = this.#table;
     if (!table) return;
     // What a fast movement leaps over is never seen.

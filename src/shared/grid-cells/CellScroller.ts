@@ -113,7 +113,7 @@ export class CellScroller<
   readonly #leaveSheet = (): void => {
     const views = this.#makeViews();
     for (const [name, pane] of this.#panes) pane.resize(views[name]);
-    this.look();
+    this.drawInView();
   };
 
   /** Draws what the grid holds now. Panes without a content are gone. */
@@ -136,9 +136,9 @@ export class CellScroller<
   }
 
   /** Draws what a step of scrolling has brought into view. */
-  look(isResting = false): void {
+  drawInView(isResting = false): void {
     const views = this.#makeViews();
-    for (const [name, pane] of this.#panes) pane.look(views[name], isResting);
+    for (const [name, pane] of this.#panes) pane.drawInView(views[name], isResting);
     this.#grid.follow?.(views);
     if (isResting) this.#grid.onRest();
     else this.#waitForRest();
@@ -166,7 +166,7 @@ export class CellScroller<
   /** Scrolls as little as it takes for a row and a column of the main pane to be seen. */
   reveal(row: number, column?: PaneColumn): void {
     this.scrollTowards(row, column);
-    this.look();
+    this.drawInView();
   }
 
   /** The same before what the grid holds now is drawn. */
@@ -191,7 +191,7 @@ export class CellScroller<
 
   readonly #onScroll = (): void => {
     this.#readPosition();
-    this.look();
+    this.drawInView();
   };
 
   #readPosition(): void {
@@ -219,7 +219,7 @@ export class CellScroller<
     const timer = setTimeout(() => {
       // Right before the page works out its layout, or the next scroll event would have to wait.
       requestAnimationFrame(() => {
-        if (timer === this.#restTimer && this.element) this.look(true);
+        if (timer === this.#restTimer && this.element) this.drawInView(true);
       });
     }, REST_MS);
     this.#restTimer = timer;

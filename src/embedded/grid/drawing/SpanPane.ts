@@ -11,7 +11,7 @@ export class SpanPane {
     this.#element = element;
   }
 
-  look(spans: readonly Span[], { top, height }: View, rowHeight: number): void {
+  drawInView(spans: readonly Span[], { top, height }: View, rowHeight: number): void {
     const first = top / rowHeight - 4;
     const end = (top + height) / rowHeight + 4;
     const seen = spans.filter((span) => span.first < end && span.first + span.count > first);

@@ -256,7 +256,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     const element = this.#find(".widgetgrid-spans");
     if (!element) this.#spanPane = undefined;
     else this.#spanPane ??= new SpanPane(element);
-    this.#spanPane?.look(this.#spans, view, ROW_HEIGHT);
+    this.#spanPane?.drawInView(this.#spans, view, ROW_HEIGHT);
     const { top, height } = view;
     this.#grid.rows.see(Math.floor(top / ROW_HEIGHT), Math.ceil((top + height) / ROW_HEIGHT));
   }
