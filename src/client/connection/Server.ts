@@ -132,8 +132,8 @@ export class Server {
    * Asks for the data sets and their ways in as they are by now. A sign-in names a place in their list,
    * and what has taken that place meanwhile may hold anything.
    */
-  findAgain(): Promise<void> {
-    if (this.status === "ready") this.connected = this.#findAgain();
+  renewDataSets(): Promise<void> {
+    if (this.status === "ready") this.connected = this.#renewDataSets();
     return this.connected;
   }
 
@@ -171,7 +171,7 @@ export class Server {
     await this.#ask();
   }
 
-  async #findAgain(): Promise<void> {
+  async #renewDataSets(): Promise<void> {
     const { dataSets } = this;
     const answer = await this.#connection.requestData<unknown>(LIST_FIELDS, SETTINGS_REQUEST);
     // Meanwhile the user may have gone to another server.

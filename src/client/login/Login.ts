@@ -67,7 +67,7 @@ export class Login {
       if (!entrance.session.visit && !entrance.server.hasFailed) return;
       // Who has lost the session may have lost the host's with it, and find other ways in than before.
       this.#gate.offer();
-      void entrance.server.findAgain();
+      void entrance.server.renewDataSets();
     });
     entrance.guard.events.on("retry", this.#start.tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
@@ -75,7 +75,7 @@ export class Login {
       this.#start.tryAgain();
       // In another tab, somebody else may have signed in meanwhile.
       void this.#recall();
-      if (entrance.viewport.active === "login") void entrance.server.findAgain();
+      if (entrance.viewport.active === "login") void entrance.server.renewDataSets();
     });
     entrance.session.events.on("userlogout", () => {
       this.rememberMe = entrance.user.rememberMe;

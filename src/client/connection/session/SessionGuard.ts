@@ -246,7 +246,7 @@ export class SessionGuard {
   async #signInAnew(renewal: Renewal, isUseful: boolean): Promise<void> {
     const { automaticSignIn, messages, server, session, texts, viewport } = this.#parts;
     const { visit } = session;
-    if (isUseful) await server.findAgain();
+    if (isUseful) await server.renewDataSets();
     // Another data set has taken the place of this one, and all that was open is closed.
     if (visit ? visit.ended.aborted : server.entry.isLeft) {
       this.#line = "well";
