@@ -81,13 +81,13 @@ export class Server {
   }
 
   /** The position of the chosen data set in the server's list. */
-  get index(): number | undefined {
+  get dataSetIndex(): number | undefined {
     return this.#store.user.serverIndex;
   }
 
   /** Names this server and data set among all that the user has been to. */
   get key(): string {
-    return this.keyOf(this.address, this.index);
+    return this.keyOf(this.address, this.dataSetIndex);
   }
 
   keyOf(address: string, index: number | undefined): string {
@@ -141,7 +141,7 @@ export class Server {
   async choose(index: number): Promise<void> {
     const signal = this.#choosing.next();
     const dataSetName = this.dataSets[index] ?? "";
-    const isSame = index === this.index && dataSetName === this.#store.user.dataSetName;
+    const isSame = index === this.dataSetIndex && dataSetName === this.#store.user.dataSetName;
     this.hasOwnSettings &&= isSame;
     this.#goTo({ serverIndex: index, dataSetName });
     const answer = await this.#connection.requestData(

@@ -764,7 +764,7 @@ test.each([-1, 99])(
   async (index) => {
     const { entrance, signIn } = await openLogin(index);
     await signIn("demo", "demo");
-    expect([entrance.session.isLoggedIn, entrance.server.index]).toEqual([true, 0]);
+    expect([entrance.session.isLoggedIn, entrance.server.dataSetIndex]).toEqual([true, 0]);
   },
 );
 
@@ -792,7 +792,7 @@ test("a sign-in page that is looked at again names the data set that one signs i
   server.changeDataSet(1, { name: dataSetName });
   device.life.fireEvent("resume");
   await signIn("demo", "demo");
-  expect([entrance.session.isLoggedIn, entrance.server.index]).toEqual([true, 1]);
+  expect([entrance.session.isLoggedIn, entrance.server.dataSetIndex]).toEqual([true, 1]);
 });
 
 test("a server outlives cleared texts, unless another is prescribed", async () => {
@@ -802,7 +802,7 @@ test("a server outlives cleared texts, unless another is prescribed", async () =
     device.managed = managed;
     const { client } = await openClient({ device, server });
     expect(client.entrance.server.address).toBe(managed?.serverUrl ?? SERVER);
-    expect(client.entrance.server.index).toBe(managed?.serverUrl ? 0 : 1);
+    expect(client.entrance.server.dataSetIndex).toBe(managed?.serverUrl ? 0 : 1);
   }
 });
 

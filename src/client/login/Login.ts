@@ -175,7 +175,7 @@ export class Login {
     this.refusal = "";
     await this.#wait(this.ready());
     if (this.admission.isRefused) return;
-    if (server.address === "" || (server.index ?? -1) < 0) return this.showSettingsDialog();
+    if (server.address === "" || (server.dataSetIndex ?? -1) < 0) return this.showSettingsDialog();
     this.userName = withoutUnseen(this.userName).trim();
     const credentials = await this.#credentials();
     if (!credentials) {
@@ -240,7 +240,7 @@ export class Login {
   }
 
   /** What was begun at one server and data set waits behind the sign-in to no other. */
-  #losesWork(address: string, index = this.#entrance.server.index): boolean {
+  #losesWork(address: string, index = this.#entrance.server.dataSetIndex): boolean {
     const { server } = this.#entrance;
     return this.#hasUnfinished() && server.keyOf(address, index) !== server.key;
   }

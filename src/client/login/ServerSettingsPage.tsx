@@ -78,7 +78,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
                   server.status === "asking" ? texts.LOADING : texts.IDS_ST_USERDATA_SERVER
                 }
                 options={server.dataSets.map((text, index) => ({ text, value: String(index) }))}
-                value={isReady ? String(server.index ?? "") : ""}
+                value={isReady ? String(server.dataSetIndex ?? "") : ""}
                 disabled={!isReady}
                 onChange={(value) => void login.onDatasetSelected(Number(value))}
               />

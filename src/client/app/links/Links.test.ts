@@ -282,7 +282,7 @@ test("a link signs nobody out unasked, and leaves the automatic sign-in as it is
   messages.closeBox("login");
   await accepted;
   expect(session.isLoggedIn).toBe(false);
-  expect(server.index).toBe(1);
+  expect(server.dataSetIndex).toBe(1);
   expect(user.rememberMe).toBe(true);
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });

@@ -129,7 +129,7 @@ export class Links {
     if (server.dataSets.length === 0) return "dataSet";
     const named = server.dataSetNamed(dataSetName);
     if (named === undefined) return "unknown";
-    return named === server.index ? "here" : "dataSet";
+    return named === server.dataSetIndex ? "here" : "dataSet";
   }
 
   /**

@@ -40,7 +40,7 @@ export class IdentityService {
   async visit(window: SignInWindow, signal: AbortSignal, onCancel: () => void): Promise<Vouched> {
     const { connection, server } = this.#parts;
     const answer = await connection.requestData(
-      { resource: "authentication", isSSO: true, serverIndex: server.index },
+      { resource: "authentication", isSSO: true, serverIndex: server.dataSetIndex },
       { disallowReconnect: true, signal, onCancel },
     );
     if (!answer.ok) return { ok: false, failure: answer };

@@ -244,7 +244,7 @@ export class Session {
         username: encodeURIComponent(userName),
         password: encodeURIComponent(password),
         ...more,
-        serverIndex: server.index,
+        serverIndex: server.dataSetIndex,
       },
       {
         timeoutMs: LOGIN_TIMEOUT_MS,

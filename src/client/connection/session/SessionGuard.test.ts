@@ -200,7 +200,7 @@ test("two tabs that learn of it one after the other keep the password and the pl
   for (const { entrance } of [app, other.client]) {
     server.expireSessions();
     await entrance.guard.check();
-    expect([entrance.session.isLoggedIn, entrance.server.index]).toEqual([true, 1]);
+    expect([entrance.session.isLoggedIn, entrance.server.dataSetIndex]).toEqual([true, 1]);
     expect(entrance.user.selectedLocations).toEqual(selectedLocations);
   }
   const { entrance } = (await openClient({ device: device.openTab(), server })).client;

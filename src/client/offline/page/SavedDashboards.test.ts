@@ -481,7 +481,10 @@ test("a copy is from here also where the server has others before its data set b
   saved?.startChoosing("sync");
   saved?.chooseAll();
   await saved?.finish();
-  expect([client.entrance.server.index, client.entrance.messages.box]).toEqual([1, undefined]);
+  expect([client.entrance.server.dataSetIndex, client.entrance.messages.box]).toEqual([
+    1,
+    undefined,
+  ]);
   const [after] = saved ? await read(saved) : [];
   expect(after.savedAt > before.savedAt).toBe(true);
 });
