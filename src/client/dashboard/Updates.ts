@@ -1,5 +1,5 @@
 import { runInAction } from "mobx";
-import { presentFigures } from "../../shared/core/days.ts";
+import { dayOfFigures } from "../../shared/core/days.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
@@ -60,7 +60,7 @@ export class Updates {
   readonly #filters = new FilterOrder();
   #waiting = 0;
   /** On which its figures were worked out. */
-  #day = presentFigures();
+  #day = dayOfFigures();
 
   constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
     this.#app = app;
@@ -112,11 +112,11 @@ export class Updates {
   }
 
   get isOfAnotherDay(): boolean {
-    return this.#day !== presentFigures();
+    return this.#day !== dayOfFigures();
   }
 
   /** Over night, the server has got other figures, though nobody has changed anything. */
-  outdateOverNight(day = presentFigures(), question = this.#order.asked + 1): void {
+  outdateOverNight(day = dayOfFigures(), question = this.#order.asked + 1): void {
     if (day === this.#day) return;
     this.#day = day;
     this.outdateBefore(question);
@@ -149,7 +149,7 @@ export class Updates {
     const { filters, parameters, sid } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
     const present = this.#present;
-    const day = presentFigures();
+    const day = dayOfFigures();
     this.#filters.tell(filters, order);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {

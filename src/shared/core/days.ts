@@ -23,7 +23,7 @@ export function isNight(): boolean {
  * Names the figures that servers have now, by the day as the device counts it. Those of a night are still
  * being worked on.
  */
-export function presentFigures(): string {
+export function dayOfFigures(): string {
   const now = new Date();
   const today = toDay(now.getFullYear(), now.getMonth() + 1, now.getDate());
   return isNight() ? `${today} at night` : today;

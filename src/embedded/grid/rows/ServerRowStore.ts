@@ -1,4 +1,4 @@
-import { presentFigures } from "../../../shared/core/days.ts";
+import { dayOfFigures } from "../../../shared/core/days.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
@@ -27,7 +27,7 @@ export class ServerRowStore {
   #blockSize = Number.POSITIVE_INFINITY;
   #seen = { first: 0, end: 0 };
   /** On which it began, or was known to be old. */
-  #day = presentFigures();
+  #day = dayOfFigures();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
   #failed: ReadonlySet<number> = new Set();
@@ -51,7 +51,7 @@ export class ServerRowStore {
     { first, rows, count }: RowBlock,
     { blockSize = Number.POSITIVE_INFINITY, isInOrder = false } = {},
   ): void {
-    this.#day = presentFigures();
+    this.#day = dayOfFigures();
     const before = this.#top;
     const isSame = isInOrder && count === before.length;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
@@ -75,7 +75,7 @@ export class ServerRowStore {
 
   /** What comes now was worked out for other dates than what is there. */
   get isOfAnotherDay(): boolean {
-    return this.#day !== presentFigures();
+    return this.#day !== dayOfFigures();
   }
 
   /** Tells which lines can be seen now. */
@@ -96,7 +96,7 @@ export class ServerRowStore {
 
   /** Where rows come in blocks, all are asked for again as they are looked at. */
   outdate(): void {
-    this.#day = presentFigures();
+    this.#day = dayOfFigures();
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
     for (const line of this.#top) line.isOutdated = true;
     this.update();
