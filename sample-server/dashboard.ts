@@ -198,6 +198,7 @@ function describeRequest({ base, state, session, fields }: SignedInCall, { id }:
     isStrict: session.dataSet.isStrict === true,
     hasOlderGrids: session.dataSet.hasOlderGrids === true,
     isAdvancedViewer: session.user.isAdvancedViewer,
+    currencyId: session.user.currencyId,
     findByPath: (path: string) =>
       state.catalogue.dashboards.find((candidate) => candidate.path === path),
   };

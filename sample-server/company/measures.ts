@@ -20,6 +20,8 @@ export interface Measure {
   readonly id: number;
   readonly name: string;
   readonly unit: "money" | "percent" | "number" | "price";
+  /** The currency of its amounts. Euros without it. */
+  readonly sign?: string;
   readonly counts: readonly Count[];
   /** Less of it is better. */
   readonly isBurden?: boolean;
@@ -92,6 +94,8 @@ export const MEASURES = {
 
 export type MeasureId = keyof typeof MEASURES;
 
+export const EURO = "€";
+
 /** How many decimal places figures have, unless a user wants it otherwise. */
 export const DECIMALS = { money: 0, percent: 1, number: 0, price: 2 } as const;
 
@@ -112,11 +116,11 @@ export function formatValue(
 }
 
 /** With few digits, as there is room for beside a column. */
-export function formatBriefly(value: number, unit: Measure["unit"]): string {
+export function formatBriefly(value: number, unit: Measure["unit"], currency = EURO): string {
   if (!Number.isFinite(value) || unit === "percent" || unit === "price") {
     return formatValue(value, unit);
   }
-  const sign = `${value < 0 ? "-" : ""}${unit === "money" ? "€" : ""}`;
+  const sign = `${value < 0 ? "-" : ""}${unit === "money" ? currency : ""}`;
   const size = Math.abs(value);
   if (size < 999.5) return `${sign}${Math.round(size)}`;
   if (size < 999_500) return `${sign}${(size / 1000).toFixed(size < 99_950 ? 1 : 0)}K`;

@@ -40,6 +40,8 @@ export interface DashboardRequest {
   readonly mapService?: string;
   /** Grids come in the form of older servers. */
   readonly hasOlderGrids?: boolean;
+  /** In which its user wants to see amounts. */
+  readonly currencyId?: string;
   /** Names this opening of the dashboard in later requests. */
   readonly sid: string;
   /** The fields of the request before: they tell what the user has changed since. */

@@ -35,9 +35,12 @@ export interface Scene {
 export function setScene(
   company: Company,
   content: DashboardContent,
-  request: Pick<DashboardRequest, "fields" | "features" | "mapService" | "hasOlderGrids">,
+  request: Pick<
+    DashboardRequest,
+    "fields" | "features" | "mapService" | "hasOlderGrids" | "currencyId"
+  >,
 ): Scene {
-  const { fields, features, mapService, hasOlderGrids } = request;
+  const { fields, features, mapService, hasOlderGrids, currencyId } = request;
   const parameters = readState(company, content, fields);
   const selections = readSelections(company, content, request, parameters);
   // An explored widget has left the buttons behind that were pressed.
@@ -59,6 +62,7 @@ export function setScene(
       features,
       mapService,
       hasOlderGrids,
+      currencyId,
       filters: [
         ...selections.filters,
         ...readChosenLocations(company, fields.locationSelections),

@@ -6,14 +6,25 @@ const CONVERSIONS = {
   plannedRate: { name: "At the planned rate (1.04)", factor: 1 / 1.04 },
 } as const;
 
+/** What one can choose beside the euros in which the company counts. */
+const CURRENCIES: Readonly<Record<string, { readonly sign: string; readonly factor: number }>> = {
+  gbp: { sign: "£", factor: 0.85 },
+  usd: { sign: "$", factor: 1.1 },
+};
+
 export type ConversionId = keyof typeof CONVERSIONS;
 
 export function nameConversions(ids: readonly ConversionId[]): string[] {
   return ids.map((id) => CONVERSIONS[id].name);
 }
 
-export function convert(measure: Measure, ids: readonly ConversionId[]): Measure {
+export function convert(
+  measure: Measure,
+  ids: readonly ConversionId[] = [],
+  currencyId = "",
+): Measure {
   if (measure.unit !== "money" && measure.unit !== "price") return measure;
-  const factor = ids.reduce((product, id) => product * CONVERSIONS[id].factor, 1);
-  return { ...measure, compute: (...sums) => measure.compute(...sums) * factor };
+  const { factor: rate = 1, ...currency } = CURRENCIES[currencyId] ?? {};
+  const factor = ids.reduce((product, id) => product * CONVERSIONS[id].factor, rate);
+  return { ...measure, ...currency, compute: (...sums) => measure.compute(...sums) * factor };
 }

@@ -39,6 +39,8 @@ export interface Surroundings {
   readonly mapService?: string | undefined;
   /** Grids come in the form of older servers. */
   readonly hasOlderGrids?: boolean | undefined;
+  /** In which the user wants to see amounts. */
+  readonly currencyId?: string | undefined;
   /** The dashboard's own filters. */
   readonly filters: readonly Filter[];
   /** The year at whose prices the widget shows everything. */
@@ -90,7 +92,8 @@ export function lookAt(
   const filterFirst = (dates: DateRange) => filterDates(drill, setups[0]?.id, dates);
   const range = filterFirst(readRange(parameter.thisDateRange) ?? setups[0]?.range ?? company.days);
   const [first, ...others] = widget.measures;
-  const findMeasure = (id: MeasureId) => convert(MEASURES[id], widget.conversions ?? []);
+  const findMeasure = (id: MeasureId) =>
+    convert(MEASURES[id], widget.conversions, surroundings.currencyId);
   const [by] = drill.levels;
   return {
     ...surroundings,

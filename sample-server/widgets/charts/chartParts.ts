@@ -1,6 +1,6 @@
 import type { DateRange } from "../../company/calendar.ts";
 import type { Dimension, Member } from "../../company/dimensions.ts";
-import { formatBriefly, type Measure } from "../../company/measures.ts";
+import { EURO, formatBriefly, type Measure } from "../../company/measures.ts";
 import { addRows, type Row, valueIn } from "../../company/query.ts";
 import { encodeHostCode } from "../drills/hostCodes.ts";
 import { makeColumns } from "../grids/columns.ts";
@@ -108,7 +108,7 @@ export function writePoint(row: Row, measure: Measure, period: number, member?: 
   const isJoined = member?.hostCode === "";
   return {
     y: roundValue(value, measure),
-    description: formatBriefly(value, measure.unit),
+    description: formatBriefly(value, measure.unit, measure.sign),
     ...(member && !isJoined && { hostCode: member.hostCode }),
     ...(isJoined && { isHostCodePersistent: false }),
   };
@@ -119,14 +119,17 @@ export function roundValue(value: number, { unit }: Measure): number | null {
   return unit === "percent" || unit === "price" ? Math.round(value * 100) / 100 : Math.round(value);
 }
 
-const UNITS = { money: "€", percent: "%", number: "Pieces", price: "€ each" };
+function nameUnit({ unit, sign = EURO }: Measure): string {
+  return { money: sign, percent: "%", number: "Pieces", price: `${sign} each` }[unit];
+}
 
 /** One value axis for each unit, and the number of the axis that a measure belongs to. */
 export function makeValueAxes({ measures, widget }: WidgetView) {
   const units = [...new Set(measures.map(({ unit }) => unit))];
+  const names = [...new Set(measures.map(nameUnit))];
   const { min, max } = widget.limits ?? {};
-  const axes = units.map((unit, index) => ({
-    title: { text: units.length > 1 ? UNITS[unit] : "" },
+  const axes = names.map((text, index) => ({
+    title: { text: names.length > 1 ? text : "" },
     ...(index > 0 && { opposite: true }),
     ...(index === 0 && min !== undefined && { min, autoMin: false }),
     ...(index === 0 && max !== undefined && { max, autoMax: false }),

@@ -66,8 +66,8 @@ export function drawWaterfall(view: WidgetView, by: Dimension) {
   const step = (name: string, value: number, hostCode = "") => ({
     name,
     y: roundValue(value, measure),
-    description: formatBriefly(value, measure.unit),
-    dataLabelString: formatBriefly(value, measure.unit),
+    description: formatBriefly(value, measure.unit, measure.sign),
+    dataLabelString: formatBriefly(value, measure.unit, measure.sign),
     ...(hostCode === "" ? { isHostCodePersistent: false } : { hostCode }),
   });
   const points = [

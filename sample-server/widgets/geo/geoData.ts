@@ -120,8 +120,10 @@ function sizeStores({ measures: [measure] }: WidgetView, rows: readonly MemberRo
     return [member.hostCode, Math.min(Math.max(step, 0), SIZE_STEPS.length - 1)];
   });
   const labels = SIZE_STEPS.map((_, step) => {
-    const least = formatBriefly(each * step, measure.unit);
-    return step === 0 ? `Below ${formatBriefly(each, measure.unit)}` : `${least} and more`;
+    const least = formatBriefly(each * step, measure.unit, measure.sign);
+    return step === 0
+      ? `Below ${formatBriefly(each, measure.unit, measure.sign)}`
+      : `${least} and more`;
   });
   return { steps: new Map(steps), labels };
 }

@@ -93,6 +93,28 @@ test("the currency goes to the server, and stays as it was when that refuses", a
   expect(app.messages.box?.message).toBe("Not now.");
 });
 
+test("amounts come in the currency that somebody has chosen, also on the dashboard behind the settings", async () => {
+  const { app, device } = await startClient();
+  const readFirst = () => {
+    const [widget] = app.dashboards.current?.widgets ?? [];
+    const { series, yAxis } = JSON.parse(JSON.stringify(widget?.chart ?? {}));
+    const { description, y } = series[0].data[0];
+    return { description, axis: yAxis[0].title.text, amount: y };
+  };
+  const reference = JSON.stringify({ path: "/Published/Sales+Overview" });
+  app.routes.go(`dashboards/${encodeURIComponent(reference)}`);
+  await settle();
+  const { amount, ...before } = readFirst();
+  expect(before).toEqual({ description: expect.stringContaining("€"), axis: "€" });
+  app.routes.go("settings");
+  await app.home.settings.chooseCurrency("usd");
+  device.page.back();
+  await settle();
+  const after = readFirst();
+  expect(after).toMatchObject({ description: expect.stringContaining("$"), axis: "$" });
+  expect(after.amount / amount).toBeCloseTo(1.1);
+});
+
 test("how dashboards are shown is kept at once", async () => {
   const { app, device } = await startClient();
   await app.home.settings.lockColumns("off");
