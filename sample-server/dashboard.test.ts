@@ -93,6 +93,24 @@ test("an open dashboard keeps its name through updates, and is saved under anoth
   expect(await ask({ action: "open", id: saved.id })).toMatchObject({ name: "My Overview" });
 });
 
+test("who replaces a dashboard chooses whether the one there gets the notes of the old one", async () => {
+  const { sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
+  const folder = await ask({ action: "list", path: "/Private/", isForSaving: "true" });
+  const { type, categoryId, parentName, isParentRoot } = folder;
+  const save = (choices: object) => {
+    const saveParams = { name: "Mine", type, categoryId, parentName, isParentRoot, ...choices };
+    return ask({ action: "save", sid, saveParams: JSON.stringify(saveParams) });
+  };
+  const { id } = await save({});
+  const about = { resource: "kman", id };
+  await ask({ ...about, infoType: "update", dashboardDescription: "Mine." });
+  const replace = async (carryOverKMANData: boolean) => {
+    await save({ isOverwrite: true, carryOverKMANData });
+    return (await ask({ ...about, infoType: "dashboard" })).description;
+  };
+  expect([await replace(true), await replace(false)]).toEqual(["Mine.", ""]);
+});
+
 test("a client can go on with an open dashboard after a restart of the server", async () => {
   const { id, sid } = await ask({ action: "open", path: "/Published/Sales+Overview" });
   server.reset();

@@ -82,7 +82,7 @@ function fits(path: string, { type, parentName, isParentRoot }: Fields): boolean
 function saveAs(call: SignedInCall): unknown {
   const { state, fields } = call;
   const { catalogue } = state;
-  const { name, isOverwrite, ...place } = toFields(parse(fields.saveParams));
+  const { name, isOverwrite, carryOverKMANData, ...place } = toFields(parse(fields.saveParams));
   const opened = state.opened.get(fields.sid ?? "");
   const folder = catalogue.folders.find((path) => fits(path, place));
   if (!opened) return { errorMessage: "Please open the dashboard again before you save it." };
@@ -94,6 +94,7 @@ function saveAs(call: SignedInCall): unknown {
   if (existing && isOverwrite !== true) {
     return { dashboardExists: true, message: `${describeClash(path)} Replace it?` };
   }
+  if (existing && carryOverKMANData !== true) state.knowledge.forgetDashboard(existing.id);
   catalogue.removeDashboard(existing?.id);
   const saved = {
     id: existing?.id ?? crypto.randomUUID(),

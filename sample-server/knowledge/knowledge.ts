@@ -71,6 +71,11 @@ export class Knowledge {
     }));
   }
 
+  /** Another dashboard has taken its place. */
+  forgetDashboard(id: string): void {
+    this.#dashboards.set(id, NOTHING);
+  }
+
   setDescription(id: string, name: string, description: string): void {
     this.#dashboards.set(id, { ...this.ofDashboard(id, name), description });
   }
