@@ -113,6 +113,21 @@ test("a link whose address is still to be put right is lost neither by OK nor by
   expect(await dialog.confirm()).toBe("<p>More: </p>");
 });
 
+test.each([
+  ["in one line", ""],
+  ["with all selected", "{Control>}a{/Control}"],
+])("a list is quoted as a whole, and is the same list without the quote: %s", async (_, keys) => {
+  const dialog = await open("<ul><li><p>One</p></li><li><p>Two</p></li></ul>");
+  await userEvent.click(page.getByText("Two"));
+  if (keys) await userEvent.keyboard(keys);
+  const quote = page.getByRole("button", { name: "Quote" });
+  await userEvent.click(quote);
+  await dialog.confirm();
+  expect(dialog.saved()).toMatch(/^<blockquote><ul>.*One.*Two.*<\/ul><\/blockquote>$/s);
+  await userEvent.click(quote);
+  expect(await dialog.confirm()).toMatch(/^<ul>.*One.*Two.*<\/ul>$/s);
+});
+
 test("a change that would lose markup is made only after a warning", async () => {
   const dialog = await open(STYLED);
   await dialog.type("Text", "{End}!");

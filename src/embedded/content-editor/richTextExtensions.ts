@@ -6,6 +6,7 @@ import { Plugin } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import StarterKit from "@tiptap/starter-kit";
 import { OwnedPictures } from "./OwnedPictures.ts";
+import { WholeQuotes } from "./WholeQuotes.ts";
 
 /** The lines of a table, as its markup has them. */
 const TableLines = Extension.create({
@@ -57,6 +58,7 @@ const SelectedWords = Extension.create({
 export const richTextExtensions = [
   // Of its own accord, it would add a paragraph after a table.
   StarterKit.configure({ trailingNode: false, link: { openOnClick: false } }),
+  WholeQuotes,
   TextStyleKit,
   Image.configure({ inline: true, allowBase64: true }),
   OwnedPictures,
