@@ -35,11 +35,6 @@ import { links } from "./viewer/links.ts";
 import { login } from "./viewer/login.ts";
 import { answerViewer } from "./viewer/routes.ts";
 
-export interface SampleServerOptions {
-  /** False: a device is not told the address of this server. */
-  readonly offersManagedSettings?: boolean;
-}
-
 /** Some of it lies beside the address that users type. */
 const PREFIX = /^\/(?:server(?:\/|$)|(?=api\/))/i;
 const TEST_COMMANDS = "__test/";
@@ -79,16 +74,10 @@ const signedInRoutes: SignedInRoutes = {
  * session is not known (any more).
  */
 export class SampleServer {
-  readonly #options: SampleServerOptions;
-  #state: ServerState;
+  #state = new ServerState();
   #faults = new Faults();
   #requests: ReceivedRequest[] = [];
   #refusals: string[] = [];
-
-  constructor(options: SampleServerOptions = {}) {
-    this.#options = options;
-    this.#state = new ServerState(options.offersManagedSettings ?? true);
-  }
 
   /** Rejects, as `fetch` does, when there is no connection or the request is given up. */
   async answer(request: Request): Promise<Response> {
@@ -185,7 +174,7 @@ export class SampleServer {
 
   /** Forgets everything and starts anew. */
   reset(): void {
-    this.#state = new ServerState(this.#options.offersManagedSettings ?? true);
+    this.#state = new ServerState();
     this.#faults = new Faults();
     this.#requests = [];
     this.#refusals = [];

@@ -44,8 +44,6 @@ export class ServerState {
   readonly tickets = new Map<string, Ticket>();
   /** Names the single sign-on that was asked for last. */
   signInRequest = "";
-  /** Whether a device without a server address is told this one. */
-  readonly offersManagedSettings: boolean;
   /** By `sid`. */
   readonly opened = new Map<string, Opened>();
   /** By the key that a link carries. */
@@ -69,10 +67,6 @@ export class ServerState {
   readonly alerts = new SentAlerts(() => this.company);
   #catalogue: Catalogue | undefined;
   #collections: Collections | undefined;
-
-  constructor(offersManagedSettings: boolean) {
-    this.offersManagedSettings = offersManagedSettings;
-  }
 
   startSession(dataSet: DataSet, user: User): Session {
     const session = { instanceId: crypto.randomUUID(), dataSet, user };

@@ -49,8 +49,7 @@ password <b>demo</b>.</p>
 }
 
 /** What a company's device management would hand to the app at its first start. */
-function offerSettings({ state, base }: Call): unknown {
-  if (!state.offersManagedSettings) return refuse(404, "No settings are managed here.");
+function offerSettings({ base }: Call): unknown {
   return {
     loginSettingsClientDirty: true,
     loginSettings: { serverUrl: base, serverIndex: "0" },

@@ -17,7 +17,7 @@ import { filtersOf, keepWhole } from "./wholeChoices.ts";
 const LEFT_OUT = "S-01";
 const DEPARTMENTS = 8;
 
-const { days, dimensions, history } = new ServerState(false).company;
+const { days, dimensions, history } = new ServerState().company;
 
 /** What all stores but one have sold this year, by department: added up here, day by day. */
 const EXPECTED = Object.fromEntries(

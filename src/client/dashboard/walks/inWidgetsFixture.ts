@@ -82,7 +82,7 @@ const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offe
 });
 
 /** So many that servers list only some. */
-const MANY_STORES = new ServerState(false).company.dimensions.store.members
+const MANY_STORES = new ServerState().company.dimensions.store.members
   .slice(3, 21)
   .map(({ name }) => name)
   .join(", ");
