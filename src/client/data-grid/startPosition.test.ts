@@ -1,18 +1,20 @@
 import { expect, test } from "vitest";
 import type { DataGridLayout } from "./layout.ts";
+import { ROW_HEIGHT } from "./sizes.ts";
 import { findStart, placeIn } from "./startPosition.ts";
 
 const WIDTH = 100;
 
-/** Columns of equal width, named by one letter each. */
-function layoutOf(names: string): DataGridLayout {
+/** Columns of equal width, named by one letter each, and rows: "a1" stands below "a". */
+function layoutOf(names: string, members = ""): DataGridLayout {
   const columns = [...names].map((dataIndex, index) => ({
     dataIndex,
     left: index * WIDTH,
     width: WIDTH,
   }));
   const lead = { leadWidth: 250, stuckWidth: 200 };
-  return { main: { columns }, rows: { main: [] }, ...lead } as unknown as DataGridLayout;
+  const rows = members.split(" ").map((hostcode) => ({ hostcode, groupBy: hostcode.length }));
+  return { main: { columns }, rows: { main: rows }, ...lead } as unknown as DataGridLayout;
 }
 
 test.each([
@@ -33,4 +35,17 @@ test("the column that the server leads to stands beside what stays at the edge",
   const start = (focusColumn: string) =>
     findStart({ layout: layoutOf("abcd"), focusRow: undefined, focusColumn }, undefined).scrollLeft;
   expect([start("a"), start("c")]).toEqual([0, 250]);
+});
+
+test.each([
+  ["as they were", "a a1 a2 b b1 c d", 3.5],
+  ["with more after them", "a a1 a2 b b1 c d e f", 3.5],
+  ["without those that stood open", "a b c d", 1.5],
+  ["with others open", "a b b1 c d", 1.5],
+  ["in another order", "b a c d", 0],
+])("a grid goes on at the same member when its rows come back %s", (_, members, row) => {
+  const answer = { layout: layoutOf("a", members), focusRow: undefined, focusColumn: undefined };
+  const left = { scrollLeft: 0, scrollTop: 3.5 * ROW_HEIGHT };
+  const before = placeIn(layoutOf("a", "a a1 a2 b b1 c d"), left);
+  expect(findStart(answer, before).scrollTop).toBe(row * ROW_HEIGHT);
 });

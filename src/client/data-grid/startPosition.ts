@@ -2,7 +2,7 @@ import type { Position } from "../../shared/grid-cells/CellScroller.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
-import { isSummaryRow } from "./rows/listRows.ts";
+import { isSummaryRow, MORE_ROWS } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
 interface Answer {
@@ -15,7 +15,12 @@ interface Answer {
 /** Where the user has scrolled to, and in what. */
 export interface ReadPlace extends Position {
   readonly columns: readonly GridColumn[];
-  readonly members: readonly (string | undefined)[];
+  readonly members: readonly PlacedMember[];
+}
+
+interface PlacedMember {
+  readonly code: string | undefined;
+  readonly top: number;
 }
 
 export function placeIn(layout: DataGridLayout, position: Position): ReadPlace {
@@ -35,14 +40,23 @@ export function findStart(
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
     scrollLeft: column ? leadTo(column, layout) : followColumn(layout, before),
-    scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? before.scrollTop : 0,
+    scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? followRow(layout, before) : 0,
   };
 }
 
 /** All members that stood there come first, in the same order. */
 export function hasStill(layout: DataGridLayout, { members }: ReadPlace): boolean {
   const present = listMembers(layout);
-  return members.every((member, index) => member === present[index]);
+  return members.every(({ code }, index) => code === present[index]?.code);
+}
+
+/** Rows that stood open below others may be closed by now, or the other way round. */
+function followRow(layout: DataGridLayout, { members, scrollTop }: ReadPlace): number {
+  const present = listMembers(layout);
+  const atEdge = members.findLastIndex(({ top }) => top <= scrollTop);
+  const [old, now, next] = [members[atEdge], present[atEdge], present[atEdge + 1]];
+  if (!old || !now) return scrollTop;
+  return Math.min(scrollTop + now.top - old.top, next?.top ?? Number.POSITIVE_INFINITY);
 }
 
 /** To the edge of what stays in view. The first one is there already. */
@@ -67,9 +81,11 @@ function followColumn({ main }: DataGridLayout, before: ReadPlace | undefined): 
   return Math.max(0, scrollLeft + atEdge.column.left - atEdge.old.left);
 }
 
-/** Rows that sum up the others or ask for more of them give way to those. */
-function listMembers({ rows }: DataGridLayout): readonly (string | undefined)[] {
-  return rows.main
-    .filter((row) => row.rowType !== "more" && !isSummaryRow(row))
-    .map(({ hostcode, rowId, member }) => hostcode ?? rowId ?? member);
+/** Those of the first level. Rows that sum up the others or ask for more of them give way to those. */
+function listMembers({ rows }: DataGridLayout): readonly PlacedMember[] {
+  return rows.main.flatMap((row, index) => {
+    const { groupBy = 1, hostcode, member, rowId, rowType = "" } = row;
+    if (groupBy > 1 || MORE_ROWS.includes(rowType) || isSummaryRow(row)) return [];
+    return [{ code: hostcode ?? rowId ?? member, top: index * ROW_HEIGHT }];
+  });
 }

@@ -4,6 +4,7 @@ import { Tied } from "../../shared/core/Tied.ts";
 import { type ColumnOrder, placeColumns } from "../data-grid/columns/placeColumns.ts";
 import { type GridData, type GridRow, readExpansion, readGridData } from "../data-grid/gridData.ts";
 import { collapseRows, expandRows, listExpanded } from "../data-grid/rows/expandRows.ts";
+import { MORE_ROWS } from "../data-grid/rows/listRows.ts";
 import {
   decodePath,
   findPathIndex,
@@ -15,8 +16,6 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";
 import type { GridRequests } from "./GridRequests.ts";
-
-const MORE_ROWS = ["more", "expandedMore"];
 
 /** The server's grid, with the rows that were expanded and collapsed since it came. */
 export class RowExpansion {

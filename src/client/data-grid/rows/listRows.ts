@@ -62,6 +62,9 @@ function isWanted({ rowId = "" }: GridRow, { hidesAverages, hidesTotals }: Summa
   return (rowId.includes("average") && !hidesAverages) || (rowId.includes("total") && !hidesTotals);
 }
 
+/** The types of those that ask for more members, among all or below one. */
+export const MORE_ROWS = ["more", "expandedMore"];
+
 const SUMMARIES = /average|total|netcumulative|participation/;
 
 export function isSummaryRow({ rowId, hostcode }: GridRow): boolean {
