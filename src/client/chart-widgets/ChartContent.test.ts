@@ -76,12 +76,15 @@ describe("a tap on a point", () => {
     expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue }] });
   });
 
-  test("tells a value that is shown as a share without the sign of its axis", () => {
-    const yAxis = [{ labels: { format: "{value}%" } }];
+  test.each([
+    ["{value}%", "40"],
+    ["{value} €", "40 €"],
+  ])("tells a value that is shown as a share without a percent sign: %s", (format, fieldValue) => {
+    const yAxis = [{ labels: { format } }];
     const chart = { yAxis, series: [{ stacking: "percent", data: [40] }] };
     const { taps, tap } = open({ type: "comparative", chart });
     tap(0, 0);
-    expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue: "40" }] });
+    expect(taps[0]).toMatchObject({ dataFields: [{ fieldValue }] });
   });
 
   test("of an exception chart tells about its whole bar", () => {

@@ -1,5 +1,5 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
-import { formatInFull } from "../../shared/charts/template.ts";
+import { formatInFull, formatOfValues } from "../../shared/charts/template.ts";
 import { isNegative } from "../../shared/charts/tiles/cells.ts";
 import { decodeBase64 } from "../../shared/core/base64.ts";
 import type { Texts } from "../../shared/text/texts.ts";
@@ -122,10 +122,9 @@ export function describeValue(
   const size = value && isNegative(point) ? -value : value;
   const figure = originalY ?? uncappedY ?? y ?? size;
   if (description !== undefined || typeof figure !== "number") return description ?? "";
-  // An axis of shares says nothing about values.
-  const isShare = stackingOf(series, chart) === "percent";
-  const axis = isShare ? undefined : chart.yAxis?.[series.yAxis ?? 0];
-  return formatInFull(figure, locale, axis?.labels?.format);
+  const { labels } = chart.yAxis?.[series.yAxis ?? 0] ?? {};
+  const format = formatOfValues(labels?.format, stackingOf(series, chart) === "percent");
+  return formatInFull(figure, locale, format);
 }
 
 function fieldOf(

@@ -73,6 +73,11 @@ export function formatValues(
   );
 }
 
+/** How an axis has values written. Where it shows shares, a percent sign is about these. */
+export function formatOfValues(given: string | undefined, areShares: boolean): string | undefined {
+  return areShares && given?.includes("%") ? undefined : given;
+}
+
 /** A number with all its digits, where there is room for them. */
 export function formatInFull(value: number, locale: string, template = "{value}"): string {
   const { format } = numberFormat(locale, { maximumFractionDigits: MOST_DECIMALS });

@@ -558,11 +558,12 @@ describe("data labels", () => {
     expect([german[0], german[3]]).toEqual(["0,3 €", "12.345 €"]);
   });
 
-  test("pieces of shares say their values, not what their axis would", () => {
+  test("pieces of shares say their values, without the percent sign of their axis", () => {
     const data = [{ y: 40 }];
     const series = { type: "column", stacking: "percent", data, dataLabels: { enabled: true } };
-    const { labels } = draw({ yAxis: [{ labels: { format: "{value}%" } }], series: [series] });
-    expect(labels.map(({ label }) => label.text)).toEqual(["40"]);
+    const labelWith = (format: string) =>
+      draw({ yAxis: [{ labels: { format } }], series: [series] }).labels[0]?.label.text;
+    expect(["{value}%", "{value} €"].map(labelWith)).toEqual(["40", "40 €"]);
   });
 
   test.each([

@@ -1,7 +1,7 @@
 import { deepMergeIf } from "../merge.ts";
 import type { DataLabelFilter, DataLabelOptions, ValueAxisOptions } from "../options.ts";
 import { isPointRecord } from "../options.ts";
-import { fillTemplate, formatValue } from "../template.ts";
+import { fillTemplate, formatOfValues, formatValue } from "../template.ts";
 import { type Font, fontOf, type MeasureText } from "../text.ts";
 import { type Series, standsOnZero } from "./series.ts";
 
@@ -102,8 +102,7 @@ function textOf(
   }
   if (y === 0 && !liesOnFloor(axis, y) && !fields.forceMinLabel) return "";
   if (fields.description !== undefined) return fields.description;
-  // An axis of shares says nothing about values.
-  const format = series.options.stacking === "percent" ? undefined : axis?.labels?.format;
+  const format = formatOfValues(axis?.labels?.format, series.options.stacking === "percent");
   return Number.isNaN(y) ? "" : formatValue(fields.uncappedY ?? y, locale, format);
 }
 
