@@ -16,7 +16,7 @@ import type { GridRow } from "./gridData.ts";
 import type { Size } from "./layout.ts";
 import { describeRow } from "./rows/describeRow.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { findStart, placeIn } from "./startPosition.ts";
+import { findStart } from "./startPosition.ts";
 
 export type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 type PaneTable = CellTable<GridRow, GridColumn, MemberLook>;
@@ -166,12 +166,13 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
-    const { layout, places } = this.#grid;
+    const { focusColumn, focusRow, layout, places } = this.#grid;
     const isSortedAnew = this.#shown && this.#isSortedAnew(this.#shown.gridData);
     this.#lookedAt = 0;
     this.#leavePlace();
     if (isSortedAnew) places.forget();
-    this.cells.scrollTo(findStart(this.#grid, places.return(layout)));
+    const lead = places.hasGoneOn(this.#grid) ? {} : { focusColumn, focusRow };
+    this.cells.scrollTo(findStart({ layout, ...lead }, places.return(layout)));
     if (isSortedAnew) {
       // The names of other rows may be wider, and have pushed it aside.
       const { gridData } = this.#grid;
@@ -182,7 +183,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }
 
   #leavePlace(): void {
-    if (this.#shown) this.#grid.places.leave(placeIn(this.#shown.layout, this.cells.position));
+    if (this.#shown) this.#grid.places.leave(this.#shown, this.cells.position);
   }
 
   #isSortedAnew({ sortInfo: before }: GridModel["gridData"]): boolean {

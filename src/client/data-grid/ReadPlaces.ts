@@ -1,10 +1,13 @@
 import type { Position } from "../../shared/grid-cells/CellScroller.ts";
+import type { GridModel } from "./GridModel.ts";
 import type { DataGridLayout } from "./layout.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 import { hasStill, placeIn, type ReadPlace } from "./startPosition.ts";
 
 /** Few people drill deeper than this, and each place remembers the members around it. */
 const MOST_PLACES = 5;
+
+type Shown = Pick<GridModel, "given" | "layout">;
 
 /** How far a grid is scrolled, and whose row is the first in view. */
 export interface NotedPlace extends Position {
@@ -19,6 +22,8 @@ export class ReadPlaces {
   readonly #noted: Map<number, NotedPlace>;
   readonly #id: number;
   #places: readonly ReadPlace[] = [];
+  /** The answer in which the last one was left. */
+  #leftIn: unknown;
 
   /** Under this id, what is noted tells also a later opening of the same grid. */
   constructor(noted: Map<number, NotedPlace> = new Map(), id = 0) {
@@ -33,8 +38,14 @@ export class ReadPlaces {
     else this.#noted.set(this.#id, { ...position, member: memberAt(layout, position) });
   }
 
-  leave(place: ReadPlace): void {
-    this.#places = [...this.#places, place].slice(-MOST_PLACES);
+  leave({ given, layout }: Shown, position: Position): void {
+    this.#places = [...this.#places, placeIn(layout, position)].slice(-MOST_PLACES);
+    this.#leftIn = given;
+  }
+
+  /** The user has seen where the server leads to in this answer, and has gone on from there. */
+  hasGoneOn({ given, layout }: Shown): boolean {
+    return this.#places.length > 0 ? given === this.#leftIn : Boolean(this.#findNoted(layout));
   }
 
   /** The place in what is on show again, or else the last one. Those that came after it are forgotten. */

@@ -8,8 +8,8 @@ import { ROW_HEIGHT } from "./sizes.ts";
 interface Answer {
   readonly layout: DataGridLayout;
   /** The row or the column that the server leads to, if it does. */
-  readonly focusRow: GridRow | undefined;
-  readonly focusColumn: string | undefined;
+  readonly focusRow?: GridRow | undefined;
+  readonly focusColumn?: string | undefined;
 }
 
 /** Where the user has scrolled to, and in what. */

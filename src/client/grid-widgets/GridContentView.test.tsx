@@ -357,13 +357,27 @@ test("the member that the server leads to is reported and comes into view", asyn
   expect(reported).toEqual([name]);
 });
 
-test("a grid begins at the member that the server leads to", async () => {
-  const sample = new SampleGrid(texts, SAMPLES.large);
-  const { swapGrid } = sample.widget;
-  sample.widget.swapGrid = { ...swapGrid, paging: { foundIndex: 400 } };
-  await show(sample);
-  const { member } = toList<JsonObject>(swapGrid?.records)[400] ?? {};
+test("a grid begins where the server leads to, and later where its user has gone on from there", async () => {
+  const gridPlaces = new Map();
+  const open = () => {
+    const sample = new SampleGrid(texts, SAMPLES.large);
+    const { swapGrid } = sample.widget;
+    sample.widget.swapGrid = { ...swapGrid, paging: { foundIndex: 400 } };
+    Object.assign(sample.host, { gridPlaces });
+    return sample;
+  };
+  const sample = open();
+  let grid = await show(sample);
+  const { member } = toList<JsonObject>(sample.widget.swapGrid?.records)[400] ?? {};
   await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
+  grid.scrollTo(0, 2200);
+  await expect.poll(() => gridPlaces.get(1)?.scrollTop).toBe(2200);
+  // After a look at the chart, and in another opening of the dashboard.
+  for (const again of [sample, open()]) {
+    await cleanup();
+    grid = await show(again);
+    expect(grid.scrollTop).toBe(2200);
+  }
 });
 
 test("a long press chooses a row, and the tap that ends it changes nothing", async () => {
