@@ -171,8 +171,11 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.#lookedAt = 0;
     this.#leavePlace();
     if (isSortedAnew) places.forget();
-    const lead = places.hasGoneOn(this.#grid) ? {} : { focusColumn, focusRow };
+    const hasGoneOn = places.hasGoneOn(this.#grid);
+    const lead = hasGoneOn ? {} : { focusColumn, focusRow };
     this.cells.scrollTo(findStart({ layout, ...lead }, places.return(layout)));
+    const isLed = (focusColumn ?? focusRow) !== undefined;
+    if (!hasGoneOn) places.led = isLed ? this.cells.position : START;
     if (isSortedAnew) {
       // The names of other rows may be wider, and have pushed it aside.
       const { gridData } = this.#grid;

@@ -24,6 +24,8 @@ export class ReadPlaces {
   #places: readonly ReadPlace[] = [];
   /** The answer in which the last one was left. */
   #leftIn: unknown;
+  /** Where the server has led to, or else the start. Tomorrow that may be elsewhere. */
+  led: Position = { scrollLeft: 0, scrollTop: 0 };
 
   /** Under this id, what is noted tells also a later opening of the same grid. */
   constructor(noted: Map<number, NotedPlace> = new Map(), id = 0) {
@@ -33,8 +35,9 @@ export class ReadPlaces {
 
   /** The grid has come to rest there. */
   note(layout: DataGridLayout, position: Position): void {
-    const isAtStart = position.scrollLeft === 0 && position.scrollTop === 0;
-    if (isAtStart) this.#noted.delete(this.#id);
+    const { scrollLeft, scrollTop } = this.led;
+    const isLed = position.scrollLeft === scrollLeft && position.scrollTop === scrollTop;
+    if (isLed) this.#noted.delete(this.#id);
     else this.#noted.set(this.#id, { ...position, member: memberAt(layout, position) });
   }
 

@@ -370,6 +370,9 @@ test("a grid begins where the server leads to, and later where its user has gone
   let grid = await show(sample);
   const { member } = toList<JsonObject>(sample.widget.swapGrid?.records)[400] ?? {};
   await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
+  await new Promise((resolve) => setTimeout(resolve, 250));
+  // Tomorrow, the server may lead elsewhere.
+  expect(gridPlaces.size).toBe(0);
   grid.scrollTo(0, 2200);
   await expect.poll(() => gridPlaces.get(1)?.scrollTop).toBe(2200);
   // After a look at the chart, and in another opening of the dashboard.
