@@ -1,7 +1,7 @@
 import { decodeJson } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { NotedPlace } from "../data-grid/ReadPlaces.ts";
+import type { ReadPlace } from "../data-grid/ReadPlaces.ts";
 import { lengthenSelections } from "../filters/WrittenSelections.ts";
 import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import {
@@ -41,8 +41,8 @@ export interface DashboardState {
   readonly gridPlaces?: GridPlaces;
 }
 
-/** How far the grids were scrolled, by the ids of their widgets. */
-export type GridPlaces = readonly (readonly [id: number, place: NotedPlace])[];
+/** Where the lists of grids were left. */
+export type GridPlaces = readonly (readonly [list: string, place: ReadPlace])[];
 
 /** What the user did to the widgets and filters. */
 export type Steps = Required<Pick<DashboardState, "dbParams" | "selections">>;

@@ -168,14 +168,17 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   #start(): void {
     const { focusColumn, focusRow, layout, places } = this.#grid;
     const isSortedAnew = this.#shown && this.#isSortedAnew(this.#shown.gridData);
+    const { scrollLeft } = this.cells.position;
+    const seen = this.#shown && { columns: this.#shown.layout.main.columns, scrollLeft };
     this.#lookedAt = 0;
     this.#leavePlace();
     if (isSortedAnew) places.forget();
-    const hasGoneOn = places.hasGoneOn(this.#grid);
-    const lead = hasGoneOn ? {} : { focusColumn, focusRow };
-    this.cells.scrollTo(findStart({ layout, ...lead }, places.return(layout)));
-    const isLed = (focusColumn ?? focusRow) !== undefined;
-    if (!hasGoneOn) places.led = isLed ? this.cells.position : START;
+    const left = places.find(layout);
+    // Who comes back to a grid has gone on from where the server leads to.
+    const lead = left && !this.#shown ? {} : { focusColumn, focusRow };
+    this.cells.scrollTo(findStart({ layout, ...lead }, left, seen));
+    const isLed = (lead.focusColumn ?? lead.focusRow) !== undefined;
+    places.led = isLed ? this.cells.position : START;
     if (isSortedAnew) {
       // The names of other rows may be wider, and have pushed it aside.
       const { gridData } = this.#grid;
@@ -186,7 +189,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }
 
   #leavePlace(): void {
-    if (this.#shown) this.#grid.places.leave(this.#shown, this.cells.position);
+    if (this.#shown) this.#grid.places.keep(this.#shown.layout, this.cells.position);
   }
 
   #isSortedAnew({ sortInfo: before }: GridModel["gridData"]): boolean {
@@ -197,7 +200,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   onRest(): void {
     const { headerHeight, leadWidth, main, rowHeaders, stuckWidth } = this.#grid.layout;
     const { element, position, size } = this.cells;
-    this.#grid.places.note(this.#grid.layout, position);
+    this.#grid.places.keep(this.#grid.layout, position);
     if (element) {
       fadeCut(element, {
         columns: main.columns,

@@ -1,77 +1,77 @@
 import type { Position } from "../../shared/grid-cells/CellScroller.ts";
-import type { GridModel } from "./GridModel.ts";
 import type { DataGridLayout } from "./layout.ts";
+import { isSummaryRow, MORE_ROWS } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { hasStill, placeIn, type ReadPlace } from "./startPosition.ts";
 
-/** Few people drill deeper than this, and each place remembers the members around it. */
-const MOST_PLACES = 5;
-
-type Shown = Pick<GridModel, "given" | "layout">;
-
-/** How far a grid is scrolled, and whose row is the first in view. */
-export interface NotedPlace extends Position {
-  readonly member: string | undefined;
+/** Where a list was left: so far below this member, the last one that begins above what is in view. */
+export interface ReadPlace {
+  readonly member: string;
+  /** Its place among the members. In another order, all begins anew. */
+  readonly index: number;
+  readonly belowPx: number;
+  readonly scrollLeft: number;
 }
 
 /**
- * Where the user of a grid has left it: for what is below a member, or for the chart of the same. It
- * outlives the view.
+ * Where a grid goes on when it shows a list again: after those below one of its members, or after a chart of
+ * the same. What the browser's history keeps of it counts also for the next opening of the dashboard.
  */
 export class ReadPlaces {
-  readonly #noted: Map<number, NotedPlace>;
+  /** By the grid's id and the first member of each list. */
+  readonly #places: Map<string, ReadPlace>;
   readonly #id: number;
-  #places: readonly ReadPlace[] = [];
-  /** The answer in which the last one was left. */
-  #leftIn: unknown;
   /** Where the server has led to, or else the start. Tomorrow that may be elsewhere. */
   led: Position = { scrollLeft: 0, scrollTop: 0 };
 
-  /** Under this id, what is noted tells also a later opening of the same grid. */
-  constructor(noted: Map<number, NotedPlace> = new Map(), id = 0) {
-    this.#noted = noted;
+  constructor(places: Map<string, ReadPlace> = new Map(), id = 0) {
+    this.#places = places;
     this.#id = id;
   }
 
-  /** The grid has come to rest there. */
-  note(layout: DataGridLayout, position: Position): void {
-    const { scrollLeft, scrollTop } = this.led;
-    const isLed = position.scrollLeft === scrollLeft && position.scrollTop === scrollTop;
-    if (isLed) this.#noted.delete(this.#id);
-    else this.#noted.set(this.#id, { ...position, member: memberAt(layout, position) });
+  keep(layout: DataGridLayout, { scrollLeft, scrollTop }: Position): void {
+    const members = listMembers(layout);
+    const index = members.findLastIndex(({ top }) => top <= scrollTop);
+    const member = members[index];
+    const isLed = scrollLeft === this.led.scrollLeft && scrollTop === this.led.scrollTop;
+    if (isLed || !member) this.#places.delete(this.#keyOf(members));
+    else {
+      const belowPx = scrollTop - member.top;
+      this.#places.set(this.#keyOf(members), { member: member.code, index, belowPx, scrollLeft });
+    }
   }
 
-  leave({ given, layout }: Shown, position: Position): void {
-    this.#places = [...this.#places, placeIn(layout, position)].slice(-MOST_PLACES);
-    this.#leftIn = given;
+  /** Rows that stood open below members may be closed by now, or the other way round. */
+  find(layout: DataGridLayout): Position | undefined {
+    const members = listMembers(layout);
+    const place = this.#places.get(this.#keyOf(members));
+    const [member, next] = place ? members.slice(place.index) : [];
+    if (!place || member?.code !== place.member) return undefined;
+    const end = next?.top ?? Number.POSITIVE_INFINITY;
+    const scrollTop = Math.min(member.top + place.belowPx, end);
+    return { scrollLeft: place.scrollLeft, scrollTop };
   }
 
-  /** The user has seen where the server leads to in this answer, and has gone on from there. */
-  hasGoneOn({ given, layout }: Shown): boolean {
-    return this.#places.length > 0 ? given === this.#leftIn : Boolean(this.#findNoted(layout));
-  }
-
-  /** The place in what is on show again, or else the last one. Those that came after it are forgotten. */
-  return(layout: DataGridLayout): ReadPlace | undefined {
-    const isBack = (place: ReadPlace) => place.members.length > 0 && hasStill(layout, place);
-    const found = this.#places.findLast(isBack);
-    if (!found) return this.#places.at(-1) ?? this.#findNoted(layout);
-    this.#places = this.#places.slice(0, this.#places.indexOf(found));
-    return found;
-  }
-
-  #findNoted(layout: DataGridLayout): ReadPlace | undefined {
-    const noted = this.#noted.get(this.#id);
-    return noted && memberAt(layout, noted) === noted.member ? placeIn(layout, noted) : undefined;
-  }
-
-  /** In another order, all begins anew. */
   forget(): void {
-    this.#places = this.#places.slice(-1);
+    for (const key of this.#places.keys()) {
+      if (key.startsWith(`${this.#id} `)) this.#places.delete(key);
+    }
+  }
+
+  #keyOf([first]: readonly PlacedMember[]): string {
+    return `${this.#id} ${first?.code ?? ""}`;
   }
 }
 
-function memberAt({ rows }: DataGridLayout, { scrollTop }: Position): string | undefined {
-  const row = rows.main[Math.floor(scrollTop / ROW_HEIGHT)];
-  return row?.hostcode ?? row?.member;
+interface PlacedMember {
+  readonly code: string;
+  readonly top: number;
+}
+
+/** Those of the first level. Rows that sum up the others or ask for more of them give way to those. */
+function listMembers({ rows }: DataGridLayout): readonly PlacedMember[] {
+  return rows.main.flatMap((row, index) => {
+    const { groupBy = 1, hostcode, member = "", rowId, rowType = "" } = row;
+    if (groupBy > 1 || MORE_ROWS.includes(rowType) || isSummaryRow(row)) return [];
+    return [{ code: hostcode ?? rowId ?? member, top: index * ROW_HEIGHT }];
+  });
 }

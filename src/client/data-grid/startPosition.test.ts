@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { DataGridLayout } from "./layout.ts";
+import { ReadPlaces } from "./ReadPlaces.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { findStart, placeIn } from "./startPosition.ts";
+import { findStart } from "./startPosition.ts";
 
 const WIDTH = 100;
 
@@ -26,14 +27,14 @@ test.each([
   ["another order", "dcba", 0],
   ["none of the columns", "xyz", 0],
 ])("a grid scrolled sideways stays at its column: %s", (_, names, scrollLeft) => {
-  const answer = { layout: layoutOf(names), focusRow: undefined, focusColumn: undefined };
-  const before = placeIn(layoutOf("abcd"), { scrollLeft: 120, scrollTop: 0 });
-  expect(findStart(answer, before).scrollLeft).toBe(scrollLeft);
+  const { columns } = layoutOf("abcd").main;
+  const start = findStart({ layout: layoutOf(names) }, undefined, { columns, scrollLeft: 120 });
+  expect(start.scrollLeft).toBe(scrollLeft);
 });
 
 test("the column that the server leads to stands beside what stays at the edge", () => {
   const start = (focusColumn: string) =>
-    findStart({ layout: layoutOf("abcd"), focusRow: undefined, focusColumn }, undefined).scrollLeft;
+    findStart({ layout: layoutOf("abcd"), focusColumn }, undefined).scrollLeft;
   expect([start("a"), start("c")]).toEqual([0, 250]);
 });
 
@@ -44,8 +45,9 @@ test.each([
   ["with others open", "a b b1 c d", 1.5],
   ["in another order", "b a c d", 0],
 ])("a grid goes on at the same member when its rows come back %s", (_, members, row) => {
-  const answer = { layout: layoutOf("a", members), focusRow: undefined, focusColumn: undefined };
-  const left = { scrollLeft: 0, scrollTop: 3.5 * ROW_HEIGHT };
-  const before = placeIn(layoutOf("a", "a a1 a2 b b1 c d"), left);
-  expect(findStart(answer, before).scrollTop).toBe(row * ROW_HEIGHT);
+  const places = new ReadPlaces();
+  const scrollTop = 3.5 * ROW_HEIGHT;
+  places.keep(layoutOf("a", "a a1 a2 b b1 c d"), { scrollLeft: 0, scrollTop });
+  const layout = layoutOf("a", members);
+  expect(findStart({ layout }, places.find(layout)).scrollTop).toBe(row * ROW_HEIGHT);
 });

@@ -2,7 +2,6 @@ import type { Position } from "../../shared/grid-cells/CellScroller.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
-import { isSummaryRow, MORE_ROWS } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
 interface Answer {
@@ -12,51 +11,25 @@ interface Answer {
   readonly focusColumn?: string | undefined;
 }
 
-/** Where the user has scrolled to, and in what. */
-export interface ReadPlace extends Position {
+/** The columns that are on show, and how far they are scrolled. */
+interface SeenColumns {
   readonly columns: readonly GridColumn[];
-  readonly members: readonly PlacedMember[];
+  readonly scrollLeft: number;
 }
 
-interface PlacedMember {
-  readonly code: string | undefined;
-  readonly top: number;
-}
-
-export function placeIn(layout: DataGridLayout, position: Position): ReadPlace {
-  return { ...position, columns: layout.main.columns, members: listMembers(layout) };
-}
-
-/**
- * Where a new answer is to be read from: where the server leads to, or else where the user has
- * scrolled to, if what stood there before still does.
- */
+/** Where a new answer is to be read from: where the server leads to, or else where it was left. */
 export function findStart(
   { layout, focusRow, focusColumn }: Answer,
-  before: ReadPlace | undefined,
+  left: Position | undefined,
+  seen?: SeenColumns,
 ): Position {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-  const keepsRows = before && !column && hasStill(layout, before);
+  const sideways = seen ? followColumn(layout, seen) : (left?.scrollLeft ?? 0);
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
-    scrollLeft: column ? leadTo(column, layout) : followColumn(layout, before),
-    scrollTop: row !== undefined ? row * ROW_HEIGHT : keepsRows ? followRow(layout, before) : 0,
+    scrollLeft: column ? leadTo(column, layout) : sideways,
+    scrollTop: row !== undefined ? row * ROW_HEIGHT : column ? 0 : (left?.scrollTop ?? 0),
   };
-}
-
-/** All members that stood there come first, in the same order. */
-export function hasStill(layout: DataGridLayout, { members }: ReadPlace): boolean {
-  const present = listMembers(layout);
-  return members.every(({ code }, index) => code === present[index]?.code);
-}
-
-/** Rows that stood open below others may be closed by now, or the other way round. */
-function followRow(layout: DataGridLayout, { members, scrollTop }: ReadPlace): number {
-  const present = listMembers(layout);
-  const atEdge = members.findLastIndex(({ top }) => top <= scrollTop);
-  const [old, now, next] = [members[atEdge], present[atEdge], present[atEdge + 1]];
-  if (!old || !now) return scrollTop;
-  return Math.min(scrollTop + now.top - old.top, next?.top ?? Number.POSITIVE_INFINITY);
 }
 
 /** To the edge of what stays in view. The first one is there already. */
@@ -65,9 +38,7 @@ function leadTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout)
 }
 
 /** Others may have come or gone beside the column at the edge. In another order all begins anew. */
-function followColumn({ main }: DataGridLayout, before: ReadPlace | undefined): number {
-  if (!before) return 0;
-  const { columns, scrollLeft } = before;
+function followColumn({ main }: DataGridLayout, { columns, scrollLeft }: SeenColumns): number {
   const places = new Map(
     main.columns.map((column, index) => [column.dataIndex, { column, index }]),
   );
@@ -79,13 +50,4 @@ function followColumn({ main }: DataGridLayout, before: ReadPlace | undefined): 
   const atEdge = kept.find(({ old }) => old.left + old.width > scrollLeft);
   if (scrollLeft === 0 || !isInOrder || !atEdge) return 0;
   return Math.max(0, scrollLeft + atEdge.column.left - atEdge.old.left);
-}
-
-/** Those of the first level. Rows that sum up the others or ask for more of them give way to those. */
-function listMembers({ rows }: DataGridLayout): readonly PlacedMember[] {
-  return rows.main.flatMap((row, index) => {
-    const { groupBy = 1, hostcode, member, rowId, rowType = "" } = row;
-    if (groupBy > 1 || MORE_ROWS.includes(rowType) || isSummaryRow(row)) return [];
-    return [{ code: hostcode ?? rowId ?? member, top: index * ROW_HEIGHT }];
-  });
 }

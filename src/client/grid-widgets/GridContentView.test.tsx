@@ -374,7 +374,7 @@ test("a grid begins where the server leads to, and later where its user has gone
   // Tomorrow, the server may lead elsewhere.
   expect(gridPlaces.size).toBe(0);
   grid.scrollTo(0, 2200);
-  await expect.poll(() => gridPlaces.get(1)?.scrollTop).toBe(2200);
+  await expect.poll(() => gridPlaces.size).toBe(1);
   // After a look at the chart, and in another opening of the dashboard.
   for (const again of [sample, open()]) {
     await cleanup();

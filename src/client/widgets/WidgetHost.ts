@@ -6,7 +6,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
-import type { NotedPlace } from "../data-grid/ReadPlaces.ts";
+import type { ReadPlace } from "../data-grid/ReadPlaces.ts";
 import type { DateRanges } from "./DateRanges.ts";
 import type { Filter, WholeFilter } from "./Filter.ts";
 import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
@@ -122,8 +122,8 @@ export interface WidgetHost {
   readonly customViewScripts: readonly string[];
   readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
-  /** Where grids are scrolled to, by the ids of their widgets, if going back is to find them there. */
-  readonly gridPlaces?: Map<number, NotedPlace>;
+  /** Where the lists of grids were left, if going back is to find them there. */
+  readonly gridPlaces?: Map<string, ReadPlace>;
   /** All widgets of the dashboard. */
   readonly widgets: readonly Widget[];
   /** The filters of the whole dashboard. */
