@@ -1,11 +1,14 @@
 import type { Position } from "../../shared/grid-cells/CellScroller.ts";
+import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
 import { isSummaryRow, MORE_ROWS } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
+type Rows = readonly GridRow[];
+
 /** Where a list was left: so far below this member, the last one that begins above what is in view. */
 export interface ReadPlace {
-  readonly member: string;
+  readonly member: string | undefined;
   /** Its place among the members. In another order, all begins anew. */
   readonly index: number;
   readonly belowPx: number;
@@ -20,6 +23,7 @@ export class ReadPlaces {
   /** By the grid's id and the first member of each list. */
   readonly #places: Map<string, ReadPlace>;
   readonly #id: number;
+  readonly #members = new WeakMap<Rows, readonly number[]>();
   /** Where the server has led to, or else the start. Tomorrow that may be elsewhere. */
   led: Position = { scrollLeft: 0, scrollTop: 0 };
 
@@ -28,27 +32,27 @@ export class ReadPlaces {
     this.#id = id;
   }
 
-  keep(layout: DataGridLayout, { scrollLeft, scrollTop }: Position): void {
-    const members = listMembers(layout);
-    const index = members.findLastIndex(({ top }) => top <= scrollTop);
-    const member = members[index];
+  keep({ rows: { main } }: DataGridLayout, { scrollLeft, scrollTop }: Position): void {
+    const members = this.#listMembers(main);
+    const index = members.findLastIndex((row) => row * ROW_HEIGHT <= scrollTop);
+    const row = members[index];
     const isLed = scrollLeft === this.led.scrollLeft && scrollTop === this.led.scrollTop;
-    if (isLed || !member) this.#places.delete(this.#keyOf(members));
+    if (isLed || row === undefined) this.#places.delete(this.#keyOf(main));
     else {
-      const belowPx = scrollTop - member.top;
-      this.#places.set(this.#keyOf(members), { member: member.code, index, belowPx, scrollLeft });
+      const place = { member: codeOf(main[row]), index, belowPx: scrollTop - row * ROW_HEIGHT };
+      this.#places.set(this.#keyOf(main), { ...place, scrollLeft });
     }
   }
 
   /** Rows that stood open below members may be closed by now, or the other way round. */
-  find(layout: DataGridLayout): Position | undefined {
-    const members = listMembers(layout);
-    const place = this.#places.get(this.#keyOf(members));
-    const [member, next] = place ? members.slice(place.index) : [];
-    if (!place || member?.code !== place.member) return undefined;
-    const end = next?.top ?? Number.POSITIVE_INFINITY;
-    const scrollTop = Math.min(member.top + place.belowPx, end);
-    return { scrollLeft: place.scrollLeft, scrollTop };
+  find({ rows: { main } }: DataGridLayout): Position | undefined {
+    const place = this.#places.get(this.#keyOf(main));
+    if (!place) return undefined;
+    const { belowPx, index, member, scrollLeft } = place;
+    const members = this.#listMembers(main);
+    const [row = -1, next = Number.POSITIVE_INFINITY] = [members[index], members[index + 1]];
+    if (codeOf(main[row]) !== member) return undefined;
+    return { scrollLeft, scrollTop: Math.min(row * ROW_HEIGHT + belowPx, next * ROW_HEIGHT) };
   }
 
   forget(): void {
@@ -57,21 +61,22 @@ export class ReadPlaces {
     }
   }
 
-  #keyOf([first]: readonly PlacedMember[]): string {
-    return `${this.#id} ${first?.code ?? ""}`;
+  #keyOf([first]: Rows): string {
+    return `${this.#id} ${codeOf(first)}`;
+  }
+
+  /** The rows of the first level. Those that sum up the others or ask for more of them give way to those. */
+  #listMembers(rows: Rows): readonly number[] {
+    const isMember = (row: GridRow) =>
+      (row.groupBy ?? 1) === 1 && !MORE_ROWS.includes(row.rowType ?? "") && !isSummaryRow(row);
+    // There may be 50,000, and each time that the grid comes to rest they are asked for.
+    const members =
+      this.#members.get(rows) ?? rows.flatMap((row, index) => (isMember(row) ? [index] : []));
+    this.#members.set(rows, members);
+    return members;
   }
 }
 
-interface PlacedMember {
-  readonly code: string;
-  readonly top: number;
-}
-
-/** Those of the first level. Rows that sum up the others or ask for more of them give way to those. */
-function listMembers({ rows }: DataGridLayout): readonly PlacedMember[] {
-  return rows.main.flatMap((row, index) => {
-    const { groupBy = 1, hostcode, member = "", rowId, rowType = "" } = row;
-    if (groupBy > 1 || MORE_ROWS.includes(rowType) || isSummaryRow(row)) return [];
-    return [{ code: hostcode ?? rowId ?? member, top: index * ROW_HEIGHT }];
-  });
+function codeOf(row: GridRow | undefined): string | undefined {
+  return row?.hostcode ?? row?.rowId ?? row?.member;
 }
