@@ -187,15 +187,24 @@ export class App {
   };
 
   /** The connection is back: what was lost with it comes now. */
-  readonly #goOn = (response: LoginResponse): void => {
+  readonly #goOn = (response: LoginResponse, { isNew } = { isNew: true }): void => {
     this.home.settings.welcome(response);
     this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.home.information.hasFailed) void this.home.information.load();
-    if (this.routes.isAwaited || this.pages.shown === "failedPage") this.routes.run();
+    if (this.routes.isAwaited) this.#goOnToPage(isNew);
+    else if (this.pages.shown === "failedPage") this.routes.run();
     else this.dashboards.current?.resume();
   };
+
+  /** What the server has answered while it seemed to be gone comes by itself, be it a page or a refusal. */
+  #goOnToPage(isNew: boolean): void {
+    const { closed, routes } = this;
+    const run = () => routes.isAwaited && !closed.aborted && routes.run();
+    if (isNew) run();
+    else setTimeout(run);
+  }
 
   /**
    * Something else than a tap on the page leads to another one, such as a notification. What was asked

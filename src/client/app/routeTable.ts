@@ -11,7 +11,10 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
     (show: Show): RouteHandler =>
     (argument, hasTurnedBack) => {
       const { guard } = app.entrance;
-      if (!app.session.isLoggedIn) return guard.isAsking ? undefined : app.viewport.show("login");
+      if (!app.session.isLoggedIn) {
+        app.pages.forgetComing();
+        return guard.isAsking ? undefined : app.viewport.show("login");
+      }
       app.viewport.isOfflineMode = false;
       if (!hasTurnedBack || !app.dashboards.stay()) show(argument);
     };

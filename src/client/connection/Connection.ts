@@ -6,7 +6,7 @@ import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
 import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
-import { type Failure, isPassing, toRefusal } from "./Failure.ts";
+import { type Failure, isPassing, isUntried, toRefusal } from "./Failure.ts";
 import { type HttpAnswer, type HttpClient, type HttpExchange, SILENCE } from "./HttpClient.ts";
 import { writeRequest } from "./writeRequest.ts";
 
@@ -79,6 +79,8 @@ interface Ends {
   readonly left: AbortSignal;
   /** The server seems to be gone. */
   readonly lost: AbortSignal;
+  /** No answer is waited for any more: with that, or once the server is back for what is lasting. */
+  readonly late: AbortSignal;
   /** Its user waits no longer. */
   readonly waiting: AbortSignal;
 }
@@ -97,6 +99,8 @@ export class Connection {
   #leaving = new AbortController();
   /** Ends what is asked now, once the server seems to be gone. */
   #losing = new AbortController();
+  /** Ends what has gone on since, once it is back: that may hang on the line that was lost. */
+  #returning = new AbortController();
   /** Settles once the session was looked after, as after a sleep of the client. What is asked waits for that. */
   sessionCheck: () => Promise<void> = async () => undefined;
   /**
@@ -155,10 +159,16 @@ export class Connection {
     this.#leaving = new AbortController();
   }
 
-  /** The server seems to be gone. Nobody is to wait for it, but an answer may still come. */
+  /** The server seems to be gone. Nobody is to wait for it, but what is lasting may still be answered. */
   loseRequests(): void {
     this.#losing.abort();
     this.#losing = new AbortController();
+  }
+
+  /** The server is back. What it has answered meanwhile counts now, and all else is to be asked again. */
+  resumeRequests(): void {
+    this.#returning.abort();
+    this.#returning = new AbortController();
   }
 
   /** Sends a request and settles in any case; it never rejects. */
@@ -201,7 +211,8 @@ export class Connection {
     const unmasking = [options.signal, lost];
     for (const signal of unmasking) signal?.addEventListener("abort", release);
     try {
-      const ends = { left: this.#leaving.signal, lost, waiting: waiting.signal };
+      const late = options.isLasting ? this.#returning.signal : lost;
+      const ends = { left: this.#leaving.signal, lost, late, waiting: waiting.signal };
       const { disallowReconnect, isRepeatable, prepare } = options;
       const isOnce = disallowReconnect || !(isRepeatable || prepare);
       if (isOnce) return await this.#ask(fields, options, ends);
@@ -246,7 +257,7 @@ export class Connection {
   async #ask<Data>(
     fields: RequestFields,
     options: RequestOptions,
-    { left, lost, waiting }: Ends,
+    { left, lost, late, waiting }: Ends,
   ): Promise<Answer<Data>> {
     const ready = await Promise.race([this.#prepare(fields, options), ended(waiting)]);
     if (ready && !ready.ok) return ready;
@@ -254,9 +265,11 @@ export class Connection {
     const { instanceId } = this;
     const givenUp = options.isFinal ? undefined : waiting;
     // What has only waited here for the session goes no further without it.
-    const losing = options.isLasting && !lost.aborted ? undefined : lost;
+    const losing = lost.aborted ? lost : late;
     const signals = [options.signal, left, losing, givenUp];
     const answer = await this.#send(ready?.data ?? fields, options, signals);
+    // What comes meanwhile waits until its user goes on here: he or she may go elsewhere, or to the sign-in.
+    if (lost.aborted) await Promise.race([options.signal, left, losing].map(ended));
     const isLost =
       answer.status === 403 &&
       (await Promise.race([this.#hasLostSession(options, instanceId), ended(givenUp)]));
@@ -264,9 +277,12 @@ export class Connection {
     if (left.aborted) return failure("session", answer, "");
     // The server may have got the question all the same. The user knows that no answer came.
     if (givenUp?.aborted) return failure("network", answer, "");
+    if (isLost) return failure("session", answer, "");
     const read = this.#read<Data>(answer, options);
-    if (isLost || (lost.aborted && !read.ok)) return failure("session", answer, "");
-    if (!read.ok) this.#noteFailure(answer, fields, options);
+    if (read.ok) return read;
+    // What the server has tried in vain is told: asked again, it would only keep that busy once more.
+    if (lost.aborted && isUntried(read)) return failure("session", answer, "");
+    this.#noteFailure(answer, fields, options);
     return read;
   }
 
@@ -329,6 +345,7 @@ function kindOf(
 }
 
 function ended(signal: AbortSignal | undefined): Promise<void> {
+  if (signal?.aborted) return Promise.resolve();
   return new Promise((resolve) =>
     signal?.addEventListener("abort", () => resolve(), { once: true }),
   );

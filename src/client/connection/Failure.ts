@@ -42,6 +42,11 @@ export function isPutOff(failure: Failure): boolean {
   return isBusy(failure) && failure.status !== TOOK_TOO_LONG;
 }
 
+/** The server is away or starts anew, or something else has answered in its place. */
+export function isUntried(failure: Failure): boolean {
+  return [0, 200].includes(failure.status) || isPutOff(failure);
+}
+
 /** The server may have done what was asked all the same. Nobody has told what came of it. */
 export function isUntold({ reason, status }: Failure): boolean {
   return reason === "network" || (reason === "server" && status === TOOK_TOO_LONG);

@@ -70,6 +70,8 @@ export class HttpClient {
   readonly #sleep: Sleep;
   /** Beside the page's own host, the one that gets cookies: many servers refuse requests with them. */
   cookieOrigin = "";
+  /** What has begun to come. */
+  readonly #coming = new Set<Promise<string>>();
 
   constructor(fetch: (request: Request) => Promise<Response>, sleep = new Sleep()) {
     this.#fetch = fetch;
@@ -92,13 +94,24 @@ export class HttpClient {
     const patience = new Patience(request.timeoutMs, request.signals);
     try {
       const response = await this.#ask(request, patience.signal);
-      return { status: response.status, isOk: response.ok, text: await response.text() };
+      return { status: response.status, isOk: response.ok, text: await this.#read(response) };
     } catch (error) {
       if (!patience.signal.aborted) log.debug("No answer from the server", error);
       return SILENCE;
     } finally {
       patience.rest();
     }
+  }
+
+  /** Settles once all answers are here that have begun to come. */
+  async arrived(): Promise<void> {
+    await Promise.allSettled(this.#coming);
+  }
+
+  #read(response: Response): Promise<string> {
+    const text = response.text();
+    this.#coming.add(text);
+    return text.finally(() => this.#coming.delete(text));
   }
 
   /**

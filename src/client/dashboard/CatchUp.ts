@@ -71,11 +71,13 @@ export class CatchUp {
     if (this.#isAway) return;
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (entry.isSavedOver && interaction.openCard) return;
-    // What was asked before the line was lost has just been given up, and whoever has asked hears so first.
+    this.#loads.forgetFailures();
+    // What was asked before the line was lost has just been answered or given up, and whoever has asked hears
+    // so first. What fails only now would fail again, and may keep the server busy for minutes.
     await new Promise((resolve) => setTimeout(resolve));
     const failure = await handle.bringBack();
     if (!failure || isFromServer(failure)) this.#updates.outdateOverNight();
-    this.#loads.retry();
+    this.#loads.loadVisible();
   }
 }
 

@@ -63,7 +63,7 @@ export class WidgetLoads {
     if (isOffline) return;
     const visible = new Set([...layout.visibleWidgets, ...interaction.dates.onPage]);
     // What failed gets another try when it is seen again, not whenever something else arrives.
-    this.#forgetFailures((widget) => !visible.has(widget));
+    this.forgetFailures((widget) => !visible.has(widget));
     const missing = [...visible].filter(this.#isMissing);
     if (missing.length > 0) void this.#loadAll(missing);
   }
@@ -78,11 +78,11 @@ export class WidgetLoads {
 
   /** The connection is back: what failed may well arrive now. */
   retry(): void {
-    this.#forgetFailures(() => true);
+    this.forgetFailures();
     this.loadVisible();
   }
 
-  #forgetFailures(isOver: (widget: Widget) => boolean): void {
+  forgetFailures(isOver: (widget: Widget) => boolean = () => true): void {
     for (const [widget, state] of this.#states) {
       const hasFailed = typeof state === "object" || state === "resting";
       if (hasFailed && isOver(widget)) this.#states.set(widget, "outdated");

@@ -66,6 +66,11 @@ export class Pages {
     };
   }
 
+  /** Another address has taken the place of the one whose page was to come. */
+  forgetComing(): void {
+    this.#coming.end();
+  }
+
   show(page: PageName): void {
     this.#coming.end();
     this.#app.routes.isAwaited = false;

@@ -350,18 +350,76 @@ test("after a long tunnel, all goes on as soon as the device has a line", async 
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
 });
 
-test("a dashboard comes that takes its server minutes, in which that answers nothing else", async () => {
-  const { app, count, entrance, server } = await start();
+/** Asks for something that takes the server minutes, in which it answers nothing else. */
+async function keepBusy({ entrance, server }: Awaited<ReturnType<typeof start>>, ask: () => void) {
   server.delay("*", 90_000);
-  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  ask();
   await vi.advanceTimersByTimeAsync(80_000);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   expect(entrance.mask.isBlocking).toBe(false);
-  await vi.advanceTimersByTimeAsync(10_000);
-  server.delay("*", 0);
-  await vi.advanceTimersByTimeAsync(15_000);
+  return async () => {
+    await vi.advanceTimersByTimeAsync(10_000);
+    server.delay("*", 0);
+    await vi.advanceTimersByTimeAsync(30_000);
+  };
+}
+
+const SALES = `dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`;
+
+test.each([
+  ["", 0],
+  [", and comes in slowly", 16_000],
+])("a dashboard comes that takes its server minutes%s", async (_, arrivalMs) => {
+  const started = await start();
+  const { app, count, entrance, server } = started;
+  const answer = server.answer.bind(server);
+  vi.spyOn(server, "answer").mockImplementation(async (request) => {
+    const isSlow = (await request.clone().text()).includes("action=open");
+    const given = await answer(request);
+    const slowly = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+      async transform(part, passedOn) {
+        if (isSlow) await new Promise((resolve) => setTimeout(resolve, arrivalMs));
+        passedOn.enqueue(part);
+      },
+    });
+    return new Response(given.body?.pipeThrough(slowly), given);
+  });
+  const finish = await keepBusy(started, () => app.routes.go(SALES));
+  await finish();
   expect([app.pages.shown, entrance.messages.box]).toEqual(["dashboardView", undefined]);
   expect(count("dashboard/open")).toBe(1);
+});
+
+test.each(["a dashboard", "a widget"])(
+  "%s that its server gives up after minutes is not asked for again by itself",
+  async (what) => {
+    const started = await start();
+    const { app, count, entrance, server } = started;
+    if (what === "a widget") app.routes.go(SALES);
+    await vi.advanceTimersByTimeAsync(1000);
+    server.forgetRequests();
+    server.fail("dashboard", { status: 500, body: { errorMessage: "Too much" }, times: 100 });
+    const { current } = app.dashboards;
+    const [widget] = current?.layout.visibleWidgets ?? [];
+    const finish = await keepBusy(started, () => {
+      if (!current || !widget) return app.routes.go(SALES);
+      current.outdate(widget);
+      current.loadVisible();
+    });
+    await finish();
+    expect(entrance.session.isLoggedIn).toBe(true);
+    expect(count("dashboard/open") + count("dashboard/update")).toBe(1);
+    if (!widget) expect(entrance.messages.box?.message).toBe("Too much");
+  },
+);
+
+test("a dashboard that comes late takes the place of no page that its user has gone to since", async () => {
+  const started = await start();
+  const { app, device } = started;
+  const finish = await keepBusy(started, () => app.routes.go(SALES));
+  device.page.back();
+  await finish();
+  expect([device.page.hash, app.pages.shown]).toEqual(["", "homeTab"]);
 });
 
 test("figures that hang on a line that was lost are asked for again once there is another", async () => {

@@ -32,6 +32,9 @@ interface GuardParts {
 /** Between two questions for the session that no user waits for. */
 const PAUSE_MS = 1000;
 
+/** An answer that has begun to come may still hang on a line that was lost. */
+const ARRIVAL_PATIENCE_MS = 10_000;
+
 /** How the line to the server stands, and the session at its end. */
 type Line =
   /** Nothing is known to be wrong. */
@@ -194,6 +197,9 @@ export class SessionGuard {
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
     const pulse = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
+    // What has kept the server from saying so may just be coming in, and takes longer.
+    if (pulse !== "silent" && !session.isLoggedIn)
+      await within(ARRIVAL_PATIENCE_MS, connection.http.arrived());
     if (instanceId !== connection.instanceId || this.#isSuspended) return undefined;
     // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
     // server said before brings nobody back.
@@ -205,9 +211,11 @@ export class SessionGuard {
   async #follow(pulse: Pulse | undefined): Promise<void> {
     if (pulse === undefined) return;
     const { connection, session } = this.#parts;
-    // What has not been answered by now may hang on the line that was lost, and is asked again.
-    if (pulse !== "silent" && !session.isLoggedIn) connection.endRequests();
-    if (pulse === "unknown") return this.#renew();
+    if (pulse === "unknown") {
+      // What was asked before the line was lost is asked again in the next session.
+      if (!session.isLoggedIn) connection.endRequests();
+      return this.#renew();
+    }
     const before = this.#line;
     this.#note(pulse === "silent" ? "silent" : "well");
     if (pulse === "silent") return this.#onLost();
@@ -302,7 +310,8 @@ export class SessionGuard {
       buttons,
       { isFirm: true },
     );
-    if (answer === "login" || answer === "offline") connection.endRequests();
+    // Who goes elsewhere waits for nothing any more.
+    if (answer !== "reconnect" && !session.isLoggedIn) connection.endRequests();
     if (answer === "reconnect") await this.reconnect();
     if (answer === "login") viewport.show("login");
     if (answer === "offline") viewport.goOffline();
