@@ -219,7 +219,9 @@ export class Connection {
       const answer = await this.#ask<Data>(fields, { ...options, isQuiet: true }, ends);
       // A server that does not know the session has done nothing.
       const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
-      return isUndone ? await this.#ask(fields, options, ends) : answer;
+      // Whoever brings back what was lost must not take this for still on its way.
+      const isGivenUp = ends.left.aborted || lost.aborted;
+      return isUndone && !isGivenUp ? await this.#ask(fields, options, ends) : answer;
     } finally {
       for (const signal of unmasking) signal?.removeEventListener("abort", release);
       release();

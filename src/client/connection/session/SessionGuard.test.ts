@@ -413,6 +413,35 @@ test.each(["a dashboard", "a widget"])(
   },
 );
 
+test("figures come, though their session has ended while the server was at work on them", async () => {
+  const { app, server } = await startClient();
+  const { entrance } = app;
+  const answer = server.answer.bind(server);
+  let workMs = 90_000;
+  let before: Promise<unknown> = Promise.resolve();
+  // Many servers answer what a session asks one after the other.
+  vi.spyOn(server, "answer").mockImplementation(async (request) => {
+    const isLong = (await request.clone().text()).includes("action=update");
+    const ms = isLong ? workMs : 5;
+    const done = before.then(() => new Promise((resolve) => setTimeout(resolve, ms)));
+    before = done;
+    const givenUp = new Promise((_, reject) => request.signal.addEventListener("abort", reject));
+    await Promise.race([done, givenUp]);
+    return answer(request);
+  });
+  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Targets at a Glance"}')}`);
+  await vi.advanceTimersByTimeAsync(80_000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  server.expireSessions();
+  workMs = 5;
+  await vi.advanceTimersByTimeAsync(60_000);
+  const widgets = app.dashboards.current?.layout.visibleWidgets;
+  expect([app.session.isLoggedIn, widgets?.every(({ isLoaded }) => isLoaded)]).toEqual([
+    true,
+    true,
+  ]);
+});
+
 test("a dashboard that comes late takes the place of no page that its user has gone to since", async () => {
   const started = await start();
   const { app, device } = started;
