@@ -1,7 +1,7 @@
 import type { Position } from "../../shared/grid-cells/CellScroller.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
-import { isSummaryRow, MORE_ROWS } from "./rows/listRows.ts";
+import { asksForMore, isSummaryRow } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
 type Rows = readonly GridRow[];
@@ -68,7 +68,7 @@ export class ReadPlaces {
   /** The rows of the first level. Those that sum up the others or ask for more of them give way to those. */
   #listMembers(rows: Rows): readonly number[] {
     const isMember = (row: GridRow) =>
-      (row.groupBy ?? 1) === 1 && !MORE_ROWS.includes(row.rowType ?? "") && !isSummaryRow(row);
+      (row.groupBy ?? 1) === 1 && !asksForMore(row) && !isSummaryRow(row);
     // There may be 50,000, and each time that the grid comes to rest they are asked for.
     const members =
       this.#members.get(rows) ?? rows.flatMap((row, index) => (isMember(row) ? [index] : []));

@@ -4,7 +4,7 @@ import { Tied } from "../../shared/core/Tied.ts";
 import { type ColumnOrder, placeColumns } from "../data-grid/columns/placeColumns.ts";
 import { type GridData, type GridRow, readExpansion, readGridData } from "../data-grid/gridData.ts";
 import { collapseRows, expandRows, listExpanded } from "../data-grid/rows/expandRows.ts";
-import { MORE_ROWS } from "../data-grid/rows/listRows.ts";
+import { asksForMore } from "../data-grid/rows/listRows.ts";
 import {
   decodePath,
   findPathIndex,
@@ -130,9 +130,7 @@ export class RowExpansion {
   #withoutServer(data: GridData): GridData {
     const write = (records: readonly GridRow[]) =>
       records.map((row) => {
-        const { headerId, rowType = "" } = row;
-        const asksForMore = headerId === "more" || MORE_ROWS.includes(rowType);
-        if (asksForMore) return { ...row, rowType: "rest" };
+        if (asksForMore(row)) return { ...row, rowType: "rest" };
         const isOffered = row.leaf === false && !row.isExpanded && !this.canExpand(row);
         return isOffered ? { ...row, leaf: true } : row;
       });

@@ -62,8 +62,10 @@ function isWanted({ rowId = "" }: GridRow, { hidesAverages, hidesTotals }: Summa
   return (rowId.includes("average") && !hidesAverages) || (rowId.includes("total") && !hidesTotals);
 }
 
-/** The types of those that ask for more members, among all or below one. */
-export const MORE_ROWS = ["more", "expandedMore"];
+/** In place of more members, among all or below one. */
+export function asksForMore({ headerId, rowType }: GridRow): boolean {
+  return headerId === "more" || rowType === "more" || rowType === "expandedMore";
+}
 
 const SUMMARIES = /average|total|netcumulative|participation/;
 
