@@ -127,7 +127,7 @@ test("a search from the first page is over when the user goes to a folder", asyn
   }
   app.catalogue.clearSearch();
   expect(device.page.hash).toBe(`#dashboards/${encodeURIComponent("/Published/")}`);
-  await expect.poll(() => app.catalogue.listing.scrollTop).toBe(400);
+  await expect.poll(() => app.catalogue.scrollTop).toBe(400);
 });
 
 test("going back finds the list where it was left", async () => {
@@ -143,11 +143,11 @@ test("going back finds the list where it was left", async () => {
   app.catalogue.noteScroll(700);
   if (entry) app.catalogue.open(entry);
   await expect.poll(() => app.catalogue.path).toBe("/Area/");
-  expect(app.catalogue.listing.scrollTop).toBe(0);
+  expect(app.catalogue.scrollTop).toBe(0);
 
   server.fail("dashboard/list", folder("/", { folders: entries }));
   device.page.back();
-  await expect.poll(() => app.catalogue.listing.scrollTop).toBe(700);
+  await expect.poll(() => app.catalogue.scrollTop).toBe(700);
 });
 
 test("who leaves a list by the menu, puts the client away or reloads it finds it where it was", async () => {
@@ -168,7 +168,8 @@ test("who leaves a list by the menu, puts the client away or reloads it finds it
   device.life.fireEvent("pause");
   expect(routes.state.scrollTop).toBeUndefined();
   device.page.back();
-  await expect.poll(() => catalogue.listing.scrollTop).toBe(700);
+  await expect.poll(() => pages.shown).toBe("dashboardList");
+  expect(catalogue.scrollTop).toBe(700);
 });
 
 test.each(["dashboards/%2FPublished%2F", "search/sales"])(

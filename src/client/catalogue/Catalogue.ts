@@ -28,8 +28,6 @@ interface Listing {
   /** The text that was searched for; undefined for a folder. */
   readonly searched?: string;
   readonly name: string;
-  /** How far the list was scrolled when the user left it. */
-  readonly scrollTop: number;
 }
 
 /** What the server says about a folder. */
@@ -54,19 +52,20 @@ export class Catalogue {
   readonly options: EntryOptions;
   /** It was opened last, and may be closed already. */
   saving: SaveAs | undefined = undefined;
-  listing: Listing = { number: 0, question: {}, entries: [], name: "", scrollTop: 0 };
+  listing: Listing = { number: 0, question: {}, entries: [], name: "" };
   /** The folder on show; empty when the user is in none. */
   path = "";
   look: Look = "grid";
-  /** How far the list on show is scrolled. */
-  #scrollTop = 0;
+  /** How far the list on show is scrolled, from where it was left on. */
+  scrollTop = 0;
   readonly field = new SearchField((text) => this.search(text));
 
   constructor(app: App) {
     this.#app = app;
     this.own = new OwnDashboards(app);
     this.options = new EntryOptions(app);
-    observeFields(this);
+    // No view is to be drawn anew at each step of scrolling.
+    observeFields(this, { scrollTop: false });
   }
 
   get title(): string {
@@ -116,7 +115,7 @@ export class Catalogue {
   }
 
   noteScroll(scrollTop: number): void {
-    this.#scrollTop = scrollTop;
+    this.scrollTop = scrollTop;
   }
 
   /** Keeps in the history how far the list is scrolled. */
@@ -124,10 +123,10 @@ export class Catalogue {
     const { pages, routes } = this.#app;
     // The address may name the next page already.
     if (pages.shown !== "dashboardList" || routes.isAwaited) return;
+    const { scrollTop } = this;
     const { state } = routes;
-    const isKnown = this.#scrollTop === (state.scrollTop ?? 0);
     // An entry that remembers nothing may give way to the first page.
-    if (!isKnown) routes.replaceState({ ...state, scrollTop: this.#scrollTop });
+    if (scrollTop !== (state.scrollTop ?? 0)) routes.replaceState({ ...state, scrollTop });
   }
 
   /** Opens a folder or dashboard of a list. */
@@ -182,7 +181,7 @@ export class Catalogue {
   /** Searches all folders, and remembers where the user was. */
   search(text: string): void {
     const { routes } = this.#app;
-    const { searchedFrom = routes.route || "home", searchedAt = this.#scrollTop } = routes.state;
+    const { searchedFrom = routes.route || "home", searchedAt = this.scrollTop } = routes.state;
     const state = { searchedFrom, searchedAt };
     if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, state);
   }
@@ -223,15 +222,10 @@ export class Catalogue {
     this.#show({ question, entries: answer.entries, name: readWord(folderName) ?? "" });
   }
 
-  #show(found: Omit<Listing, "number" | "scrollTop">): void {
+  #show(found: Omit<Listing, "number">): void {
     const { pages, routes } = this.#app;
-    const { scrollTop = 0 } = routes.state;
-    this.#scrollTop = scrollTop;
-    this.listing = {
-      ...found,
-      number: this.listing.number + 1,
-      scrollTop,
-    };
+    this.scrollTop = routes.state.scrollTop ?? 0;
+    this.listing = { ...found, number: this.listing.number + 1 };
     this.field.close();
     pages.show("dashboardList");
   }

@@ -16,7 +16,7 @@ export const DashboardList = observer(function DashboardList({ app }: { app: App
       entries={listing.entries}
       look={look}
       empty={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}
-      scrollTop={listing.scrollTop}
+      scrollTop={catalogue.scrollTop}
       onScroll={noteScroll}
       onOpen={open}
       onHold={catalogue.options.open}
