@@ -142,7 +142,7 @@ function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | und
 }
 
 /** What words cover. Turned ones are left alone. */
-function boxOf({ measure }: Layout, { anchor, font, texts }: Words): Box | undefined {
+function boxOf({ measure }: Layout, { anchor, font, texts }: Words) {
   const [text] = texts;
   if (!text || text.rotation) return undefined;
   const width = measure(text.text, font);
@@ -167,14 +167,14 @@ function moveApart(
     const box = boxOf(layout, label);
     if (!text || !box) return label;
     const from = box.top;
-    let top = from;
-    const isInWay = (other: (typeof placed)[number]) =>
-      overlap({ ...other.box, top }, { ...box, top }) &&
-      (overlap(other.box, { ...box, top }) ||
-        (isFurther(from, other.from) && isFurther(other.box.top, top)));
-    while (placed.some(isInWay)) top += step;
-    placed.push({ box: { ...box, top }, from });
-    return { ...label, texts: [{ ...text, y: text.y + top - from }] };
+    const isInWay = (other: (typeof placed)[number]) => {
+      // What began behind others stays behind them, however far they have moved.
+      const overtakes = isFurther(from, other.from) && isFurther(other.box.top, box.top);
+      return overlap(overtakes ? { ...other.box, top: box.top } : other.box, box);
+    };
+    while (placed.some(isInWay)) box.top += step;
+    placed.push({ box, from });
+    return { ...label, texts: [{ ...text, y: text.y + box.top - from }] };
   });
 }
 
