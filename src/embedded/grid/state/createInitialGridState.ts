@@ -51,25 +51,16 @@ export function buildDefinitions(
   return { ...state, rowColumnDefs, dataColumnDefs, gridData: { ...gridData, columnDefs } };
 }
 
-const ALL_SHOWN = {
-  hideGridAverages: false,
-  hideGridSecondaryAverages: false,
-  hideGridTotals: false,
-  hideGridSecondaryTotals: false,
-};
-
 /** The columns of headers that stand before the rows. What these say is written into the rows. */
 function buildRowHeaders(
   { gridData, gridView }: GridStateValue,
   record: HostRecord,
 ): Pick<GridStateValue, "gridData" | "rowColumnDefs"> {
   if (!gridView.renderHeaders) return { gridData, rowColumnDefs: [] };
-  const ofRows = {
-    ...gridView,
-    // Where members are columns, the switches for their sums are not those for sums of rows.
-    ...(isSwapped(record) && { renderHeaders: false }),
-    ...(gridView.displayAnyGridSummaryRow && ALL_SHOWN),
-  };
+  const ofRows = gridView.displayAnyGridSummaryRow
+    ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
+    : // Where members are columns, the switches for their sums are not those for sums of rows.
+      { ...gridView, renderHeaders: !isSwapped(record) };
   const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: ofRows, isUnsortable: true });
   const depth = headerTreeDepth(rowDefs);
   const grouping = record.getPath("properties.columnsGroupedBySansDefault");
