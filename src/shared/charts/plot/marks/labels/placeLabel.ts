@@ -143,8 +143,7 @@ export function placeLabel(
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
   const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
   // Areas may be filled lightly, so their figures look like those at lines.
-  const isArea = isSegment && series.type.stacking === "piled" && !series.type.hasColumns;
-  const isOnColor = isInside && !isArea;
+  const isOnColor = isInside && (series.type.hasColumns || !isSegment);
   return { label, box, isInside: isOnColor, rotation: options.rotation ?? 0, rank: rankOf(label) };
 }
 
