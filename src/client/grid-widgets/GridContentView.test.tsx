@@ -370,7 +370,7 @@ test("a grid begins where the server leads to, and later where its user has gone
   let grid = await show(sample);
   const { member } = toList<JsonObject>(sample.widget.swapGrid?.records)[400] ?? {};
   await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
-  await new Promise((resolve) => setTimeout(resolve, 250));
+  await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
   // Tomorrow, the server may lead elsewhere.
   expect(gridPlaces.size).toBe(0);
   grid.scrollTo(0, 2200);
