@@ -67,7 +67,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     const detached = new AbortController();
     this.#rest.attach(scroller, () => this.cells.drawInView(), detached.signal);
     return () => {
-      this.#leavePlace();
+      this.#keepPlace();
       end();
       detached.abort();
     };
@@ -166,29 +166,27 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
-    const { focusColumn, focusRow, layout, places } = this.#grid;
+    const { focusColumn, focusRow, gridData, layout, places } = this.#grid;
     const isSortedAnew = this.#shown && this.#isSortedAnew(this.#shown.gridData);
     const { scrollLeft } = this.cells.position;
     const seen = this.#shown && { columns: this.#shown.layout.main.columns, scrollLeft };
     this.#lookedAt = 0;
-    this.#leavePlace();
+    this.#keepPlace();
     if (isSortedAnew) places.forget();
     const left = places.find(layout);
     // Who comes back to a grid has gone on from where the server leads to.
-    const lead = left && !this.#shown ? {} : { focusColumn, focusRow };
-    this.cells.scrollTo(findStart({ layout, ...lead }, left, seen));
-    const isLed = (lead.focusColumn ?? lead.focusRow) !== undefined;
+    const isLed = (focusColumn ?? focusRow) !== undefined && !(left && !this.#shown);
+    this.cells.scrollTo(findStart(isLed ? this.#grid : { layout }, left, seen));
     places.led = isLed ? this.cells.position : START;
     if (isSortedAnew) {
       // The names of other rows may be wider, and have pushed it aside.
-      const { gridData } = this.#grid;
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
       this.cells.scrollTowards(-1, layout.main.columns.find(isSorted));
     }
     this.#grid.selectSelectedRow();
   }
 
-  #leavePlace(): void {
+  #keepPlace(): void {
     if (this.#shown) this.#grid.places.keep(this.#shown.layout, this.cells.position);
   }
 
@@ -200,7 +198,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   onRest(): void {
     const { headerHeight, leadWidth, main, rowHeaders, stuckWidth } = this.#grid.layout;
     const { element, position, size } = this.cells;
-    this.#grid.places.keep(this.#grid.layout, position);
+    this.#keepPlace();
     if (element) {
       fadeCut(element, {
         columns: main.columns,
