@@ -107,7 +107,7 @@ type ContentState<State> = new (widget: Widget, host: WidgetHost) => State;
 /** What the content of a widget may use of the dashboard that it stands in. */
 export interface WidgetHost {
   readonly texts: Texts;
-  /** As whose speakers numbers and dates are written: "de". */
+  /** The language in which numbers and dates are written: "de". */
   readonly locale: string;
   readonly messages: Messages;
   readonly features: Features;
