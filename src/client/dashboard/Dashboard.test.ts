@@ -44,6 +44,20 @@ test("a widget is fetched when it is seen for the first time, and only then", as
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBeUndefined();
 });
 
+test("who goes through slow widgets leaves the line free, and the one on show comes before the others", async () => {
+  const ids = [1, 2, 3, 4, 5, 6, 7, 8];
+  const { open, server, updates } = await startDashboards();
+  const layoutStructure = { contains: [{ widgetIds: ids }] };
+  const widgets = ids.map((id) => chart(id, id > 1 ? unloaded : {}));
+  const sales = await open(dashboard({ widgets, layout: { layoutType: "l1", layoutStructure } }));
+  server.delay("dashboard/update", LATE_MS, 4);
+  for (const place of ids.keys()) slotsOf(sales).turn(slotOf(sales), place);
+  await settle();
+  const asked = () => updates().map(({ widgetId }) => widgetId);
+  expect(asked()).toEqual(["2", "3", "4", "5"]);
+  await expect.poll(asked).toEqual(["2", "3", "4", "5", "8", "7", "6"]);
+});
+
 test.each([
   ["its chart is out of date", { chartDirty: true }, ["4"]],
   ["its chart is unloaded, which it sends", { isLoaded: false, chart: {} }, []],

@@ -16,6 +16,12 @@ import type { Updated } from "./Updates.ts";
  */
 const BUSY_PAUSES_MS = [1000, 5000];
 
+/**
+ * Browsers may open only six connections to a server. One is for alerts, and one for all else: behind
+ * widgets that take minutes, the question for the session would wait until it seems lost.
+ */
+const AT_ONCE = 4;
+
 /** What is known of a widget that lacks its data, beside what the server says of it. */
 type State =
   | LoadState
@@ -27,6 +33,9 @@ type State =
 export class WidgetLoads {
   readonly #dashboard: Dashboard;
   readonly #states = observable.map<Widget, State>([], { deep: false });
+  #asking = 0;
+  /** Questions that go out once another one is answered. */
+  readonly #waiting: (() => void)[] = [];
 
   constructor(dashboard: Dashboard) {
     this.#dashboard = dashboard;
@@ -125,7 +134,7 @@ export class WidgetLoads {
     for (const widget of widgets) this.#states.set(widget, "loading");
     // A renewed session fetches by itself what is missing.
     const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
-    const answer = await this.#dashboard.refresh(fields, options);
+    const answer = await this.#inTurn(() => this.#dashboard.refresh(fields, options));
     if (answer.ok) return this.#take(widgets, answer);
     if (isPutOff(answer) && pauses.length > 0) return this.#askLater(widgets, fields, pauses);
     // One that the server can't work out, or not in time, must not take the others with it.
@@ -134,6 +143,19 @@ export class WidgetLoads {
       this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
     }
     return [];
+  }
+
+  /** What was wanted last comes first: it is what the user looks at. */
+  async #inTurn<Result>(ask: () => Promise<Result>): Promise<Result> {
+    if (this.#asking < AT_ONCE) this.#asking += 1;
+    else await new Promise<void>((go) => this.#waiting.push(go));
+    try {
+      return await ask();
+    } finally {
+      const goOn = this.#waiting.pop();
+      if (goOn) goOn();
+      else this.#asking -= 1;
+    }
   }
 
   /** What is fetched before, as when the line is back, waits no more. */
