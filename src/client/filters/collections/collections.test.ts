@@ -769,15 +769,18 @@ test("a name that was typed outlives a lost session", async () => {
   expect(paramsOf("addCollection").at(-1)).toMatchObject({ collectionName: "Flemish" });
 });
 
-test("a name that was typed waits for a server that has too much to do", async () => {
+test.each([
+  ["a server that has too much to do", { status: 503 }],
+  ["a firewall that takes it for an attack", { status: 403, body: "<html>" }],
+])("a name that was typed outlives %s", async (_, failure) => {
   const { messages, openPanel, server } = await start();
   const { choose, page } = await openPanel();
   await (await choose("Ghent")).save();
-  page(SaveCollection).setName("Flemish");
-  server.fail("collections/addCollection", { status: 503 });
+  page(SaveCollection).setName("Tom's shops");
+  server.fail("collections/addCollection", failure);
   await page(SaveCollection).save();
   expect(messages.box).toBeDefined();
-  expect(page(SaveCollection).collectionName).toBe("Flemish");
+  expect(page(SaveCollection).collectionName).toBe("Tom's shops");
 });
 
 test("after a night, collections are listed, and members filter, as ever", async () => {

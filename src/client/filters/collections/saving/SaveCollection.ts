@@ -157,8 +157,8 @@ export class SaveCollection implements PanelPage {
     );
     if (!answer.ok) {
       connection.showFailure(answer);
-      // Whom only the line, the session or a busy server has failed can try again.
-      if (isRefusal(answer)) this.#pages.filterPanel.panel.back();
+      // Whom only the line, the session, a busy server or a host before it has failed can try again.
+      if (isRefusal(answer) && answer.data !== null) this.#pages.filterPanel.panel.back();
       return;
     }
     const { alreadyExists, message, ...existing } = readAnswer(answer.data) ?? {};
