@@ -187,24 +187,21 @@ export class App {
   };
 
   /** The connection is back: what was lost with it comes now. */
-  readonly #goOn = (response: LoginResponse, { isNew } = { isNew: true }): void => {
+  readonly #goOn = (response: LoginResponse): void => {
     this.home.settings.welcome(response);
     this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.home.information.hasFailed) void this.home.information.load();
-    if (this.routes.isAwaited) this.#goOnToPage(isNew);
+    // What the server has answered while it seemed to be gone comes first, be it the page or a refusal.
+    if (this.routes.isAwaited) setTimeout(this.#goOnToPage);
     else if (this.pages.shown === "failedPage") this.routes.run();
     else this.dashboards.current?.resume();
   };
 
-  /** What the server has answered while it seemed to be gone comes by itself, be it a page or a refusal. */
-  #goOnToPage(isNew: boolean): void {
-    const { closed, routes } = this;
-    const run = () => routes.isAwaited && !closed.aborted && routes.run();
-    if (isNew) run();
-    else setTimeout(run);
-  }
+  readonly #goOnToPage = (): void => {
+    if (this.routes.isAwaited && !this.closed.aborted) this.routes.run();
+  };
 
   /**
    * Something else than a tap on the page leads to another one, such as a notification. What was asked
