@@ -7,7 +7,7 @@ import { type Range, rangeOf } from "./range.ts";
 import type { ChartInput } from "./scene.ts";
 import { type Lettering, outlineOf, type Shape } from "./shapes.ts";
 import { formatValues } from "./template.ts";
-import { fontOf, shorten } from "./text.ts";
+import { fontFor, shorten } from "./text.ts";
 import { roundStep } from "./ticks.ts";
 
 /** More shades could not be told apart, and each one is a shape of its own. */
@@ -100,7 +100,7 @@ export function scaleRoom(input: ChartInput, scale: ColorScale | undefined): num
 export function drawScale(input: ChartInput, scale: ColorScale | undefined): Shape[] {
   const { options, width, height, measure, locale = "en" } = input;
   if (!scale || !isExplained(input)) return [];
-  const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.textSize);
+  const font = fontFor(input, look.textSize);
   const { title, labels } = options.colorAxis ?? {};
   const length = Math.min(BAR.widest, width * BAR.share);
   const room = width - length - GAP * 4;

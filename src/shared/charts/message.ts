@@ -1,15 +1,16 @@
 import { look } from "./look.ts";
 import type { ChartInput, Scene } from "./scene.ts";
 import { centredBaseline } from "./shapes.ts";
-import { fontOf, lineHeight, wrap } from "./text.ts";
+import { fontFor, lineHeight, wrap } from "./text.ts";
 
 const MOST_LINES = 5;
 
 /** The title in place of a chart without axes that has nothing to show; undefined without one. */
-export function composeMessage({ width, height, measure, options }: ChartInput): Scene | undefined {
+export function composeMessage(input: ChartInput): Scene | undefined {
+  const { width, height, measure, options } = input;
   const { text, style } = options.title ?? {};
   if (!text) return undefined;
-  const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.titleSize, style);
+  const font = fontFor(input, look.titleSize, style);
   const lines = wrap(text, width * 0.9, MOST_LINES, font, measure);
   const top = height / 2 - ((lines.length - 1) * lineHeight(font)) / 2;
   const texts = lines.map((line, index) => ({

@@ -1,4 +1,5 @@
-import type { TextStyle } from "./options.ts";
+import { look } from "./look.ts";
+import type { ChartOptions, TextStyle } from "./options.ts";
 
 export interface Font {
   readonly size: number;
@@ -27,6 +28,15 @@ export function fontOf(family: string, size: number, style: TextStyle = {}): Fon
     family: ownFamily,
     css: `${weight} ${ownSize}px ${ownFamily}`,
   };
+}
+
+/** The chart's letters in one size, unless the style of a text wants others. */
+export function fontFor(
+  { options }: { readonly options: ChartOptions },
+  size: number,
+  style?: TextStyle,
+): Font {
+  return fontOf(options.chart?.style?.fontFamily ?? look.family, size, style);
 }
 
 export function lineHeight(font: Font): number {

@@ -2,7 +2,7 @@ import type { ColorScale } from "../colorScale.ts";
 import { look } from "../look.ts";
 import type { AxisOptions, ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
-import { type Font, fontOf, type MeasureText } from "../text.ts";
+import { type Font, fontFor, type MeasureText } from "../text.ts";
 import type { MemberView } from "./axes/mainAxis.ts";
 import { type PointLabel, readLabels } from "./labels.ts";
 import {
@@ -52,12 +52,11 @@ function isShown({ visible }: AxisOptions): boolean {
 export function draftOf(input: PlotInput): Draft {
   const { options, width, height, measure, locale = "en", hidden, view, scale } = input;
   const isInverted = options.chart?.inverted === true;
-  const family = options.chart?.style?.fontFamily ?? look.family;
-  const font = fontOf(family, look.textSize);
+  const font = fontFor(input, look.textSize);
   const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
   const mainOptions = options.xAxis?.[0] ?? {};
   const series = stackSeries(readSeries(options, hidden, scale), options);
-  const settings = { family, size: look.textSize, measure, locale };
+  const settings = { family: font.family, size: look.textSize, measure, locale };
   const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
   const draft = {
     options,

@@ -1,12 +1,8 @@
-import { look } from "../look.ts";
 import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
-import { type Font, fontOf } from "../text.ts";
+import { type Font, fontFor } from "../text.ts";
 
-/** The chart's letters in one size. */
-export function fontFor({ options }: ChartInput, size: number, fontWeight = "normal"): Font {
-  return fontOf(options.chart?.style?.fontFamily ?? look.family, size, { fontWeight });
-}
+const BOLD = { fontWeight: "bold" };
 
 /** The largest letters, up to a size, with which a text keeps to a width. */
 export function fittingFont(
@@ -15,11 +11,11 @@ export function fittingFont(
   width: number,
   sizes: { readonly least: number; readonly most: number },
 ): Font {
-  const font = fontFor(input, Math.max(sizes.most, sizes.least), "bold");
+  const font = fontFor(input, Math.max(sizes.most, sizes.least), BOLD);
   const needed = input.measure(text, font);
   if (needed <= width) return font;
   const size = Math.floor((font.size * width) / needed);
-  return fontFor(input, Math.max(size, sizes.least), "bold");
+  return fontFor(input, Math.max(size, sizes.least), BOLD);
 }
 
 /** Moves a box so that it lies in a chart of this size. */

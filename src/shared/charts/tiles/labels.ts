@@ -4,7 +4,7 @@ import type { ChartOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
 import { type Box, bottom, type Lettering, overlap, right, type Shape } from "../shapes.ts";
 import { fillTemplate } from "../template.ts";
-import { type Font, fontOf, lineHeight, type MeasureText, strong, wrap } from "../text.ts";
+import { type Font, fontFor, lineHeight, type MeasureText, strong, wrap } from "../text.ts";
 import type { Cell } from "./cells.ts";
 
 const USUAL_FORMAT = "{point.name}\n{point.changeValue}";
@@ -35,9 +35,10 @@ interface Writing {
   readonly locale: string;
 }
 
-function writingOf({ options, measure, locale = "en" }: LabelInput): Writing {
+function writingOf(input: LabelInput): Writing {
+  const { options, measure, locale = "en" } = input;
   const given = labelsOf(options);
-  const font = fontOf(options.chart?.style?.fontFamily ?? look.family, look.textSize, given.style);
+  const font = fontFor(input, look.textSize, given.style);
   return { font, measure, format: given.format ?? USUAL_FORMAT, locale };
 }
 

@@ -2,8 +2,8 @@ import { look } from "../../look.ts";
 import { hideOverlappingLabels } from "../../overlap.ts";
 import type { ChartInput } from "../../scene.ts";
 import { type Box, centredBaseline, right, type Shape, writePixel } from "../../shapes.ts";
-import type { Font } from "../../text.ts";
-import { fittingFont, fontFor, keepInside } from "../frame.ts";
+import { type Font, fontFor } from "../../text.ts";
+import { fittingFont, keepInside } from "../frame.ts";
 import { type Reading, shareOf, ticksOn } from "./scale.ts";
 import { breadthOf, fillOf } from "./status.ts";
 

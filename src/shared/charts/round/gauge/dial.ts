@@ -9,9 +9,9 @@ import {
   toRadians,
   writePixel,
 } from "../../shapes.ts";
-import type { Font } from "../../text.ts";
+import { type Font, fontFor } from "../../text.ts";
 import { type Circle, drawSector, pointAt } from "../circle.ts";
-import { fittingFont, fontFor, keepInside } from "../frame.ts";
+import { fittingFont, keepInside } from "../frame.ts";
 import { placeHalf, placeWhole } from "./area.ts";
 import { type Reading, shareOf, ticksOn } from "./scale.ts";
 import { breadthOf, fillOf } from "./status.ts";

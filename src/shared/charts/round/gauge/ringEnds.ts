@@ -2,8 +2,9 @@ import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
 import type { Box, Shape } from "../../shapes.ts";
 import { formatValues } from "../../template.ts";
+import { fontFor } from "../../text.ts";
 import type { Circle } from "../circle.ts";
-import { fontFor, keepInside } from "../frame.ts";
+import { keepInside } from "../frame.ts";
 import type { Reading } from "./scale.ts";
 
 const GAP_PX = 4;

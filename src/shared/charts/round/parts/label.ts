@@ -1,8 +1,7 @@
 import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
 import { type Box, centredBaseline, type Lettering, type Shape } from "../../shapes.ts";
-import { type Font, lineHeight, shorten } from "../../text.ts";
-import { fontFor } from "../frame.ts";
+import { type Font, fontFor, lineHeight, shorten } from "../../text.ts";
 import type { Part } from "./read.ts";
 
 /** A part's name and value, in one line or in two. */

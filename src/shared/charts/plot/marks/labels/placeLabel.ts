@@ -46,20 +46,25 @@ function boxOf(label: PointLabel, x: number, y: number): Box {
   return { left: x - width / 2, top: y - height / 2, width, height };
 }
 
+/** With the room that it takes once it runs from bottom to top. */
+function uprightOf(label: PointLabel): PointLabel {
+  return { ...label, width: label.height, height: label.width };
+}
+
 /** In the end of the column, or beyond that of one that is too short if there is room. */
 export function placeUpright(
   layout: Layout,
   label: PointLabel,
   anchor: Anchor,
 ): PlacedLabel | undefined {
-  const turned = { ...label, width: label.height, height: label.width };
+  const upright = uprightOf(label);
   const isInside =
-    anchor.height >= turned.height + DISTANCE * 2 && fitsUpright(label, anchor.width);
+    anchor.height >= upright.height + DISTANCE * 2 && fitsUpright(label, anchor.width);
   const [x] = centreOf(anchor);
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
-  const inset = turned.height / 2 + DISTANCE;
+  const inset = upright.height / 2 + DISTANCE;
   const end = isBelow ? anchor.top + anchor.height - inset : anchor.top + inset;
-  const box = isInside ? boxOf(turned, x, end) : outside(turned, anchor, false);
+  const box = isInside ? boxOf(upright, x, end) : outside(upright, anchor, false);
   const aboveNames = { left: 0, top: 0, width: layout.width, height: bottom(layout.plot) };
   const kept = keepIn(box, aboveNames);
   if (!isInside && overlap(kept, anchor)) return undefined;
@@ -149,11 +154,11 @@ export function placeLabel(
 
 /** Upright in a piece of a column that is too narrow for the label, but high enough. */
 function placeAlong(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
-  const turned = { ...label, width: label.height, height: label.width };
+  const upright = uprightOf(label);
   const isInColumn = label.series.type.hasColumns && !layout.isInverted;
-  const fits = fitsUpright(label, anchor.width) && turned.height <= anchor.height;
+  const fits = fitsUpright(label, anchor.width) && upright.height <= anchor.height;
   if (!isInColumn || !fits) return undefined;
-  const box = boxOf(turned, ...centreOf(anchor));
+  const box = boxOf(upright, ...centreOf(anchor));
   return { label, box, isInside: true, rotation: -90, rank: rankOf(label) };
 }
 
