@@ -65,7 +65,8 @@ test.each([
 function waysToWrite(cell: unknown): string[] {
   const text = String(cell);
   const value = Number(text.replaceAll(",", ""));
-  return [text, formatBriefly(value, "money"), formatBriefly(value, "number")];
+  const units = ["money", "number"] as const;
+  return [text, ...units.map((unit) => formatBriefly(value, { unit }))];
 }
 
 test.each([

@@ -116,7 +116,10 @@ export function formatValue(
 }
 
 /** With few digits, as there is room for beside a column. */
-export function formatBriefly(value: number, unit: Measure["unit"], currency = EURO): string {
+export function formatBriefly(
+  value: number,
+  { unit, sign: currency = EURO }: Pick<Measure, "unit" | "sign">,
+): string {
   if (!Number.isFinite(value) || unit === "percent" || unit === "price") {
     return formatValue(value, unit);
   }

@@ -108,7 +108,7 @@ export function writePoint(row: Row, measure: Measure, period: number, member?: 
   const isJoined = member?.hostCode === "";
   return {
     y: roundValue(value, measure),
-    description: formatBriefly(value, measure.unit, measure.sign),
+    description: formatBriefly(value, measure),
     ...(member && !isJoined && { hostCode: member.hostCode }),
     ...(isJoined && { isHostCodePersistent: false }),
   };

@@ -28,7 +28,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
     const value = valueIn(row, measure);
     const changed = change(value, valueIn(row, measure, 1), measure.unit === "percent");
     const changeText = formatChange(changed, "%");
-    const text = `${measure.name}: ${formatBriefly(value, measure.unit, measure.sign)}`;
+    const text = `${measure.name}: ${formatBriefly(value, measure)}`;
     return {
       // A cell below zero has the size of what is missing.
       value: Math.round(Math.abs(value)),

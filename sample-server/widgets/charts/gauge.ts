@@ -20,8 +20,8 @@ export function drawGauge(view: WidgetView) {
   const color = widget.scale ? rateValue(now, widget.scale) : changeColor;
   const changeText = formatChange(changed, measure.unit === "percent" ? " points" : "%");
   const [min, , , max] = widget.scale ?? [0, 0, 0, Number((now * 1.5).toPrecision(1))];
-  const text = formatBriefly(now, measure.unit, measure.sign);
-  const textBefore = formatBriefly(before, measure.unit, measure.sign);
+  const text = formatBriefly(now, measure);
+  const textBefore = formatBriefly(before, measure);
   const type = readType(view);
   return {
     ...(type === "column" && { chart: { inverted: isInverted(view) } }),

@@ -66,8 +66,8 @@ export function drawWaterfall(view: WidgetView, by: Dimension) {
   const step = (name: string, value: number, hostCode = "") => ({
     name,
     y: roundValue(value, measure),
-    description: formatBriefly(value, measure.unit, measure.sign),
-    dataLabelString: formatBriefly(value, measure.unit, measure.sign),
+    description: formatBriefly(value, measure),
+    dataLabelString: formatBriefly(value, measure),
     ...(hostCode === "" ? { isHostCodePersistent: false } : { hostCode }),
   });
   const points = [

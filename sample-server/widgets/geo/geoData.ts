@@ -120,10 +120,8 @@ function sizeStores({ measures: [measure] }: WidgetView, rows: readonly MemberRo
     return [member.hostCode, Math.min(Math.max(step, 0), SIZE_STEPS.length - 1)];
   });
   const labels = SIZE_STEPS.map((_, step) => {
-    const least = formatBriefly(each * step, measure.unit, measure.sign);
-    return step === 0
-      ? `Below ${formatBriefly(each, measure.unit, measure.sign)}`
-      : `${least} and more`;
+    const least = formatBriefly(each * step, measure);
+    return step === 0 ? `Below ${formatBriefly(each, measure)}` : `${least} and more`;
   });
   return { steps: new Map(steps), labels };
 }
