@@ -735,7 +735,7 @@ describe("data labels", () => {
   });
 
   test.each([false, true])(
-    "beyond a column are its own, also of short ones, lying: %s",
+    "beyond a short column are its own and then its plan's, lying: %s",
     (inverted) => {
       const marker = { enabled: true, radius: 4 };
       const dataLabels = { enabled: true };
@@ -744,10 +744,12 @@ describe("data labels", () => {
         { type: "line", lineWidth: 0, marker, data: [41, 1], dataLabels },
       ];
       const { labels } = draw({ chart: { inverted }, series });
-      expect(labels.map(({ label, isInside }) => [label.text, isInside])).toEqual([
-        ["40", true],
-        ["1", false],
-      ]);
+      const distance = ({ box }: { readonly box: Box }) => (inverted ? box.left : -box.top);
+      const ofShort = labels
+        .filter(({ label }) => label.index === 1)
+        .toSorted((one, other) => distance(one) - distance(other));
+      expect(labels).toHaveLength(4);
+      expect(ofShort.map(({ label }) => label.series.index)).toEqual([0, 1]);
     },
   );
 

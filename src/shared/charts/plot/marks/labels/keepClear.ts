@@ -1,8 +1,14 @@
 import { type Box, bottom, overlap, right } from "../../../shapes.ts";
-import type { PointLabel } from "../../labels.ts";
+import { type PointLabel, standsBelow } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
 import type { Series } from "../../series.ts";
-import { type Anchor, type PlacedLabel, placeInEnd, placeUpright } from "./placeLabel.ts";
+import {
+  type Anchor,
+  isBesideNames,
+  type PlacedLabel,
+  placeInEnd,
+  placeUpright,
+} from "./placeLabel.ts";
 
 /** What a marker at the end of a column leaves free of it. */
 function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boolean): Anchor {
@@ -32,12 +38,23 @@ function placeWithin(
   return placeWithin(markers, layout, label, restOf(anchor, marker, isBelow, layout.isInverted));
 }
 
+/** Further from zero, beyond the figure of a column, if there is room. */
+function placeBeyond(layout: Layout, one: PlacedLabel, { box }: PlacedLabel): PlacedLabel {
+  const isBelow = standsBelow(one.label);
+  const { width, height } = one.box;
+  const place = layout.isInverted
+    ? { ...one.box, left: isBelow ? box.left - width : right(box) }
+    : { ...one.box, top: isBelow ? bottom(box) : box.top - height };
+  const isAboveNames = place.top >= 0 && bottom(place) <= bottom(layout.plot);
+  return isAboveNames && isBesideNames(layout, place) ? { ...one, box: place } : one;
+}
+
 /**
  * Where markers have labels, too, nobody would know whose stands beyond a column. So if one of a series has
- * moved into its column, all do; or, where some columns are too short, markers beside those that have moved
- * go without.
+ * moved into its column, all do. Beyond one that is too short stand both, its own first.
  */
 function tellApart(
+  layout: Layout,
   placed: readonly PlacedLabel[],
   moved: ReadonlySet<Series>,
   moveIn: (one: PlacedLabel) => PlacedLabel,
@@ -45,10 +62,12 @@ function tellApart(
   const isBeyond = ({ label, isInside, rotation }: PlacedLabel) =>
     moved.has(label.series) && !isInside && rotation === 0;
   const all = placed.map((one) => (isBeyond(one) ? moveIn(one) : one));
-  if (!all.some(isBeyond)) return all;
   const placeOf = ({ series, index }: PointLabel) => series.xs[index];
-  const told = new Set(placed.flatMap((one) => (one.isInside ? [placeOf(one.label)] : [])));
-  return placed.filter(({ label }) => label.series.type.hasColumns || !told.has(placeOf(label)));
+  const ofShort = new Map(all.filter(isBeyond).map((one) => [placeOf(one.label), one]));
+  return all.map((one) => {
+    const before = one.label.series.type.hasColumns ? undefined : ofShort.get(placeOf(one.label));
+    return before && overlap(before.box, one.box) ? placeBeyond(layout, one, before) : one;
+  });
 }
 
 /** Moves labels into their columns that would hide a marker: the plan that was just missed. */
@@ -68,6 +87,6 @@ export function keepClear(
   const moved = clear.filter((one, index) => one !== placed[index]);
   const haveMarkersLabels = layout.labels.some(({ series }) => !series.type.hasColumns);
   return haveMarkersLabels
-    ? tellApart(clear, new Set(moved.map(({ label }) => label.series)), moveIn)
+    ? tellApart(layout, clear, new Set(moved.map(({ label }) => label.series)), moveIn)
     : clear;
 }

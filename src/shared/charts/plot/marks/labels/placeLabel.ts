@@ -163,7 +163,7 @@ function placeAlong(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLa
 }
 
 /** Between the names of the members and the scrollbar, or the edge of the chart. */
-function isBesideNames({ plot, main, width }: Layout, box: Box): boolean {
+export function isBesideNames({ plot, main, width }: Layout, box: Box): boolean {
   return box.left >= plot.left && right(box) <= (main.window ? right(plot) : width);
 }
 
