@@ -677,16 +677,18 @@ describe("data labels", () => {
   });
 
   test.each([
-    [false, 1],
-    [false, -1],
-    [true, 1],
-    [true, -1],
-  ])("stand at a column and at its plan, lying: %s, sign %d", (inverted, sign) => {
+    [false, 1, [41, 20]],
+    [false, -1, [41, 20]],
+    [true, 1, [41, 20]],
+    [true, -1, [41, 20]],
+    [false, 1, [39, 39]],
+    [true, 1, [39, 39]],
+  ])("stand at a column and at its plan, lying: %s, sign %d, plans %j", (inverted, sign, plans) => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true };
     const series = [
       { type: "column", data: [40 * sign, 40 * sign], dataLabels },
-      { type: "line", lineWidth: 0, marker, data: [41 * sign, 20 * sign], dataLabels },
+      { type: "line", lineWidth: 0, marker, data: plans.map((y) => y * sign), dataLabels },
     ];
     const { labels } = draw({ chart: { inverted }, series });
     expect(labels).toHaveLength(4);

@@ -70,20 +70,22 @@ function tellApart(
   });
 }
 
-/** Moves labels into their columns that would hide a marker: the plan that was just missed. */
+/** Moves labels into their columns that would hide a marker or its figure: the plan that was just missed. */
 export function keepClear(
   markers: readonly Box[],
   layout: Layout,
   placed: readonly PlacedLabel[],
   anchorOf: (label: PointLabel) => Anchor | undefined,
 ): readonly PlacedLabel[] {
+  const ofMarkers = placed.filter(({ label: { series } }) => series.options.marker?.enabled);
+  const inWay = [...markers, ...ofMarkers.map(({ box }) => box)];
   const moveIn = (one: PlacedLabel) => {
     const anchor = anchorOf(one.label);
-    return (anchor && placeWithin(markers, layout, one.label, anchor)) ?? one;
+    return (anchor && placeWithin(inWay, layout, one.label, anchor)) ?? one;
   };
-  const hidesMarker = ({ label: { series }, box }: PlacedLabel) =>
-    series.type.hasColumns && !series.stack && markers.some((marker) => overlap(marker, box));
-  const clear = placed.map((one) => (hidesMarker(one) ? moveIn(one) : one));
+  const isInWay = ({ label: { series }, box }: PlacedLabel) =>
+    series.type.hasColumns && !series.stack && inWay.some((other) => overlap(other, box));
+  const clear = placed.map((one) => (isInWay(one) ? moveIn(one) : one));
   const moved = clear.filter((one, index) => one !== placed[index]);
   const haveMarkersLabels = layout.labels.some(({ series }) => !series.type.hasColumns);
   return haveMarkersLabels
