@@ -697,19 +697,24 @@ describe("data labels", () => {
     expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
   });
 
-  test("stand upright in pieces of stacked columns that are high, but narrow", () => {
+  test.each([
+    { inverted: false, width: 200, height: 300, turned: -90 },
+    { inverted: true, width: 300, height: 90, turned: 0 },
+  ])("stand along long, but thin pieces of columns: $inverted", ({ inverted, turned, ...size }) => {
     const data = [90, 10, 90, 10].map((y) => ({ y, description: "€1,234,567" }));
     const column = { type: "column", stacking: "normal", data, dataLabels: { enabled: true } };
-    const { labels, boxes } = draw({ series: [column] }, { width: 200 });
+    const { labels, boxes } = draw({ chart: { inverted }, series: [column] }, size);
     const [pieces = []] = boxes.values();
     expect(labels.map(({ label: { index }, rotation }) => [index, rotation])).toEqual([
-      [0, -90],
-      [2, -90],
+      [0, turned],
+      [2, turned],
     ]);
+    // A line of figures is higher than these.
+    const air = 2;
     for (const { label, box } of labels) {
       const piece = pieces[label.index] as Box;
-      expect(contains(piece, box.left, box.top)).toBe(true);
-      expect(contains(piece, right(box), bottom(box))).toBe(true);
+      expect(contains(piece, box.left + air, box.top + air)).toBe(true);
+      expect(contains(piece, right(box) - air, bottom(box) - air)).toBe(true);
     }
   });
 

@@ -1,7 +1,7 @@
 import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import { type PointLabel, standsBelow } from "../labels.ts";
-import { type ColumnSlot, columnSlots, crowdedSeries, fitsUpright } from "../marks/column.ts";
+import { type ColumnSlot, columnSlots, crowdedSeries, fitsAlong } from "../marks/column.ts";
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
 
@@ -68,7 +68,7 @@ function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | unde
   const value = series.ys[index] ?? 0;
   const extent = (isLying || upright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
   const isBelow = standsBelow(label);
-  const isInside = upright && fitsUpright(label, upright.width);
+  const isInside = upright && fitsAlong(label, upright.width);
   return [{ value, extent, isBelow, ...(isInside && { inner: extent + LABEL_DISTANCE }) }];
 }
 

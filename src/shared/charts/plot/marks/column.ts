@@ -54,8 +54,8 @@ export function columnSlots(
   );
 }
 
-/** Whether an upright label has room within the column's sides. */
-export function fitsUpright({ height }: PointLabel, columnWidth: number): boolean {
+/** Whether a label that runs along its column has room within the column's sides. */
+export function fitsAlong({ height }: PointLabel, columnWidth: number): boolean {
   return columnWidth >= height - 4;
 }
 

@@ -2,7 +2,7 @@ import { type Box, bottom, overlap, right } from "../../../shapes.ts";
 import { turnedSize } from "../../axes/labelsBelow.ts";
 import { type PointLabel, standsBelow } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
-import { fitsUpright } from "../column.ts";
+import { fitsAlong } from "../column.ts";
 
 const DISTANCE = 3;
 /** What a line of figures is higher than its figures. */
@@ -58,8 +58,7 @@ export function placeUpright(
   anchor: Anchor,
 ): PlacedLabel | undefined {
   const upright = uprightOf(label);
-  const isInside =
-    anchor.height >= upright.height + DISTANCE * 2 && fitsUpright(label, anchor.width);
+  const isInside = anchor.height >= upright.height + DISTANCE * 2 && fitsAlong(label, anchor.width);
   const [x] = centreOf(anchor);
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
   const inset = upright.height / 2 + DISTANCE;
@@ -152,14 +151,15 @@ export function placeLabel(
   return { label, box, isInside: isOnColor, rotation: options.rotation ?? 0, rank: rankOf(label) };
 }
 
-/** Upright in a piece of a column that is too narrow for the label, but high enough. */
+/** Along a piece of a column that is too thin for the label, but long enough. */
 function placeAlong(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
-  const upright = uprightOf(label);
-  const isInColumn = label.series.type.hasColumns && !layout.isInverted;
-  const fits = fitsUpright(label, anchor.width) && upright.height <= anchor.height;
-  if (!isInColumn || !fits) return undefined;
-  const box = boxOf(upright, ...centreOf(anchor));
-  return { label, box, isInside: true, rotation: -90, rank: rankOf(label) };
+  const { width, height } = anchor;
+  const [length, breadth] = layout.isInverted ? [width, height] : [height, width];
+  const fits = label.width <= length && fitsAlong(label, breadth);
+  if (!label.series.type.hasColumns || !fits) return undefined;
+  const [along, rotation] = layout.isInverted ? [label, 0] : [uprightOf(label), -90];
+  const box = boxOf(along, ...centreOf(anchor));
+  return { label, box, isInside: true, rotation, rank: rankOf(label) };
 }
 
 /** Between the names of the members and the scrollbar, or the edge of the chart. */
