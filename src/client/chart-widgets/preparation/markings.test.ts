@@ -45,7 +45,7 @@ test("bands and lines get readable labels, and show on hidden axes", () => {
   expect(yAxis?.[0]).toMatchObject({
     visible: "partial",
     plotLines: [{ value: 0, originLine: true }],
-    plotBands: [{ color: "rgba(204,204,204,0.8)", label: { style: { color: "white" } } }],
+    plotBands: [{ color: "rgba(204,204,204,0.8)", label: { style: { color: "#000000" } } }],
   });
   expect(yAxis?.[1]).not.toHaveProperty("plotLines");
   expect(xAxis?.[0]?.visible).toBe(false);

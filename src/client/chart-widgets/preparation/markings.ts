@@ -1,3 +1,4 @@
+import { readable } from "../../../shared/charts/colors.ts";
 import type { PlotBand, PlotLabelOptions, PlotLine } from "../../../shared/charts/options.ts";
 import type { WidgetChart, WidgetMemberAxis, WidgetValueAxis } from "../WidgetChart.ts";
 import { changeColorOpacity, getContrastingColor } from "./colors.ts";
@@ -74,7 +75,8 @@ function prepareLabel(
 ): SavedLabel {
   const placed = turns(label) ? transformLabel(label, orientation) : label;
   if (placed.style?.color || !bandColor) return placed;
-  return { ...placed, style: { ...placed.style, color: getContrastingColor(bandColor) } };
+  const color = readable(getContrastingColor(bandColor), bandColor);
+  return { ...placed, style: { ...placed.style, color } };
 }
 
 function prepareBand(band: PlotBand, turns: Turns, orientation: Orientation): PlotBand {
