@@ -697,6 +697,16 @@ describe("data labels", () => {
     expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
   });
 
+  test("stand in each narrow column, also where a line has figures", () => {
+    const series = [37, 40].map((y, index) => ({
+      type: index ? "column" : "line",
+      data: Array(6).fill({ y, description: "€1,234,567" }),
+      dataLabels: { enabled: true },
+    }));
+    const { labels } = draw({ series }, { width: 240 });
+    expect(labels.filter(({ rotation }) => rotation !== 0)).toHaveLength(6);
+  });
+
   test.each([
     { inverted: false, width: 200, height: 300, turned: -90 },
     { inverted: true, width: 300, height: 90, turned: 0 },

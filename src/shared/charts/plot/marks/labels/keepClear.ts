@@ -70,15 +70,18 @@ function tellApart(
   });
 }
 
-/** Moves labels into their columns that would hide a marker or its figure: the plan that was just missed. */
+/**
+ * Moves labels further into their columns that would hide a marker, or the figures of markers and lines: the
+ * plan that was just missed.
+ */
 export function keepClear(
   markers: readonly Box[],
   layout: Layout,
   placed: readonly PlacedLabel[],
   anchorOf: (label: PointLabel) => Anchor | undefined,
 ): readonly PlacedLabel[] {
-  const ofMarkers = placed.filter(({ label: { series } }) => series.options.marker?.enabled);
-  const inWay = [...markers, ...ofMarkers.map(({ box }) => box)];
+  const ofOthers = placed.filter(({ label: { series } }) => !series.type.hasColumns);
+  const inWay = [...markers, ...ofOthers.map(({ box }) => box)];
   const moveIn = (one: PlacedLabel) => {
     const anchor = anchorOf(one.label);
     return (anchor && placeWithin(inWay, layout, one.label, anchor)) ?? one;
