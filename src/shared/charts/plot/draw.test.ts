@@ -751,6 +751,18 @@ describe("data labels", () => {
     ]);
   });
 
+  test("stay beyond their columns where markers nearby have an axis of their own", () => {
+    const marker = { enabled: true, radius: 4 };
+    const dataLabels = { enabled: true };
+    const series = [
+      { type: "column", data: [40, 20], dataLabels },
+      { type: "line", lineWidth: 0, marker, yAxis: 1, data: [41, 41], dataLabels },
+    ];
+    const yAxis = Array(2).fill({ autoMin: false, min: 0, autoMax: false, max: 50 });
+    const { labels } = draw({ yAxis, series });
+    expect(labels.map(({ isInside }) => isInside)).toEqual([true, false, false, false]);
+  });
+
   test.each([false, true])(
     "beyond a short column are its own and then its plan's, lying: %s",
     (inverted) => {

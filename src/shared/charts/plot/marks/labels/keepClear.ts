@@ -1,7 +1,6 @@
 import { type Box, bottom, overlap, right } from "../../../shapes.ts";
 import { type PointLabel, standsBelow } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
-import type { Series } from "../../series.ts";
 import {
   type Anchor,
   isBesideNames,
@@ -9,6 +8,11 @@ import {
   placeInEnd,
   placeUpright,
 } from "./placeLabel.ts";
+
+/** Whether it stands at a marker or a line, and not at a column. */
+function isOther({ series }: PointLabel): boolean {
+  return !series.type.hasColumns;
+}
 
 /** What a marker at the end of a column leaves free of it. */
 function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boolean): Anchor {
@@ -38,6 +42,23 @@ function placeWithin(
   return placeWithin(markers, layout, label, restOf(anchor, marker, isBelow, layout.isInverted));
 }
 
+/**
+ * Where markers have labels on the same axis, nobody would know whose stands beyond a column. So if one of a
+ * series has moved into its column, all do.
+ */
+function moveAlike(
+  { labels }: Layout,
+  placed: readonly PlacedLabel[],
+  moved: readonly PlacedLabel[],
+  moveIn: (one: PlacedLabel) => PlacedLabel,
+): readonly PlacedLabel[] {
+  const others = new Set(labels.filter(isOther).map(({ series }) => series.yAxis));
+  const series = new Set(moved.map(({ label }) => label.series));
+  const isLeft = ({ label, isInside, rotation }: PlacedLabel) =>
+    series.has(label.series) && others.has(label.series.yAxis) && !isInside && rotation === 0;
+  return placed.map((one) => (isLeft(one) ? moveIn(one) : one));
+}
+
 /** Further from zero, beyond the figure of a column, if there is room. */
 function placeBeyond(layout: Layout, one: PlacedLabel, { box }: PlacedLabel): PlacedLabel {
   const isBelow = standsBelow(one.label);
@@ -49,23 +70,15 @@ function placeBeyond(layout: Layout, one: PlacedLabel, { box }: PlacedLabel): Pl
   return isAboveNames && isBesideNames(layout, place) ? { ...one, box: place } : one;
 }
 
-/**
- * Where markers have labels, too, nobody would know whose stands beyond a column. So if one of a series has
- * moved into its column, all do. Beyond one that is too short stand both, its own first.
- */
-function tellApart(
-  layout: Layout,
-  placed: readonly PlacedLabel[],
-  moved: ReadonlySet<Series>,
-  moveIn: (one: PlacedLabel) => PlacedLabel,
-): readonly PlacedLabel[] {
-  const isBeyond = ({ label, isInside, rotation }: PlacedLabel) =>
-    moved.has(label.series) && !isInside && rotation === 0;
-  const all = placed.map((one) => (isBeyond(one) ? moveIn(one) : one));
-  const placeOf = ({ series, index }: PointLabel) => series.xs[index];
-  const ofShort = new Map(all.filter(isBeyond).map((one) => [placeOf(one.label), one]));
-  return all.map((one) => {
-    const before = one.label.series.type.hasColumns ? undefined : ofShort.get(placeOf(one.label));
+/** Beyond a column that is too short for its label stand both, its own first. */
+function showBoth(layout: Layout, placed: readonly PlacedLabel[]): readonly PlacedLabel[] {
+  const placeOf = ({ label: { series, index } }: PlacedLabel) => series.xs[index];
+  const ofColumns = placed.filter(
+    ({ label, isInside, rotation }) => !isOther(label) && !isInside && rotation === 0,
+  );
+  const beyond = new Map(ofColumns.map((one) => [placeOf(one), one]));
+  return placed.map((one) => {
+    const before = isOther(one.label) ? beyond.get(placeOf(one)) : undefined;
     return before && overlap(before.box, one.box) ? placeBeyond(layout, one, before) : one;
   });
 }
@@ -80,18 +93,14 @@ export function keepClear(
   placed: readonly PlacedLabel[],
   anchorOf: (label: PointLabel) => Anchor | undefined,
 ): readonly PlacedLabel[] {
-  const ofOthers = placed.filter(({ label: { series } }) => !series.type.hasColumns);
-  const inWay = [...markers, ...ofOthers.map(({ box }) => box)];
+  const inWay = [...markers, ...placed.filter(({ label }) => isOther(label)).map(({ box }) => box)];
   const moveIn = (one: PlacedLabel) => {
     const anchor = anchorOf(one.label);
     return (anchor && placeWithin(inWay, layout, one.label, anchor)) ?? one;
   };
-  const isInWay = ({ label: { series }, box }: PlacedLabel) =>
-    series.type.hasColumns && !series.stack && inWay.some((other) => overlap(other, box));
+  const isInWay = ({ label, box }: PlacedLabel) =>
+    !isOther(label) && !label.series.stack && inWay.some((other) => overlap(other, box));
   const clear = placed.map((one) => (isInWay(one) ? moveIn(one) : one));
   const moved = clear.filter((one, index) => one !== placed[index]);
-  const haveMarkersLabels = layout.labels.some(({ series }) => !series.type.hasColumns);
-  return haveMarkersLabels
-    ? tellApart(layout, clear, new Set(moved.map(({ label }) => label.series)), moveIn)
-    : clear;
+  return showBoth(layout, moveAlike(layout, clear, moved, moveIn));
 }
