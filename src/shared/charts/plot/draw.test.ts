@@ -642,12 +642,13 @@ describe("data labels", () => {
   });
 
   test.each([
-    [600, false, 1],
-    [600, true, 1],
-    [200, false, 1],
-    [600, false, -1],
-    [600, true, -1],
-  ])("hide no marker at a column: %d px, lying: %s, sign %d", (width, inverted, sign) => {
+    [600, false, 1, 50],
+    [600, true, 1, 50],
+    [200, false, 1, 50],
+    [150, false, 1, 400],
+    [600, false, -1, 0],
+    [600, true, -1, 0],
+  ])("hide no marker: %d px, lying: %s, sign %d, up to %d", (width, inverted, sign, max) => {
     const numbers = [40, 41, 42, 43, 44, 45];
     const toPoint = (y: number) => ({ y: sign * y, description: "40.5K" });
     const dataLabels = { enabled: true, overflow: "none" };
@@ -657,6 +658,7 @@ describe("data labels", () => {
     const { labels, series } = draw(
       {
         chart: { inverted },
+        yAxis: [{ softMax: max }],
         series: [
           { type: "column", data: numbers.map(toPoint), dataLabels },
           { type: "line", lineWidth: 0, marker, data: plan },

@@ -59,15 +59,18 @@ function moveAlike(
   return placed.map((one) => (isLeft(one) ? moveIn(one) : one));
 }
 
-/** Further from zero, beyond the figure of a column, if there is room. */
-function placeBeyond(layout: Layout, one: PlacedLabel, { box }: PlacedLabel): PlacedLabel {
+/** Further from zero, beyond all that is in its way, if there is room. */
+function placeBeyond(layout: Layout, one: PlacedLabel, inWay: readonly Box[]): PlacedLabel {
+  const other = inWay.find((box) => overlap(box, one.box));
+  if (!other) return one;
   const isBelow = standsBelow(one.label);
   const { width, height } = one.box;
-  const place = layout.isInverted
-    ? { ...one.box, left: isBelow ? box.left - width : right(box) }
-    : { ...one.box, top: isBelow ? bottom(box) : box.top - height };
-  const isAboveNames = place.top >= 0 && bottom(place) <= bottom(layout.plot);
-  return isAboveNames && isBesideNames(layout, place) ? { ...one, box: place } : one;
+  const box = layout.isInverted
+    ? { ...one.box, left: isBelow ? other.left - width : right(other) }
+    : { ...one.box, top: isBelow ? bottom(other) : other.top - height };
+  const isAboveNames = box.top >= 0 && bottom(box) <= bottom(layout.plot);
+  if (!isAboveNames || !isBesideNames(layout, box)) return one;
+  return placeBeyond(layout, { ...one, box }, inWay);
 }
 
 /** Beyond a column that is too short for its label stand both, its own first. */
@@ -79,7 +82,7 @@ function showBoth(layout: Layout, placed: readonly PlacedLabel[]): readonly Plac
   const beyond = new Map(ofColumns.map((one) => [placeOf(one), one]));
   return placed.map((one) => {
     const before = isOther(one.label) ? beyond.get(placeOf(one)) : undefined;
-    return before && overlap(before.box, one.box) ? placeBeyond(layout, one, before) : one;
+    return before ? placeBeyond(layout, one, [before.box]) : one;
   });
 }
 
@@ -96,7 +99,12 @@ export function keepClear(
   const inWay = [...markers, ...placed.filter(({ label }) => isOther(label)).map(({ box }) => box)];
   const moveIn = (one: PlacedLabel) => {
     const anchor = anchorOf(one.label);
-    return (anchor && placeWithin(inWay, layout, one.label, anchor)) ?? one;
+    const within = anchor && placeWithin(inWay, layout, one.label, anchor);
+    if (!anchor || within || one.rotation === 0 || one.isInside) return within ?? one;
+    // An upright label is that of a column, also beyond a marker. Further away, it would be that of another.
+    const isBeside = ({ left, width }: Box) =>
+      Math.abs(left + width / 2 - anchor.left - anchor.width / 2) < anchor.width;
+    return placeBeyond(layout, one, inWay.filter(isBeside));
   };
   const isInWay = ({ label, box }: PlacedLabel) =>
     !isOther(label) && !label.series.stack && inWay.some((other) => overlap(other, box));
