@@ -735,9 +735,9 @@ describe("data labels", () => {
       type: "area",
       stacking: "normal",
       data: [y, y, y],
-      dataLabels: { enabled: true },
+      dataLabels: { enabled: true, style: { color: "#606060" } },
     }));
-    const { labels, layout } = draw({ chart: { inverted }, series });
+    const { labels, layout, shapes } = draw({ chart: { inverted }, series });
     const { plot, values } = layout;
     const { min = 0, max = 1 } = values[0] ?? {};
     const valueAt = ({ left, top, width, height }: Box) => {
@@ -751,6 +751,8 @@ describe("data labels", () => {
       ...Array(3).fill(["30", 66]),
       ...Array(3).fill(["50", 26]),
     ]);
+    const looks = shapes.flatMap((one) => (one.kind === "texts" && one.halo ? [one.color] : []));
+    expect(looks).toEqual(["#000000"]);
   });
 
   test("stay beyond their columns where markers nearby have an axis of their own", () => {

@@ -12,9 +12,9 @@ function colorOf({ label, isInside, rotation }: PlacedLabel): string {
     const behind = solid(pointColor(series, label.index));
     return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
   }
-  // A light text for the inside of its shape cannot be read beside it.
-  const isForInside =
-    given === "contrast" || (series.stack !== undefined && getContrast(given) === "#000000");
+  // A light text for the inside of its shape cannot be read beside it, nor a soft one in an area.
+  const isUnreadable = !series.type.hasColumns || getContrast(given) === "#000000";
+  const isForInside = given === "contrast" || (series.stack !== undefined && isUnreadable);
   return isForInside ? "#000000" : given;
 }
 
