@@ -730,6 +730,22 @@ describe("data labels", () => {
     }
   });
 
+  test("of markers are black where they lie on a column, and as they were given elsewhere", () => {
+    const marker = { enabled: true, radius: 4 };
+    const dataLabels = { enabled: true, style: { color: "#606060" } };
+    const series = [
+      { type: "column", data: [40, 40] },
+      { type: "line", lineWidth: 0, marker, data: [20, 60], dataLabels },
+    ];
+    const looks = draw({ series }).shapes.flatMap((one) =>
+      one.kind === "texts" && one.halo ? [[one.color, ...one.texts.map(({ text }) => text)]] : [],
+    );
+    expect(looks).toEqual([
+      ["#000000", "20"],
+      ["#606060", "60"],
+    ]);
+  });
+
   test.each([false, true])("stand in the pieces of stacked areas, lying: %s", (inverted) => {
     const series = [30, 50, 1].map((y) => ({
       type: "area",

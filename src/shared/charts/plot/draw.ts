@@ -158,7 +158,7 @@ export function drawPlot(input: PlotInput): Plot {
     drawPlotLines(layout, marked, "above series"),
     drawInnerValues(layout),
     drawMarkingLabels(layout, marked),
-    drawLabels(labels),
+    drawLabels(labels, [...boxes.values()].flat()),
     drawScrollbar(layout),
     drawTitle(layout),
   ].flat();

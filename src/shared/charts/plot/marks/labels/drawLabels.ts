@@ -1,21 +1,32 @@
 import { getContrast, getHarmonizingColor, readable, solid } from "../../../colors.ts";
 import { look } from "../../../look.ts";
-import { type Lettering, outlineOf, type Shape, type TextLook } from "../../../shapes.ts";
+import {
+  type Box,
+  type Lettering,
+  outlineOf,
+  overlap,
+  type Shape,
+  type TextLook,
+} from "../../../shapes.ts";
 import { centredLetter } from "../../axes/labelsBelow.ts";
 import { pointColor } from "../../series.ts";
 import { centreOf, type PlacedLabel } from "./placeLabel.ts";
 
-function colorOf({ label, isInside, rotation }: PlacedLabel): string {
+type Boxes = readonly (Box | undefined)[];
+
+function colorOf({ label, box, isInside, rotation }: PlacedLabel, columns: Boxes): string {
   const { options, series } = label;
   const given = options.color ?? options.style?.color ?? solid(series.color);
   if (isInside) {
     const behind = solid(pointColor(series, label.index));
     return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
   }
-  // A light text for the inside of its shape cannot be read beside it, nor a soft one in an area.
-  const isUnreadable = !series.type.hasColumns || getContrast(given) === "#000000";
-  const isForInside = given === "contrast" || (series.stack !== undefined && isUnreadable);
-  return isForInside ? "#000000" : given;
+  // In an area and on a column, nothing but black stands out.
+  const isOther = !series.type.hasColumns;
+  const isOnColumn = isOther && columns.some((column) => column && overlap(column, box));
+  // A light text for the inside of its shape cannot be read beside it.
+  const isForInside = series.stack !== undefined && (isOther || getContrast(given) === "#000000");
+  return given === "contrast" || isOnColumn || isForInside ? "#000000" : given;
 }
 
 function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
@@ -40,11 +51,11 @@ interface LabelGroup {
 }
 
 /** Labels that look alike become one group. */
-function byLook(labels: readonly PlacedLabel[]): Iterable<LabelGroup> {
+function byLook(labels: readonly PlacedLabel[], columns: Boxes): Iterable<LabelGroup> {
   const groups = new Map<string, LabelGroup>();
   for (const placed of labels) {
     const { font } = placed.label;
-    const color = colorOf(placed);
+    const color = colorOf(placed, columns);
     const halo = haloOf(placed, color);
     const key = `${font.css} ${color} ${halo}`;
     const textLook = { font, color, anchor: "middle", ...(halo && { halo }) } as const;
@@ -60,9 +71,11 @@ function letter({ label, box, rotation }: PlacedLabel): Lettering {
   return centredLetter(label.text, x, y, label.font, rotation);
 }
 
-export function drawLabels(labels: readonly PlacedLabel[]): Shape[] {
-  return Array.from(byLook(labels)).flatMap(({ look: textLook, labels: alike }): Shape[] => [
-    ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
-    { kind: "texts", ...textLook, texts: alike.map(letter) },
-  ]);
+export function drawLabels(labels: readonly PlacedLabel[], columns: Boxes): Shape[] {
+  return Array.from(byLook(labels, columns)).flatMap(
+    ({ look: textLook, labels: alike }): Shape[] => [
+      ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
+      { kind: "texts", ...textLook, texts: alike.map(letter) },
+    ],
+  );
 }
