@@ -746,6 +746,13 @@ describe("data labels", () => {
     ]);
   });
 
+  test("for the inside of columns are black beyond short ones, where white ones could not be seen", () => {
+    const dataLabels = { enabled: true, inside: true, style: { color: "#FFFFFF" } };
+    const { shapes } = draw({ series: [{ type: "column", data: [40, 1], dataLabels }] });
+    const beyond = shapes.flatMap((one) => (one.kind === "texts" && one.halo ? [one.color] : []));
+    expect(beyond).toEqual(["#000000"]);
+  });
+
   test.each([false, true])("stand in the pieces of stacked areas, lying: %s", (inverted) => {
     const series = [30, 50, 1].map((y) => ({
       type: "area",

@@ -25,7 +25,8 @@ function colorOf({ label, box, isInside, rotation }: PlacedLabel, columns: Boxes
   const isOther = !series.type.hasColumns;
   const isOnColumn = isOther && columns.some((column) => column && overlap(column, box));
   // A light text for the inside of its shape cannot be read beside it.
-  const isForInside = series.stack !== undefined && (isOther || getContrast(given) === "#000000");
+  const isLight = getContrast(given) === "#000000";
+  const isForInside = series.stack ? isOther || isLight : isLight && options.inside;
   return given === "contrast" || isOnColumn || isForInside ? "#000000" : given;
 }
 
