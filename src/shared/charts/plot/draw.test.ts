@@ -778,6 +778,18 @@ describe("data labels", () => {
     expect(looks).toEqual(["#000000"]);
   });
 
+  test("that are turned by their options have room for all letters also in columns", () => {
+    const marker = { enabled: true, radius: 4 };
+    const point = { y: 40, description: "€120,000" };
+    const series = [
+      { type: "column", data: [point], dataLabels: { enabled: true, rotation: -90 } },
+      { type: "line", lineWidth: 0, marker, data: [41] },
+    ];
+    const [moved] = draw({ series }).labels;
+    expect(moved?.rotation).toBe(0);
+    expect(moved?.box.width).toBeGreaterThan(measure(point.description));
+  });
+
   test("stay beyond their columns where markers nearby have an axis of their own", () => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true };

@@ -127,7 +127,7 @@ export function placeLabel(
   const fits = isWithin(label, anchor);
   // A piece of a stack has a neighbour where its label would stand.
   if (wantsInside && !fits && isSegment && series.type.stacking !== "steps") {
-    return placeAlong(layout, label, anchor);
+    return placeAlong(layout, given, anchor);
   }
 
   const isInside = wantsInside && fits;
@@ -141,14 +141,15 @@ export function placeLabel(
     top: wanted.top + (options.y ?? 0),
   };
   if (layout.isInverted && !isInside && series.type.hasColumns && !isBesideNames(layout, moved)) {
-    return placeInEnd(layout, label, anchor);
+    return placeInEnd(layout, given, anchor);
   }
   const mayLeavePlot = options.overflow === "none" || options.crop === false;
   const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
   const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
   // Areas may be filled lightly, so their figures look like those at lines.
   const isOnColor = isInside && (series.type.hasColumns || !isSegment);
-  return { label, box, isInside: isOnColor, rotation: options.rotation ?? 0, rank: rankOf(label) };
+  const rotation = options.rotation ?? 0;
+  return { label: given, box, isInside: isOnColor, rotation, rank: rankOf(label) };
 }
 
 /** Along a piece of a column that is too thin for the label, but long enough. */
