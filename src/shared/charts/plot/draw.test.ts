@@ -622,6 +622,16 @@ describe("data labels", () => {
     expect(draw({ series }, { width }).labels).toHaveLength(12);
   });
 
+  test("stand at each of twelve like columns, however wide the chart is", () => {
+    const data = Array(12).fill({ y: 635, description: "€635K" });
+    const series = [{ type: "column", data, dataLabels: { enabled: true } }];
+    const widths = Array.from({ length: 100 }, (_, index) => 350 + index);
+    const countOn = (width: number) =>
+      draw({ series }, { width, measure: (text) => text.length * 5.1 }).labels.length;
+    const lacking = widths.filter((width) => countOn(width) < 12);
+    expect(lacking).toEqual([]);
+  });
+
   test("stand upright beyond low columns only where they cover neither these nor the names", () => {
     const series = [1, -1].map((sign) => ({
       type: "column",

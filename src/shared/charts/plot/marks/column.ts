@@ -67,7 +67,8 @@ export function crowdedSeries(
 ): ReadonlySet<Series> {
   const isCrowded = ({ series, width }: PointLabel) => {
     const slot = slots.get(series);
-    return slot && !series.stack && width > slot.step;
+    // Columns stand on whole pixels, some of them that much nearer to each other.
+    return slot && !series.stack && width > Math.floor(slot.step);
   };
   return new Set(isInverted ? [] : labels.filter(isCrowded).map(({ series }) => series));
 }
