@@ -14,21 +14,21 @@ function isOther({ series }: PointLabel): boolean {
   return !series.type.hasColumns;
 }
 
-/** What a marker at the end of a column leaves free of it. */
-function restOf(anchor: Anchor, marker: Box, isBelow: boolean, isInverted: boolean): Anchor {
+/** What something at the end of a column leaves free of it. */
+function restOf(anchor: Anchor, taken: Box, isBelow: boolean, isInverted: boolean): Anchor {
   if (isInverted) {
-    const left = isBelow ? Math.max(anchor.left, right(marker)) : anchor.left;
-    const end = isBelow ? right(anchor) : Math.min(right(anchor), marker.left);
+    const left = isBelow ? Math.max(anchor.left, right(taken)) : anchor.left;
+    const end = isBelow ? right(anchor) : Math.min(right(anchor), taken.left);
     return { ...anchor, left, width: end - left };
   }
-  const top = isBelow ? anchor.top : Math.max(anchor.top, bottom(marker));
-  const end = isBelow ? Math.min(bottom(anchor), marker.top) : bottom(anchor);
+  const top = isBelow ? anchor.top : Math.max(anchor.top, bottom(taken));
+  const end = isBelow ? Math.min(bottom(anchor), taken.top) : bottom(anchor);
   return { ...anchor, top, height: end - top };
 }
 
-/** In the end of its column, clear of all markers there. */
+/** In the end of its column, clear of all that is in its way there. */
 function placeWithin(
-  markers: readonly Box[],
+  inWay: readonly Box[],
   layout: Layout,
   label: PointLabel,
   anchor: Anchor,
@@ -36,14 +36,14 @@ function placeWithin(
   const upright = layout.isInverted ? undefined : placeUpright(layout, label, anchor);
   const placed = placeInEnd(layout, label, anchor) ?? upright;
   if (!placed?.isInside) return undefined;
-  const marker = markers.find((one) => overlap(one, placed.box));
-  if (!marker) return placed;
+  const other = inWay.find((box) => overlap(box, placed.box));
+  if (!other) return placed;
   const isBelow = (label.series.ys[label.index] ?? 0) < 0;
-  return placeWithin(markers, layout, label, restOf(anchor, marker, isBelow, layout.isInverted));
+  return placeWithin(inWay, layout, label, restOf(anchor, other, isBelow, layout.isInverted));
 }
 
 /**
- * Where markers have labels on the same axis, nobody would know whose stands beyond a column. So if one of a
+ * Where others have labels on the same axis, nobody would know whose stands beyond a column. So if one of a
  * series has moved into its column, all do.
  */
 function moveAlike(
