@@ -740,19 +740,21 @@ describe("data labels", () => {
     }
   });
 
-  test("of markers are black where they lie on a column, and as they were given elsewhere", () => {
+  test("of markers are all black if one lies on a column, and else as they were given", () => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true, style: { color: "#606060" } };
+    const markers = { type: "line", lineWidth: 0, marker, dataLabels };
     const series = [
       { type: "column", data: [40, 40] },
-      { type: "line", lineWidth: 0, marker, data: [20, 60], dataLabels },
+      { ...markers, data: [20, 60] },
+      { ...markers, data: [80, 90] },
     ];
     const looks = draw({ series }).shapes.flatMap((one) =>
       one.kind === "texts" && one.halo ? [[one.color, ...one.texts.map(({ text }) => text)]] : [],
     );
     expect(looks).toEqual([
-      ["#000000", "20"],
-      ["#606060", "60"],
+      ["#000000", "20", "60"],
+      ["#606060", "80", "90"],
     ]);
   });
 

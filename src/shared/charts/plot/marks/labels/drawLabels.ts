@@ -9,25 +9,34 @@ import {
   type TextLook,
 } from "../../../shapes.ts";
 import { centredLetter } from "../../axes/labelsBelow.ts";
-import { pointColor } from "../../series.ts";
+import { pointColor, type Series } from "../../series.ts";
 import { centreOf, type PlacedLabel } from "./placeLabel.ts";
 
-type Boxes = readonly (Box | undefined)[];
+/** Series of lines and markers of which a label lies on a column. */
+function findOnColumns(
+  labels: readonly PlacedLabel[],
+  columns: readonly (Box | undefined)[],
+): ReadonlySet<Series> {
+  const isOn = ({ label, box }: PlacedLabel) =>
+    !label.series.type.hasColumns && columns.some((column) => column && overlap(column, box));
+  return new Set(labels.filter(isOn).map(({ label }) => label.series));
+}
 
-function colorOf({ label, box, isInside, rotation }: PlacedLabel, columns: Boxes): string {
+function colorOf(
+  { label, isInside, rotation }: PlacedLabel,
+  onColumns: ReadonlySet<Series>,
+): string {
   const { options, series } = label;
   const given = options.color ?? options.style?.color ?? solid(series.color);
   if (isInside) {
     const behind = solid(pointColor(series, label.index));
     return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
   }
-  // In an area and on a column, nothing but black stands out.
-  const isOther = !series.type.hasColumns;
-  const isOnColumn = isOther && columns.some((column) => column && overlap(column, box));
+  // On a column and in an area, nothing but black stands out.
+  const isOnColor = onColumns.has(series) || (series.stack && !series.type.hasColumns);
   // A light text for the inside of its shape cannot be read beside it.
-  const isLight = getContrast(given) === "#000000";
-  const isForInside = series.stack ? isOther || isLight : isLight && options.inside;
-  return given === "contrast" || isOnColumn || isForInside ? "#000000" : given;
+  const isForInside = (series.stack || options.inside) && getContrast(given) === "#000000";
+  return given === "contrast" || isOnColor || isForInside ? "#000000" : given;
 }
 
 function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
@@ -52,11 +61,14 @@ interface LabelGroup {
 }
 
 /** Labels that look alike become one group. */
-function byLook(labels: readonly PlacedLabel[], columns: Boxes): Iterable<LabelGroup> {
+function byLook(
+  labels: readonly PlacedLabel[],
+  onColumns: ReadonlySet<Series>,
+): Iterable<LabelGroup> {
   const groups = new Map<string, LabelGroup>();
   for (const placed of labels) {
     const { font } = placed.label;
-    const color = colorOf(placed, columns);
+    const color = colorOf(placed, onColumns);
     const halo = haloOf(placed, color);
     const key = `${font.css} ${color} ${halo}`;
     const textLook = { font, color, anchor: "middle", ...(halo && { halo }) } as const;
@@ -72,11 +84,13 @@ function letter({ label, box, rotation }: PlacedLabel): Lettering {
   return centredLetter(label.text, x, y, label.font, rotation);
 }
 
-export function drawLabels(labels: readonly PlacedLabel[], columns: Boxes): Shape[] {
-  return Array.from(byLook(labels, columns)).flatMap(
-    ({ look: textLook, labels: alike }): Shape[] => [
-      ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
-      { kind: "texts", ...textLook, texts: alike.map(letter) },
-    ],
-  );
+export function drawLabels(
+  labels: readonly PlacedLabel[],
+  columns: readonly (Box | undefined)[],
+): Shape[] {
+  const groups = byLook(labels, findOnColumns(labels, columns));
+  return Array.from(groups).flatMap(({ look: textLook, labels: alike }): Shape[] => [
+    ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
+    { kind: "texts", ...textLook, texts: alike.map(letter) },
+  ]);
 }
