@@ -802,16 +802,20 @@ describe("data labels", () => {
     expect(moved?.box.width).toBeGreaterThan(measure(point.description));
   });
 
-  test("stay beyond their columns where markers nearby have an axis of their own", () => {
+  test.each([
+    ["41%", [true, false]],
+    ["41 €", [true, true]],
+  ])("of columns stand within them where those of markers nearby are like %s", (text, expected) => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true };
+    const rate = { y: 41, description: text };
     const series = [
       { type: "column", data: [40, 20], dataLabels },
-      { type: "line", lineWidth: 0, marker, yAxis: 1, data: [41, 41], dataLabels },
+      { type: "line", lineWidth: 0, marker, yAxis: 1, data: [rate, rate], dataLabels },
     ];
     const yAxis = Array(2).fill({ autoMin: false, min: 0, autoMax: false, max: 50 });
-    const { labels } = draw({ yAxis, series });
-    expect(labels.map(({ isInside }) => isInside)).toEqual([true, false, false, false]);
+    const ofColumns = draw({ yAxis, series }).labels.slice(0, 2);
+    expect(ofColumns.map(({ isInside }) => isInside)).toEqual(expected);
   });
 
   test.each([false, true])(

@@ -42,9 +42,13 @@ function placeWithin(
   return placeWithin(inWay, layout, label, restOf(anchor, other, isBelow, layout.isInverted));
 }
 
+function isPercentage({ text }: PointLabel): boolean {
+  return text.includes("%");
+}
+
 /**
- * Where others have labels on the same axis, nobody would know whose stands beyond a column. So if one of a
- * series has moved into its column, all do.
+ * Where others have figures like those of columns, nobody would know whose stands beyond a column. So if one
+ * of a series has moved into its column, all do. An axis of their own may be one of euros, too.
  */
 function moveAlike(
   { labels }: Layout,
@@ -52,10 +56,13 @@ function moveAlike(
   moved: readonly PlacedLabel[],
   moveIn: (one: PlacedLabel) => PlacedLabel,
 ): readonly PlacedLabel[] {
-  const others = new Set(labels.filter(isOther).map(({ series }) => series.yAxis));
+  const areOthersPercentages = new Set(labels.filter(isOther).map(isPercentage));
   const series = new Set(moved.map(({ label }) => label.series));
   const isLeft = ({ label, isInside, rotation }: PlacedLabel) =>
-    series.has(label.series) && others.has(label.series.yAxis) && !isInside && rotation === 0;
+    series.has(label.series) &&
+    areOthersPercentages.has(isPercentage(label)) &&
+    !isInside &&
+    rotation === 0;
   return placed.map((one) => (isLeft(one) ? moveIn(one) : one));
 }
 
