@@ -600,6 +600,17 @@ describe("data labels", () => {
     expect(covered).toEqual([]);
   });
 
+  test.each(["area", "column"])("leave the names beside a lying %s in view", (type) => {
+    const data = [5, -9].map((y) => ({ y, description: "€-7,383,863,000,000" }));
+    const series = [{ type, data, dataLabels: { enabled: true, overflow: "none" } }];
+    const categories = members(2);
+    const { labels, layout } = draw(
+      { chart: { inverted: true }, xAxis: [{ categories }], series },
+      { width: 200 },
+    );
+    expect(Math.min(...labels.map(({ box }) => box.left))).toBeGreaterThanOrEqual(layout.plot.left);
+  });
+
   test("stand upright in columns that have no room for them side by side", () => {
     const draws = (count: number) => {
       const data = Array.from({ length: count }, () => ({ y: 9, description: "€32.54M" }));

@@ -144,7 +144,9 @@ export function placeLabel(
     return placeInEnd(layout, given, anchor);
   }
   const mayLeavePlot = options.overflow === "none" || options.crop === false;
-  const chart = { left: 0, top: 0, width: layout.width, height: layout.height };
+  // In a lying chart, names stand before the plot.
+  const left = layout.isInverted ? layout.plot.left : 0;
+  const chart = { left, top: 0, width: layout.width - left, height: layout.height };
   const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
   // Areas may be filled lightly, so their figures look like those at lines.
   const isOnColor = isInside && (series.type.hasColumns || !isSegment);
