@@ -35,8 +35,10 @@ export function readOrTell(
   { messages, texts }: App,
   answer: Answer<unknown>,
 ): JsonObject | undefined {
+  // Who has given it up knows, and somebody else tells of a lost session.
+  if (!answer.ok && answer.message === "") return undefined;
   const refusal = findRefusal(answer);
-  if (refusal === undefined) return answer.ok ? unwrap(answer.data) : undefined;
+  if (refusal === undefined) return unwrap(answer.data);
   const isTooLarge = !answer.ok && answer.status === TOO_LARGE;
   const reason = isTooLarge ? texts.FILE_SIZE_TOO_LARGE : texts.UNEXPECTED_UNKNOWN_ERROR;
   void messages.alert("", refusal || reason);
@@ -92,8 +94,6 @@ function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string
 
 /** What the server has to say against it, which may be nothing. Undefined if all went well. */
 export function findRefusal(answer: Answer<unknown>): string | undefined {
-  // Somebody else tells of a lost session.
-  if (!answer.ok && (answer.reason === "session" || answer.reason === "replaced")) return undefined;
   const { errorMessage } = unwrap(answer.data);
   if (typeof errorMessage === "string" && errorMessage !== "") return errorMessage;
   return answer.ok ? undefined : "";

@@ -143,6 +143,17 @@ test.each([
   expect(panel.popup?.draft.text).toBe("");
 });
 
+test("who has stopped waiting for a comment to be saved hears of no error", async () => {
+  const { app, openPanel, server } = await openDashboard();
+  const popup = write(await openPanel(), "comment", { text: "Long thought" });
+  server.delay("kman/update", 60_000);
+  const saving = popup.save();
+  await settle();
+  app.mask.cancel?.();
+  await saving;
+  expect([app.messages.box, popup.panel.isOpen]).toEqual([undefined, true]);
+});
+
 test("a comment whose answer was lost is there once, however often it is saved", async () => {
   const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
