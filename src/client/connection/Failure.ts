@@ -57,6 +57,11 @@ export function isRefusal(failure: Failure): boolean {
   return failure.reason === "server" && !isBusy(failure);
 }
 
+/** Its user has stopped waiting for it. */
+export function isGivenUp({ reason, message }: Failure): boolean {
+  return reason === "network" && message === "";
+}
+
 /** There is no line, or the server starts anew: the same question may be answered in a minute. */
 export function isPassing(failure: Failure): boolean {
   const { reason, status } = failure;

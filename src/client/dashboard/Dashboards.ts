@@ -4,7 +4,6 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { isRefusal } from "../connection/Failure.ts";
 import { selectionFields } from "../filters/selections.ts";
-import type { StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Arrival } from "./Arrival.ts";
@@ -101,12 +100,11 @@ export class Dashboards {
     else await this.showDashboard(argument);
   }
 
-  /** The layout that a dashboard has at the server now. Nothing if that can't tell. */
-  async askForLayout(id: string, signal: AbortSignal): Promise<StoredLayout | undefined> {
+  /** A dashboard as the server has it now, with its layout. */
+  async askAnew(id: string, signal: AbortSignal): Promise<Answer<DashboardResponse>> {
     const fields = { ...fieldsToBegin(this.#app, { id }), useGlobalFilterSet: false };
     const options = { signal, isRepeatable: true };
-    const answer = readDashboard(await this.#app.connection.requestData(fields, options));
-    return (answer.ok && answer.data?.layout) || undefined;
+    return readDashboard(await this.#app.connection.requestData(fields, options));
   }
 
   /** The server has kept another name or layout for the dashboard of this id. */

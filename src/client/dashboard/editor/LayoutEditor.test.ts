@@ -539,6 +539,16 @@ test("what somebody else has saved since is edited, and not undone", async () =>
   expect(current().description.layout?.header).toBe("Ours");
 });
 
+test("who cancels the wait for the editor stays at the dashboard", async () => {
+  const { app, editor, server } = await start();
+  server.delay("dashboard/open", 60_000);
+  const opening = editor().edit();
+  await settle();
+  app.mask.cancel?.();
+  await opening;
+  expect(editor().state).toBe("view");
+});
+
 test("without an answer, the layout on show is edited", async () => {
   const { drafted, editor, server, shown } = await start();
   server.fail("dashboard/open", { status: 0 });

@@ -2,7 +2,7 @@ import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
-import { isRefusal } from "../../connection/Failure.ts";
+import { isGivenUp, isRefusal } from "../../connection/Failure.ts";
 import type { StoredLayout } from "../../layouts/slots/layoutTypes.ts";
 import type { Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
@@ -93,8 +93,10 @@ export class LayoutEditor {
   /** Begins with the layout as the server has it by now: somebody may have saved another one. */
   async edit(): Promise<void> {
     const { closed, description } = this.#dashboard;
-    const stored = await this.#app.dashboards.askForLayout(description.id ?? "", closed);
-    if (closed.aborted) return;
+    const answer = await this.#app.dashboards.askAnew(description.id ?? "", closed);
+    if (closed.aborted || (!answer.ok && isGivenUp(answer))) return;
+    // Without an answer, the one on show has to do.
+    const stored = (answer.ok && answer.data?.layout) || undefined;
     this.draft = this.#makeDraft(undefined, stored);
     this.state = "layout";
   }

@@ -3,6 +3,7 @@ import { Latest } from "../../../shared/core/Latest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
+import { isGivenUp } from "../../connection/Failure.ts";
 import { type Resource, readResource } from "../../knowledge/items.ts";
 
 /** What the company tells all users on their first page. */
@@ -41,7 +42,7 @@ export class GeneralInformation {
     this.hasFailed = !answer.ok;
     // Whoever has stopped waiting for newer ones goes on reading these. After a failure, they would pass
     // for the newest.
-    if (!answer.ok && answer.reason === "network" && answer.message === "") return;
+    if (!answer.ok && isGivenUp(answer)) return;
     const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";
     this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];
