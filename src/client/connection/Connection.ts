@@ -1,6 +1,7 @@
 import { isPage } from "../../shared/core/isPage.ts";
-import { parseJson } from "../../shared/core/json.ts";
+import { parseJson, toObject } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
+import { readText } from "../../shared/core/readers.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
@@ -244,11 +245,10 @@ export class Connection {
   /** The user-facing text of what the server sent with a refusal; null when nothing could be read. */
   describeError(data: unknown): string {
     if (data === null) return this.#texts.SERVER_UNABLE_TO_RESPOND;
-    const given = data as { readonly [key: string]: unknown };
-    const keys = ["errorMessage", "message", "error", "Error", "infoMessage"];
-    const key = keys.find((name) => typeof data === "object" && Object.hasOwn(given, name));
-    const text = key && given[key];
-    return typeof text === "string" && text !== "" ? text : this.#texts.IDS_UNEXPECTED_ERROR;
+    const { errorMessage, message, error, Error: fault, infoMessage } = toObject(data);
+    // Servers may send all of these fields, and most of them empty.
+    const texts = [errorMessage, message, error, fault, infoMessage].map(readText);
+    return texts.find(Boolean) ?? this.#texts.IDS_UNEXPECTED_ERROR;
   }
 
   /** What answered is no dashboard server, though it answered well. */

@@ -172,7 +172,10 @@ test("of two dashboards with one name only the held one gets another", async () 
 });
 
 test.each([
-  ["refuses", { status: 200, body: { success: false, infoMessage: "It is in use." } }],
+  [
+    "refuses",
+    { status: 200, body: { success: false, errorMessage: null, infoMessage: "It is in use." } },
+  ],
   ["fails", { status: 500, body: { error: "It is in use." } }],
 ])("when the server %s to delete, the entry stays", async (_, failure) => {
   const started = await startIn("/Published/");
