@@ -34,6 +34,7 @@ export class WidgetAlert {
     const answer = await connection.requestService("api/rules/formulas?to=readableText&from=ast", {
       json: this.#formula,
       mask: false,
+      isRepeatable: true,
       signal: this.#closed,
     });
     if (answer.ok && typeof answer.data === "string") this.criteria = answer.data;

@@ -288,10 +288,12 @@ test("an alert is told on its own widget, and its criteria are asked for once", 
   openCard(dashboard, id);
   await settle();
   expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
+  app.messages.closeBox();
+  server.expireSessions();
   openCard(dashboard, id);
-  await settle();
-  expect(openCard(dashboard, id).alert?.criteria).toBe("Plan reached < 90.0%");
-  expect(server.requestsFor("api/rules/formulas")).toHaveLength(2);
+  await expect.poll(() => openCard(dashboard, id).alert?.criteria).toBe("Plan reached < 90.0%");
+  expect(app.messages.box).toBeUndefined();
+  expect(server.requestsFor("api/rules/formulas")).toHaveLength(3);
   expect(openCard(dashboard).alert).toBeUndefined();
 });
 
