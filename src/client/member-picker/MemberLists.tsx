@@ -4,6 +4,7 @@ import { Choice, Chosen } from "../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
+import { Markup } from "../../shared/ui/Markup.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import { LongList } from "./LongList.tsx";
 import type { Member } from "./MemberList.ts";
@@ -101,7 +102,7 @@ const More = observer(function More({ picker }: { picker: MemberPicker }) {
         {isLoading ? <LoadingDots /> : <span className="choice-text">{texts.MORE_MEMBERS}</span>}
         {failure !== undefined && (
           <span className="member-picker-failure" role="alert">
-            {failure || texts.IDS_UNEXPECTED_ERROR}
+            <Markup text={failure || texts.IDS_UNEXPECTED_ERROR} />
           </span>
         )}
       </button>

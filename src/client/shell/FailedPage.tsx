@@ -1,7 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../shared/ui/Button.tsx";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
-import { Markup } from "../../shared/ui/Markup.tsx";
 import type { App } from "../app/App.ts";
 import { Page } from "./Page.tsx";
 
@@ -16,7 +15,7 @@ export const FailedPage = observer(function FailedPage({ app }: { app: App }) {
       backId="failedBackBtn"
       title={pages.failure.title}
     >
-      <EmptyState icon="info.svg" text={<Markup text={pages.failure.message} />}>
+      <EmptyState icon="info.svg" text={pages.failure.message}>
         <Button onPress={routes.run}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     </Page>

@@ -3,7 +3,6 @@ import { type ReactNode, useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
-import { Markup } from "../../../shared/ui/Markup.tsx";
 import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
 import type { TopDashboards } from "./TopDashboards.ts";
@@ -24,7 +23,7 @@ export const TopDashboardsView = observer(function TopDashboardsView(props: Prop
     loading: <LoadingDots />,
     ready: <EmptyState icon="favb.svg" text={texts.EMPTY} />,
     failed: (
-      <EmptyState icon="dashboardsb.svg" text={<Markup text={own.failure} />}>
+      <EmptyState icon="dashboardsb.svg" text={own.failure}>
         <Button onPress={refresh}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     ),

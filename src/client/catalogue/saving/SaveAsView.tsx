@@ -147,7 +147,7 @@ const Folder = observer(function Folder({ app, saving, field }: Props & FieldPro
     failure === undefined ? (
       <EmptyState icon="dashboardsb.svg" text={texts.NO_DASHBOARDS} />
     ) : (
-      <EmptyState icon="info.svg" text={<Markup text={failure} />}>
+      <EmptyState icon="info.svg" text={failure}>
         <Button onPress={() => void open(folder?.path ?? "/")}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );

@@ -371,10 +371,10 @@ test.each([
     return faded && getComputedStyle(faded).opacity;
   };
   expect([strength(), note.query()]).toEqual(["1", null]);
-  server.fail("dashboard/update", { body: { errorMessage: "Not now" } });
+  server.fail("dashboard/update", { body: { errorMessage: "<b>Not now</b>" } });
   if (widget) current.outdate(widget);
   current.loadVisible();
-  await expect.element(page.getByText("Not now")).toBeVisible();
+  await expect.element(page.getByText("Not now", { exact: true })).toBeVisible();
   await expect.element(note).toBeInTheDocument();
   await expect.poll(strength).toBe("0.35");
   server.fail("dashboard/update", { status: 200, body: { widgets: [chart(4, old)] } });

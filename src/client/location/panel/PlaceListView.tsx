@@ -3,6 +3,7 @@ import { useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { Select } from "../../../shared/ui/fields/Select.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
+import { Markup } from "../../../shared/ui/Markup.tsx";
 import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { LongList } from "../../member-picker/LongList.tsx";
@@ -24,7 +25,7 @@ export const PlaceListView = observer(function PlaceListView({ locationPanel }: 
       {phase === "failed" && (
         <div className="location-failure">
           <p role="alert" data-item-id="locationFailureMsg">
-            {failure}
+            <Markup text={failure} />
           </p>
           <Button onPress={() => void retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
         </div>

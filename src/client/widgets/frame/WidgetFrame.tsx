@@ -3,6 +3,7 @@ import { useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
+import { Markup } from "../../../shared/ui/Markup.tsx";
 import { viewOf } from "../viewOf.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetViews } from "../widgetViews.ts";
@@ -64,7 +65,9 @@ export const LoadNote = observer(function LoadNote(props: Pick<Props, "widget" |
         <LoadingDots />
       ) : (
         <>
-          <p role="alert">{state.failure}</p>
+          <p role="alert">
+            <Markup text={state.failure} />
+          </p>
           <Button onPress={() => void host.load(widget)}>{host.texts.IDS_BTN_REFRESH_R}</Button>
         </>
       )}

@@ -1,10 +1,12 @@
-import type { ReactNode } from "react";
+import type { ReactElement, ReactNode } from "react";
 import { Icon } from "../Icon.tsx";
+import { Markup } from "../Markup.tsx";
 import "./empty-state.css";
 
 type Props = {
   icon: string;
-  text: ReactNode;
+  /** May hold the simple markup of a server's own words. */
+  text: string | ReactElement;
   /** What one can do about it. */
   children?: ReactNode;
 };
@@ -14,7 +16,7 @@ export function EmptyState({ icon, text, children }: Props) {
   return (
     <div className="empty-state">
       <Icon src={icon} />
-      <p>{text}</p>
+      <p>{typeof text === "string" ? <Markup text={text} /> : text}</p>
       {children}
     </div>
   );

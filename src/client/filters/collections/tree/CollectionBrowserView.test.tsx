@@ -64,9 +64,9 @@ test("neither back nor a tap beside the panel takes the members that wait to be 
 
 test("what new collections can be made of is asked for again where it has not come", async () => {
   const { server } = await show();
-  server.fail("dashboard/getKeyDimMembers", { body: { errorMessage: "Not now." } });
+  server.fail("dashboard/getKeyDimMembers", { body: { errorMessage: "<b>Not now.</b>" } });
   await hand.tap(button("Create New Collection"));
-  await expect.element(page.getByText("Not now.")).toBeVisible();
+  await expect.element(page.getByText("Not now.", { exact: true })).toBeVisible();
   await hand.tap(button("Refresh").last());
   await expect.element(page.getByRole("group").getByText("Product").last()).toBeVisible();
 });
