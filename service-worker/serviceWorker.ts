@@ -95,7 +95,9 @@ async function fetchVersion(): Promise<void> {
   const files: [string, Response][] = [];
   for (const file of [...__FILES__, ...__BRANDING__]) {
     const cache = __BRANDING__.includes(file) ? "reload" : "default";
-    const response = await fetch(file, { cache });
+    let response = await fetch(file, { cache });
+    // Who came while it was not there yet may have been told to keep that answer for a year.
+    if (!isOfKind(file, response)) response = await fetch(file, { cache: "reload" });
     if (isOfKind(file, response)) files.push([file, response]);
     else if (!HAS_STAND_IN.test(file)) throw new Error(`${file} is missing`);
     // One after another: together they would leave little of a slow line to what the user asks for.

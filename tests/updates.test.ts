@@ -318,6 +318,33 @@ test("after updates that come while the client is open and closed, it still open
   await beside.getByRole("textbox", { name: "Username" }).waitFor();
 });
 
+test("an update comes also to who has looked for it before all of its files were there", async () => {
+  headers["cache-control"] = "max-age=31536000";
+  const page = await openPage(await host.install("/"));
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const findUpdate = () =>
+    page.evaluate(async () => {
+      await (await navigator.serviceWorker.ready).update();
+    });
+
+  rmSync(join(host.folder, "assets"), { recursive: true });
+  await host.install("/");
+  renameRelease(host.folder, "second");
+  const [name = ""] = readdirSync(join(host.folder, "assets"));
+  const file = join(host.folder, "assets", name);
+  renameSync(file, join(host.folder, name));
+  const isMissed = page.context().waitForEvent("response", (response) => response.status() === 404);
+  await findUpdate();
+  await isMissed;
+
+  renameSync(join(host.folder, name), file);
+  const hasCome = async () => {
+    await findUpdate();
+    return page.evaluate(async () => (await caches.keys()).at(-1));
+  };
+  await expect.poll(hasCome).toMatch("second");
+});
+
 test("a client whose files the browser has thrown away keeps them again from the next visit", async () => {
   const address = await host.install("/apps/orvane/");
   const page = await openPage(address);

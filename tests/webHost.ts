@@ -69,7 +69,7 @@ export async function startHost(
     const { pathname } = new URL(url, "http://host");
     const file = join(folder, pathname.endsWith("/") ? `${pathname}index.html` : pathname);
     if (existsSync(file)) return void send(file, response);
-    response.writeHead(404).end();
+    response.writeHead(404, headers).end();
   });
   await new Promise<void>((resolve) => server.listen(0, "localhost", resolve));
   const origin = `http://localhost:${(server.address() as AddressInfo).port}`;
