@@ -347,7 +347,8 @@ test("who comes back to a dashboard goes on at the same row and column of its gr
   const place = () => [grid().element().scrollLeft, grid().element().scrollTop];
   await expect.element(grid().getByText("Rotterdam")).toBeVisible();
   grid().element().scrollTo(80, 44);
-  await expect.poll(() => app.dashboards.current?.gridPlaces.size).toBe(1);
+  const places = () => [...(app.dashboards.current?.gridPlaces.values() ?? [])];
+  await expect.poll(places).toContainEqual(expect.objectContaining({ scrollLeft: 80 }));
   app.routes.go("settings");
   await expect.poll(() => app.dashboards.current).toBeUndefined();
   device.page.back();

@@ -174,15 +174,16 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.#keepPlace();
     if (isSortedAnew) places.forget();
     const left = places.find(layout);
-    // Who comes back to a grid has gone on from where the server leads to.
-    const isLed = (focusColumn ?? focusRow) !== undefined && !(left && !this.#shown);
+    const hasGoneOn = left?.hasGoneOn === true;
+    // Who comes back to a grid may have gone on from where the server leads to.
+    const isLed = (focusColumn ?? focusRow) !== undefined && !(hasGoneOn && !this.#shown);
     this.cells.scrollTo(findStart(isLed ? this.#grid : { layout }, left, seen));
-    places.led = isLed ? this.cells.position : START;
     if (isSortedAnew) {
       // The names of other rows may be wider, and have pushed it aside.
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
       this.cells.scrollTowards(-1, layout.main.columns.find(isSorted));
     }
+    places.begun = hasGoneOn && !isLed ? undefined : this.cells.position;
     this.#grid.selectSelectedRow();
   }
 

@@ -13,7 +13,11 @@ export interface ReadPlace {
   readonly index: number;
   readonly belowPx: number;
   readonly scrollLeft: number;
+  /** Its user has gone on from where the list began. Tomorrow that may be elsewhere. */
+  readonly hasGoneOn: boolean;
 }
+
+type FoundPlace = Position & Pick<ReadPlace, "hasGoneOn">;
 
 /**
  * Where a grid goes on when it shows a list again: after those below one of its members, or after a chart of
@@ -24,35 +28,40 @@ export class ReadPlaces {
   readonly #places: Map<string, ReadPlace>;
   readonly #id: number;
   readonly #members = new WeakMap<Rows, readonly number[]>();
-  /** Where the server has led to, or else the start. Tomorrow that may be elsewhere. */
-  led: Position = { scrollLeft: 0, scrollTop: 0 };
+  /** Where the list on show has begun; undefined where its user had gone on before. */
+  begun: Position | undefined;
 
   constructor(places: Map<string, ReadPlace> = new Map(), id = 0) {
     this.#places = places;
     this.#id = id;
   }
 
-  keep({ rows: { main } }: DataGridLayout, { scrollLeft, scrollTop }: Position): void {
+  keep(layout: DataGridLayout, position: Position): void {
+    // Nobody has gone on from where it was found.
+    if (isSame(this.find(layout), position)) return;
+    const { main } = layout.rows;
+    const { scrollLeft, scrollTop } = position;
     const members = this.#listMembers(main);
     const index = members.findLastIndex((row) => row * ROW_HEIGHT <= scrollTop);
     const row = members[index];
-    const isLed = scrollLeft === this.led.scrollLeft && scrollTop === this.led.scrollTop;
-    if (isLed || row === undefined) this.#places.delete(this.#keyOf(main));
+    if (row === undefined) this.#places.delete(this.#keyOf(main));
     else {
       const place = { member: codeOf(main[row]), index, belowPx: scrollTop - row * ROW_HEIGHT };
-      this.#places.set(this.#keyOf(main), { ...place, scrollLeft });
+      const hasGoneOn = !isSame(this.begun, position);
+      this.#places.set(this.#keyOf(main), { ...place, scrollLeft, hasGoneOn });
     }
   }
 
   /** Rows that stood open below members may be closed by now, or the other way round. */
-  find({ rows: { main } }: DataGridLayout): Position | undefined {
+  find({ rows: { main } }: DataGridLayout): FoundPlace | undefined {
     const place = this.#places.get(this.#keyOf(main));
     if (!place) return undefined;
-    const { belowPx, index, member, scrollLeft } = place;
+    const { belowPx, hasGoneOn, index, member, scrollLeft } = place;
     const members = this.#listMembers(main);
     const [row = -1, next = Number.POSITIVE_INFINITY] = [members[index], members[index + 1]];
     if (codeOf(main[row]) !== member) return undefined;
-    return { scrollLeft, scrollTop: Math.min(row * ROW_HEIGHT + belowPx, next * ROW_HEIGHT) };
+    const scrollTop = Math.min(row * ROW_HEIGHT + belowPx, next * ROW_HEIGHT);
+    return { scrollLeft, scrollTop, hasGoneOn };
   }
 
   forget(): void {
@@ -75,6 +84,10 @@ export class ReadPlaces {
     this.#members.set(rows, members);
     return members;
   }
+}
+
+function isSame(one: Position | undefined, other: Position): boolean {
+  return one?.scrollLeft === other.scrollLeft && one.scrollTop === other.scrollTop;
 }
 
 function codeOf(row: GridRow | undefined): string | undefined {

@@ -5,7 +5,7 @@ import { hand, tapLater } from "../../../tests/hand.ts";
 import { type JsonObject, toList } from "../../shared/core/json.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
-import { CELL_PADDING } from "../data-grid/sizes.ts";
+import { CELL_PADDING, ROW_HEIGHT } from "../data-grid/sizes.ts";
 import { GridContentView } from "./GridContentView.tsx";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
 import { SAMPLES } from "./gallery/samples.ts";
@@ -359,27 +359,34 @@ test("the member that the server leads to is reported and comes into view", asyn
 
 test("a grid begins where the server leads to, and later where its user has gone on from there", async () => {
   const gridPlaces = new Map();
-  const open = () => {
+  const open = (foundIndex: number) => {
     const sample = new SampleGrid(texts, SAMPLES.large);
     const { swapGrid } = sample.widget;
-    sample.widget.swapGrid = { ...swapGrid, paging: { foundIndex: 400 } };
+    sample.widget.swapGrid = { ...swapGrid, paging: { foundIndex } };
     Object.assign(sample.host, { gridPlaces });
     return sample;
   };
-  const sample = open();
-  let grid = await show(sample);
+  const place = async (sample: SampleGrid) => {
+    await cleanup();
+    const { scrollTop } = await show(sample);
+    return scrollTop / ROW_HEIGHT;
+  };
+  let sample = open(400);
+  expect(await place(sample)).toBe(400);
   const { member } = toList<JsonObject>(sample.widget.swapGrid?.records)[400] ?? {};
   await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
-  await expect.poll(() => getComputedStyle(grid).maskImage).toContain("gradient");
-  // Tomorrow, the server may lead elsewhere.
-  expect(gridPlaces.size).toBe(0);
-  grid.scrollTo(0, 2200);
-  await expect.poll(() => gridPlaces.size).toBe(1);
-  // After a look at the chart, and in another opening of the dashboard.
-  for (const again of [sample, open()]) {
-    await cleanup();
-    grid = await show(again);
-    expect(grid.scrollTop).toBe(2200);
+  // A look at the chart, for which the server was asked.
+  sample.widget.properties = { disableFocusHighlighting: true };
+  expect(await place(sample)).toBe(400);
+  // On another day, the server leads elsewhere.
+  sample = open(500);
+  expect(await place(sample)).toBe(500);
+  for (const row of [100, 0]) {
+    const grid = page.getByRole("treegrid").element();
+    grid.scrollTo(0, row * ROW_HEIGHT);
+    await nextFrame();
+    // After two looks at the chart, and in another opening of the dashboard.
+    for (const again of [sample, sample, open(600)]) expect(await place(again)).toBe(row);
   }
 });
 
