@@ -173,6 +173,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.#lookedAt = 0;
     this.#keepPlace();
     if (isSortedAnew) places.forget();
+    else places.forgetBelow(layout);
     const left = places.find(layout);
     const hasGoneOn = left?.hasGoneOn === true;
     // Who comes back to a grid may have gone on from where the server leads to.

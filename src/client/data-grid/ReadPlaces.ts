@@ -65,9 +65,20 @@ export class ReadPlaces {
   }
 
   forget(): void {
-    for (const key of this.#places.keys()) {
-      if (key.startsWith(`${this.#id} `)) this.#places.delete(key);
-    }
+    for (const key of this.#lists) this.#places.delete(key);
+  }
+
+  /** What was opened from this list is to begin anew: it may be below another member the next time. */
+  forgetBelow({ rows: { main } }: DataGridLayout): void {
+    const lists = this.#lists;
+    const place = lists.indexOf(this.#keyOf(main));
+    if (place < 0) return;
+    for (const key of lists.slice(place + 1)) this.#places.delete(key);
+  }
+
+  /** Those of the grid, in the order in which they were opened. */
+  get #lists(): readonly string[] {
+    return [...this.#places.keys()].filter((key) => key.startsWith(`${this.#id} `));
   }
 
   #keyOf([first]: Rows): string {

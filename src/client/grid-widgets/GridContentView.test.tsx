@@ -324,6 +324,24 @@ test("who comes back from below a member, or from the chart, goes on at the same
   expect(grid.scrollTop).toBe(0);
 });
 
+test("what is below the next member begins at its start, although it has the same rows", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large);
+  const { widget } = sample;
+  const { swapGrid: all } = widget;
+  const below = { ...all, records: toList(all?.records).slice(1000) };
+  const grid = await show(sample);
+  for (const turn of [1, 2]) {
+    grid.scrollTo(0, 2200 * turn);
+    await nextFrame();
+    widget.swapGrid = { ...below };
+    await expect.poll(() => grid.scrollTop).toBe(0);
+    grid.scrollTo(0, 5500);
+    await nextFrame();
+    widget.swapGrid = { ...all };
+    await expect.poll(() => grid.scrollTop).toBe(2200 * turn);
+  }
+});
+
 test("what rows are sorted by stays in view, however long their names", async () => {
   const sample = new SampleGrid(texts, SAMPLES.regular);
   const gridOf = (member: string, field: string) => ({
