@@ -342,6 +342,22 @@ test("what is below the next member begins at its start, although it has the sam
   }
 });
 
+test("a grid that was out of sight while its rows changed shows them where it was left", async () => {
+  const sample = new SampleGrid(texts, SAMPLES.large);
+  const { widget } = sample;
+  const grid = await show(sample);
+  grid.scrollTo(0, 10_000);
+  await nextFrame();
+  const around = grid.parentElement as HTMLElement;
+  around.style.display = "none";
+  const records = toList<JsonObject>(widget.swapGrid?.records).slice(7);
+  widget.swapGrid = { ...widget.swapGrid, records };
+  await nextFrame();
+  around.style.display = "";
+  const { member } = records[460] ?? {};
+  await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
+});
+
 test("what rows are sorted by stays in view, however long their names", async () => {
   const sample = new SampleGrid(texts, SAMPLES.regular);
   const gridOf = (member: string, field: string) => ({

@@ -195,6 +195,8 @@ export class CellScroller<
   };
 
   #readPosition(): void {
+    // Out of sight it has none, and is found later where it was.
+    if (!this.element?.checkVisibility()) return;
     const { scrollLeft, scrollTop } = this.element ?? START;
     this.position = { scrollLeft, scrollTop };
     const { scrollWidth = 0, clientWidth = 0 } = this.element ?? {};

@@ -87,8 +87,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     const first = before[index];
     if (scrollTop === 0 || !first || first === lines[index]) return;
     const place = lines.indexOf(first);
-    // Behind something else, nothing scrolls.
-    if (place < 0 || !this.cells.element?.checkVisibility()) return;
+    if (place < 0) return;
     this.cells.scrollTo({ scrollLeft, scrollTop: scrollTop + (place - index) * ROW_HEIGHT });
   }
 
