@@ -187,21 +187,27 @@ export class App {
   };
 
   /** The connection is back: what was lost with it comes now. */
-  readonly #goOn = (response: LoginResponse): void => {
+  readonly #goOn = (response: LoginResponse, { isNew } = { isNew: true }): void => {
     this.home.settings.welcome(response);
     this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
     if (this.home.information.hasFailed) void this.home.information.load();
-    // What the server has answered while it seemed to be gone comes first, be it the page or a refusal.
-    if (this.routes.isAwaited) setTimeout(this.#goOnToPage);
+    if (this.routes.isAwaited) this.#goOnToPage(isNew);
     else if (this.pages.shown === "failedPage") this.routes.run();
     else this.dashboards.current?.resume();
   };
 
-  readonly #goOnToPage = (): void => {
-    if (this.routes.isAwaited && !this.closed.aborted) this.routes.run();
-  };
+  /**
+   * What the server has answered while it seemed to be gone comes by itself, be it a page or a refusal. In a
+   * new session, the page is asked for at once: what still waits for that would be asked as well.
+   */
+  #goOnToPage(isNew: boolean): void {
+    const { closed, routes } = this;
+    const run = () => routes.isAwaited && !closed.aborted && routes.run();
+    if (isNew) run();
+    else setTimeout(run);
+  }
 
   /**
    * Something else than a tap on the page leads to another one, such as a notification. What was asked

@@ -54,7 +54,7 @@ export class Session {
     /** Somebody signed in who was signed out before. */
     login: [LoginResponse];
     /** After a lost session or line all goes on, maybe with a new session. */
-    renewed: [LoginResponse];
+    renewed: [LoginResponse, { isNew: boolean }];
     userlogout: [{ isFromUser: boolean }];
     /** Who is signed in here has logged out in another tab, and is not to be found signed in. */
     loggedoutelsewhere: [];
@@ -169,7 +169,7 @@ export class Session {
     if (!this.response) return;
     if (!this.isLoggedIn) this.#parts.connection.resumeRequests();
     this.isLoggedIn = true;
-    this.events.fireEvent("renewed", this.response);
+    this.events.fireEvent("renewed", this.response, { isNew: false });
   }
 
   /** Names a visit. Without `userInfo`, the answer does not tell who has signed in. */
@@ -298,6 +298,7 @@ export class Session {
     if (!isRenewal) connection.resumeRequests();
     this.isLoggedIn = true;
     this.isLocked = false;
-    this.events.fireEvent(isRenewal ? "renewed" : "login", response);
+    if (isRenewal) this.events.fireEvent("renewed", response, { isNew: true });
+    else this.events.fireEvent("login", response);
   }
 }

@@ -16,6 +16,8 @@ afterEach(() => {
 /** When a server that says nothing is given up, and the user asked how to go on. */
 const UNTIL_ASKED_MS = 33_000;
 
+const SALES = `dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`;
+
 async function start() {
   const started = await startClient();
   await vi.advanceTimersByTimeAsync(0);
@@ -84,7 +86,7 @@ test("a dashboard that was lost while its user looked at another app comes with 
   const { app, count, device, entrance, server } = await start();
   server.goDark();
   device.life.fireEvent("pause");
-  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  app.routes.go(SALES);
   const change = entrance.connection.requestData({ resource: "user", action: "changePassword" });
   await vi.advanceTimersByTimeAsync(60_000);
   // What changes something may have arrived, and is not sent twice.
@@ -116,6 +118,23 @@ test("five requests that meet an expired session cause one sign-in and one notic
   expect(entrance.messages.box?.title).toBe(entrance.texts.RESTORED_CONNECTION);
   expect(entrance.mask.isBlocking).toBe(false);
   expect(await ask()).toMatchObject({ ok: true });
+});
+
+test("a dashboard that is opened in an expired session comes in the next one, for which it is asked once", async () => {
+  const { app, count, server } = await start();
+  const answer = server.answer.bind(server);
+  vi.spyOn(server, "answer").mockImplementation(async (request) => {
+    // Browsers don't send what is given up by then.
+    request.signal.throwIfAborted();
+    return answer(request);
+  });
+  server.expireSessions();
+  server.delay("dashboard/open", 500);
+  app.routes.go(SALES);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(app.pages.shown).toBe("dashboardView");
+  // With the one that was refused.
+  expect(count("dashboard/open")).toBe(2);
 });
 
 test("what is said late of a lost session does not end the new one", async () => {
@@ -363,8 +382,6 @@ async function keepBusy({ entrance, server }: Awaited<ReturnType<typeof start>>,
     await vi.advanceTimersByTimeAsync(30_000);
   };
 }
-
-const SALES = `dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`;
 
 test.each([
   ["", 0],
@@ -637,7 +654,7 @@ test.each([
 
 /** Opens a dashboard, and begins something there. */
 async function beginComment(app: App): Promise<Dashboard | undefined> {
-  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(1000);
   const { current } = app.dashboards;
   const panel = await current?.interaction.knowledge.open();
@@ -662,7 +679,7 @@ test("what is unfinished stays open when the session has ended before the line i
 
 test("back leaves alone what lies beneath the question about a lost connection", async () => {
   const { app, device, entrance, server } = await start();
-  app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
+  app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(1000);
   const { current } = app.dashboards;
   current?.interaction.openFilters();
