@@ -44,18 +44,47 @@ test("a widget is fetched when it is seen for the first time, and only then", as
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBeUndefined();
 });
 
-test("who goes through slow widgets leaves the line free, and the one on show comes before the others", async () => {
+/** Somebody goes through slow widgets: four are on their way, and the one on show waits. */
+async function goThroughSlowWidgets() {
   const ids = [1, 2, 3, 4, 5, 6, 7, 8];
-  const { open, server, updates } = await startDashboards();
+  const { open, prepare, server, updates, ...started } = await startDashboards();
   const layoutStructure = { contains: [{ widgetIds: ids }] };
   const widgets = ids.map((id) => chart(id, id > 1 ? unloaded : {}));
   const sales = await open(dashboard({ widgets, layout: { layoutType: "l1", layoutStructure } }));
+  const bring = (id: number) =>
+    prepare("update", { sid: "s1", widgets: [chart(id, { chart: {} })] });
+  for (const id of [2, 3, 4, 5]) bring(id);
   server.delay("dashboard/update", LATE_MS, 4);
   for (const place of ids.keys()) slotsOf(sales).turn(slotOf(sales), place);
   await settle();
   const asked = () => updates().map(({ widgetId }) => widgetId);
   expect(asked()).toEqual(["2", "3", "4", "5"]);
-  await expect.poll(asked).toEqual(["2", "3", "4", "5", "8", "7", "6"]);
+  expect(sales.loadStateOf(widgetOf(sales, 8))).toBe("loading");
+  return { ...started, asked, bring, sales };
+}
+
+test("who goes through slow widgets leaves the line free, and waits for none that is out of view", async () => {
+  const { asked, bring, sales } = await goThroughSlowWidgets();
+  bring(8);
+  await expect.poll(() => widgetOf(sales, 8).isLoaded).toBe(true);
+  await settle();
+  expect(asked()).toEqual(["2", "3", "4", "5", "8"]);
+});
+
+test("a widget that another answer has brought is not asked for when its turn comes", async () => {
+  const { asked, bring, sales } = await goThroughSlowWidgets();
+  bring(8);
+  await sales.refresh({ widgetId: 1 });
+  await expect.poll(() => widgetOf(sales, 5).isLoaded).toBe(true);
+  await settle();
+  expect(asked()).toEqual(["2", "3", "4", "5", "1"]);
+});
+
+test("a widget whose turn comes after the session was left is not asked for", async () => {
+  const { app, asked } = await goThroughSlowWidgets();
+  app.session.lock();
+  await settle();
+  expect(asked()).toEqual(["2", "3", "4", "5"]);
 });
 
 test.each([

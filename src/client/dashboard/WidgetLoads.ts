@@ -26,8 +26,8 @@ const AT_ONCE = 4;
 type State =
   | LoadState
   | "outdated"
-  /** The server had too much to do, and is asked again in a moment. */
-  | "resting";
+  /** Others come first, or the server had too much to do: it is asked in a moment. */
+  | "waiting";
 
 /** Fetches the data of widgets that came without any, as soon as they are seen. */
 export class WidgetLoads {
@@ -44,7 +44,7 @@ export class WidgetLoads {
 
   stateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
-    if (state === "resting") return "loading";
+    if (state === "waiting") return "loading";
     return state === "outdated" ? undefined : state;
   }
 
@@ -93,7 +93,7 @@ export class WidgetLoads {
 
   forgetFailures(isOver: (widget: Widget) => boolean = () => true): void {
     for (const [widget, state] of this.#states) {
-      const hasFailed = typeof state === "object" || state === "resting";
+      const hasFailed = typeof state === "object" || state === "waiting";
       if (hasFailed && isOver(widget)) this.#states.set(widget, "outdated");
     }
   }
@@ -111,6 +111,8 @@ export class WidgetLoads {
     return isLazy || layout.filling.includes(widget);
   };
 
+  readonly #isWaiting = (widget: Widget): boolean => this.#states.get(widget) === "waiting";
+
   /** One question for all that came into view together, and one more for each that did not come. */
   async #loadAll(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
     const left = await this.#ask(widgets, fields);
@@ -127,14 +129,13 @@ export class WidgetLoads {
 
   /** Gives those that are worth a question of their own. They go on loading. */
   async #ask(
-    widgets: readonly Widget[],
-    fields: RequestFields = nameWidgets(widgets),
+    wanted: readonly Widget[],
+    fields?: RequestFields,
     pauses: readonly number[] = BUSY_PAUSES_MS,
   ): Promise<readonly Widget[]> {
-    for (const widget of widgets) this.#states.set(widget, "loading");
-    // A renewed session fetches by itself what is missing.
-    const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
-    const answer = await this.#inTurn(() => this.#dashboard.refresh(fields, options));
+    for (const widget of wanted) this.#states.set(widget, "waiting");
+    const { widgets, answer } = await this.#inTurn(() => this.#fetch(wanted, fields));
+    if (!answer) return [];
     if (answer.ok) return this.#take(widgets, answer);
     if (isPutOff(answer) && pauses.length > 0) return this.#askLater(widgets, fields, pauses);
     // One that the server can't work out, or not in time, must not take the others with it.
@@ -145,14 +146,26 @@ export class WidgetLoads {
     return [];
   }
 
-  /** What was wanted last comes first: it is what the user looks at. */
+  /** Asks for those that have neither come meanwhile nor gone out of view. */
+  async #fetch(wanted: readonly Widget[], fields?: RequestFields) {
+    const widgets = wanted.filter(this.#isWaiting);
+    if (widgets.length === 0) return { widgets };
+    for (const widget of widgets) this.#states.set(widget, "loading");
+    // A renewed session fetches by itself what is missing.
+    const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
+    const answer = await this.#dashboard.refresh(fields ?? nameWidgets(widgets), options);
+    // So it does with those whose turn would come only now.
+    if (!answer.ok && answer.reason === "session") this.forgetFailures(this.#isWaiting);
+    return { widgets, answer };
+  }
+
   async #inTurn<Result>(ask: () => Promise<Result>): Promise<Result> {
     if (this.#asking < AT_ONCE) this.#asking += 1;
     else await new Promise<void>((go) => this.#waiting.push(go));
     try {
       return await ask();
     } finally {
-      const goOn = this.#waiting.pop();
+      const goOn = this.#waiting.shift();
       if (goOn) goOn();
       else this.#asking -= 1;
     }
@@ -161,13 +174,13 @@ export class WidgetLoads {
   /** What is fetched before, as when the line is back, waits no more. */
   async #askLater(
     widgets: readonly Widget[],
-    fields: RequestFields,
+    fields: RequestFields | undefined,
     [pauseMs = 0, ...later]: readonly number[],
   ): Promise<readonly Widget[]> {
-    for (const widget of widgets) this.#giveUp(widget, "resting");
+    for (const widget of widgets) this.#giveUp(widget, "waiting");
     await new Promise((resolve) => setTimeout(resolve, pauseMs * (1 + Math.random())));
     if (this.#dashboard.closed.aborted) return [];
-    const waiting = widgets.filter((widget) => this.#states.get(widget) === "resting");
+    const waiting = widgets.filter(this.#isWaiting);
     return waiting.length > 0 ? this.#ask(waiting, fields, later) : [];
   }
 
