@@ -589,18 +589,21 @@ test("a server that has too much to do is not asked for more", async () => {
   expect(app.dashboards.current).toBe(sales);
 });
 
-test("what takes a server too long is asked for in parts, and no part a second time", async () => {
-  const { open, server, updates } = await startDashboards({ isPhone: true });
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
-  onTestFinished(() => void vi.useRealTimers());
-  server.fail("dashboard/update", { status: 504, times: 20 });
-  const widgets = [chart(1), ...[2, 3].map((id) => chart(id, unloaded))];
-  const sales = await open(freeGrid({ widgets }));
-  sales.loadVisible();
-  await vi.advanceTimersByTimeAsync(15_000);
-  const asked = updates().map(({ widgetId, widgetIds }) => widgetId ?? widgetIds);
-  expect(asked).toEqual(["[2,3]", "2", "3"]);
-});
+test.each([504, 0])(
+  "what takes a server too long is asked for in parts, and no part a second time (status %i)",
+  async (status) => {
+    const { open, server, updates } = await startDashboards({ isPhone: true });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    server.fail("dashboard/update", { status, times: 20 });
+    const widgets = [chart(1), ...[2, 3].map((id) => chart(id, unloaded))];
+    const sales = await open(freeGrid({ widgets }));
+    sales.loadVisible();
+    await vi.advanceTimersByTimeAsync(15_000);
+    const asked = updates().map(({ widgetId, widgetIds }) => widgetId ?? widgetIds);
+    expect(asked).toEqual(["[2,3]", "2", "3"]);
+  },
+);
 
 test.each([
   ["a moment", 1, 2500],

@@ -1,7 +1,7 @@
 import { observable } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
-import { isPutOff } from "../connection/Failure.ts";
+import { isPutOff, isRefusal, isUntold } from "../connection/Failure.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
 import type { LoadState } from "../widgets/frame/FrameHost.ts";
 import { viewOf } from "../widgets/viewOf.ts";
@@ -139,7 +139,7 @@ export class WidgetLoads {
     if (answer.ok) return this.#take(widgets, answer);
     if (isPutOff(answer) && pauses.length > 0) return this.#askLater(widgets, fields, pauses);
     // One that the server can't work out, or not in time, must not take the others with it.
-    if (answer.reason === "server" && !isPutOff(answer) && widgets.length > 1) return widgets;
+    if ((isRefusal(answer) || isUntold(answer)) && widgets.length > 1) return widgets;
     for (const widget of widgets) {
       this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
     }
