@@ -274,7 +274,12 @@ export class Connection {
     if (lost.aborted) await Promise.race([options.signal, left, losing].map(ended));
     const isLost =
       answer.status === 403 &&
-      (await Promise.race([this.#hasLostSession(options, instanceId), ended(givenUp)]));
+      (await Promise.race([
+        this.#hasLostSession(options, instanceId),
+        // The session may be given up before the server has told.
+        ended(this.#losing.signal).then(() => true),
+        ended(givenUp),
+      ]));
     if (options.signal?.aborted) return failure("replaced", answer, "");
     if (left.aborted) return failure("session", answer, "");
     // The server may have got the question all the same. The user knows that no answer came.

@@ -459,6 +459,24 @@ test("figures come, though their session has ended while the server was at work 
   ]);
 });
 
+test("figures come, though the connection was lost before the server had told why it refused them", async () => {
+  const { app, entrance, server } = await start();
+  app.routes.go(SALES);
+  await vi.advanceTimersByTimeAsync(1000);
+  const { current } = app.dashboards;
+  const [widget] = current?.layout.visibleWidgets ?? [];
+  if (!current || !widget) throw new Error("There is no widget.");
+  server.expireSessions();
+  server.delay("keepAlive", 3_600_000, 5);
+  await vi.advanceTimersByTimeAsync(70_000);
+  current.outdate(widget);
+  current.loadVisible();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([entrance.session.isLoggedIn, widget.isLoaded]).toEqual([true, true]);
+});
+
 test("a dashboard that comes late takes the place of no page that its user has gone to since", async () => {
   const started = await start();
   const { app, device } = started;
