@@ -80,8 +80,6 @@ interface Ends {
   readonly left: AbortSignal;
   /** The server seems to be gone. */
   readonly lost: AbortSignal;
-  /** No answer is waited for any more: with that, or once the server is back for what is lasting. */
-  readonly late: AbortSignal;
   /** Its user waits no longer. */
   readonly waiting: AbortSignal;
 }
@@ -212,8 +210,7 @@ export class Connection {
     const unmasking = [options.signal, lost];
     for (const signal of unmasking) signal?.addEventListener("abort", release);
     try {
-      const late = options.isLasting ? this.#returning.signal : lost;
-      const ends = { left: this.#leaving.signal, lost, late, waiting: waiting.signal };
+      const ends = { left: this.#leaving.signal, lost, waiting: waiting.signal };
       const { disallowReconnect, isRepeatable, prepare } = options;
       const isOnce = disallowReconnect || !(isRepeatable || prepare);
       if (isOnce) return await this.#ask(fields, options, ends);
@@ -259,27 +256,21 @@ export class Connection {
   async #ask<Data>(
     fields: RequestFields,
     options: RequestOptions,
-    { left, lost, late, waiting }: Ends,
+    { left, lost, waiting }: Ends,
   ): Promise<Answer<Data>> {
     const ready = await Promise.race([this.#prepare(fields, options), ended(waiting)]);
     if (ready && !ready.ok) return ready;
     if (waiting.aborted) return failure("network", SILENCE, "");
     const { instanceId } = this;
     const givenUp = options.isFinal ? undefined : waiting;
-    // What has only waited here for the session goes no further without it.
-    const losing = lost.aborted ? lost : late;
-    const signals = [options.signal, left, losing, givenUp];
+    const late = this.#whenLate(options, lost);
+    const signals = [options.signal, left, late, givenUp];
     const answer = await this.#send(ready?.data ?? fields, options, signals);
     // What comes meanwhile waits until its user goes on here: he or she may go elsewhere, or to the sign-in.
-    if (lost.aborted) await Promise.race([options.signal, left, losing].map(ended));
+    if (lost.aborted) await Promise.race([options.signal, left, late].map(ended));
     const isLost =
       answer.status === 403 &&
-      (await Promise.race([
-        this.#hasLostSession(options, instanceId),
-        // The session may be given up before the server has told.
-        ended(this.#losing.signal).then(() => true),
-        ended(givenUp),
-      ]));
+      (await Promise.race([this.#hasLostSession(options, instanceId), ended(givenUp)]));
     if (options.signal?.aborted) return failure("replaced", answer, "");
     if (left.aborted) return failure("session", answer, "");
     // The server may have got the question all the same. The user knows that no answer came.
@@ -288,9 +279,17 @@ export class Connection {
     const read = this.#read<Data>(answer, options);
     if (read.ok) return read;
     // What the server has tried in vain is told: asked again, it would only keep that busy once more.
-    if (lost.aborted && isUntried(read)) return failure("session", answer, "");
+    if (late.aborted && isUntried(read)) return failure("session", answer, "");
     this.#noteFailure(answer, fields, options);
     return read;
+  }
+
+  /**
+   * No answer is waited for after that: the loss of the server, or its return for what is lasting. What has
+   * only waited here for the session goes no further without it.
+   */
+  #whenLate({ isLasting }: RequestOptions, lost: AbortSignal): AbortSignal {
+    return isLasting && !lost.aborted ? this.#returning.signal : lost;
   }
 
   #noteFailure({ status, text }: HttpAnswer, fields: RequestFields, options: RequestOptions): void {
@@ -314,7 +313,10 @@ export class Connection {
     { disallowReconnect, isQuiet = false }: RequestOptions,
     instanceId: string,
   ): Promise<boolean> {
-    return disallowReconnect || this.hasLostSession({ instanceId, isQuiet });
+    if (disallowReconnect) return true;
+    // It may be given up before the server has told.
+    const isGivenUp = ended(this.#losing.signal).then(() => true);
+    return Promise.race([this.hasLostSession({ instanceId, isQuiet }), isGivenUp]);
   }
 
   async #send(

@@ -459,18 +459,26 @@ test("figures come, though their session has ended while the server was at work 
   ]);
 });
 
-test("figures come, though the connection was lost before the server had told why it refused them", async () => {
-  const { app, entrance, server } = await start();
-  app.routes.go(SALES);
+async function startWithWidget() {
+  const started = await start();
+  started.app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(1000);
-  const { current } = app.dashboards;
+  const { current } = started.app.dashboards;
   const [widget] = current?.layout.visibleWidgets ?? [];
   if (!current || !widget) throw new Error("There is no widget.");
+  const fetchAnew = () => {
+    current.outdate(widget);
+    current.loadVisible();
+  };
+  return { ...started, fetchAnew, widget };
+}
+
+test("figures come, though the connection was lost before the server had told why it refused them", async () => {
+  const { entrance, fetchAnew, server, widget } = await startWithWidget();
   server.expireSessions();
   server.delay("keepAlive", 3_600_000, 5);
   await vi.advanceTimersByTimeAsync(70_000);
-  current.outdate(widget);
-  current.loadVisible();
+  fetchAnew();
   await vi.advanceTimersByTimeAsync(3000);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   await vi.advanceTimersByTimeAsync(20_000);
@@ -499,6 +507,19 @@ test("figures that hang on a line that was lost are asked for again once there i
   server.goLight();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([app.session.isLoggedIn, isThere()]).toEqual([true, true]);
+});
+
+test("figures that failed without a line are there for who comes back to the client with one", async () => {
+  const { device, entrance, fetchAnew, server, widget } = await startWithWidget();
+  server.goDark();
+  fetchAnew();
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
+  device.life.fireEvent("pause");
+  server.goLight();
+  device.life.fireEvent("resume");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([entrance.session.isLoggedIn, widget.isLoaded]).toEqual([true, true]);
 });
 
 test("who taps on Reconnect comes back, though a question still hangs on the line that was lost", async () => {
