@@ -720,6 +720,18 @@ describe("data labels", () => {
     expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
   });
 
+  test("of low, narrow columns stand beyond their plans, at whatever fraction of a pixel", () => {
+    const marker = { enabled: true, radius: 4 };
+    const data = [90, 10, 11, 12, 13, 14, 15, 16].map((y) => ({ y, description: "€6,055" }));
+    const plans = data.map(({ y }) => y + 5);
+    const series = [
+      { type: "column", data, dataLabels: { enabled: true } },
+      { type: "line", lineWidth: 0, marker, data: plans },
+    ];
+    const size = { width: 200, height: 220, measure: (text: string) => text.length * 4.3 };
+    expect(draw({ series }, size).labels).toHaveLength(data.length);
+  });
+
   test("stand in each narrow column, also where a line has figures", () => {
     const series = [37, 40].map((y, index) => ({
       type: index ? "column" : "line",
