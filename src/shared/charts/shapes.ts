@@ -107,16 +107,13 @@ export function outlineOf({ left, top, width, height }: Box): string {
   return `M${left} ${top}h${width}v${height}h${-width}z`;
 }
 
-/** Sums of pixels are no exact numbers. */
-const ROUNDING = 1e-6;
-
 /** Boxes that only touch do not overlap. */
 export function overlap(one: Box, other: Box): boolean {
   return (
-    one.left + ROUNDING < other.left + other.width &&
-    other.left + ROUNDING < one.left + one.width &&
-    one.top + ROUNDING < other.top + other.height &&
-    other.top + ROUNDING < one.top + one.height
+    one.left < other.left + other.width &&
+    other.left < one.left + one.width &&
+    one.top < other.top + other.height &&
+    other.top < one.top + one.height
   );
 }
 

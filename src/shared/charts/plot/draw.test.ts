@@ -611,6 +611,47 @@ describe("data labels", () => {
     expect(Math.min(...labels.map(({ box }) => box.left))).toBeGreaterThanOrEqual(layout.plot.left);
   });
 
+  const beyond = { isInside: false, rotation: 0 };
+  const inside = { isInside: true, rotation: 0 };
+  const upright = { isInside: true, rotation: -90 };
+  test.each([
+    ["with room", 300, [40, 40], [80, 80], [beyond, beyond]],
+    ["one near its plan", 300, [40, 40], [41, 80], [inside, inside]],
+    ["one of them low", 300, [40, 1], [41, 80], [inside, beyond]],
+    ["thin, with room", 130, [40, 40], [80, 80], [beyond, beyond]],
+    ["thin, one near its plan", 130, [40, 40], [41, 80], [upright, upright]],
+    ["thin, one of them low", 130, [40, 1], [41, 80], [upright, beyond]],
+    ["too near to each other", 100, [40, 40], [80, 80], [upright, upright]],
+    [
+      "too near, one of them low",
+      100,
+      [40, 1],
+      [80, 80],
+      [upright, { ...upright, isInside: false }],
+    ],
+  ])("stand all beyond their columns or all in them: %s", (_, width, ys, plans, expected) => {
+    const marker = { enabled: true, radius: 4 };
+    const data = ys.map((y) => ({ y, description: "€1,234.5" }));
+    const series = [
+      { type: "column", data, dataLabels: { enabled: true } },
+      { type: "line", lineWidth: 0, marker, data: plans },
+    ];
+    const places = draw({ series }, { width }).labels;
+    expect(places).toEqual(expected.map((place) => expect.objectContaining(place)));
+  });
+
+  test("stay in the middle of their columns where somebody wants them there", () => {
+    const marker = { enabled: true, radius: 4 };
+    const series = [
+      { type: "column", data: [40, 40], dataLabels: { enabled: true, inside: true } },
+      { type: "line", lineWidth: 0, marker, data: [20, 50] },
+    ];
+    const { labels, boxes } = draw({ series });
+    const [columns = []] = boxes.values();
+    const middles = [labels[1]?.box, columns[1]].map((box) => box && box.top + box.height / 2);
+    expect(middles[0]).toBeCloseTo(middles[1] ?? 0);
+  });
+
   test("stand upright in columns that have no room for them side by side", () => {
     const draws = (count: number) => {
       const data = Array.from({ length: count }, () => ({ y: 9, description: "€32.54M" }));
@@ -809,6 +850,12 @@ describe("data labels", () => {
       ...Array(3).fill(["30", 66]),
       ...Array(3).fill(["50", 26]),
     ]);
+    const isCut = ({ left, top, ...size }: Box) =>
+      left < plot.left ||
+      top < plot.top ||
+      left + size.width > right(plot) ||
+      top + size.height > bottom(plot);
+    expect(labels.filter(({ box }) => isCut(box))).toEqual([]);
     const looks = shapes.flatMap((one) => (one.kind === "texts" && one.halo ? [one.color] : []));
     expect(looks).toEqual(["#000000"]);
   });
@@ -825,24 +872,21 @@ describe("data labels", () => {
     expect(moved?.box.width).toBeGreaterThan(measure(point.description));
   });
 
-  test.each([
-    ["41%", [true, false]],
-    ["41 €", [true, true]],
-  ])("of columns stand within them where those of markers nearby are like %s", (text, expected) => {
+  test("of columns all stand within them where a marker on an axis of its own is near one", () => {
     const marker = { enabled: true, radius: 4 };
     const dataLabels = { enabled: true };
-    const rate = { y: 41, description: text };
+    const rate = { y: 41, description: "41%" };
     const series = [
       { type: "column", data: [40, 20], dataLabels },
       { type: "line", lineWidth: 0, marker, yAxis: 1, data: [rate, rate], dataLabels },
     ];
     const yAxis = Array(2).fill({ autoMin: false, min: 0, autoMax: false, max: 50 });
     const ofColumns = draw({ yAxis, series }).labels.slice(0, 2);
-    expect(ofColumns.map(({ isInside }) => isInside)).toEqual(expected);
+    expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
   });
 
   test.each([false, true])(
-    "beyond a short column are its own and then its plan's, lying: %s",
+    "beyond a short column are its plan's, next to the marker, and then its own, lying: %s",
     (inverted) => {
       const marker = { enabled: true, radius: 4 };
       const dataLabels = { enabled: true };
@@ -856,7 +900,7 @@ describe("data labels", () => {
         .filter(({ label }) => label.index === 1)
         .toSorted((one, other) => distance(one) - distance(other));
       expect(labels).toHaveLength(4);
-      expect(ofShort.map(({ label }) => label.series.index)).toEqual([0, 1]);
+      expect(ofShort.map(({ label }) => label.series.index)).toEqual([1, 0]);
     },
   );
 

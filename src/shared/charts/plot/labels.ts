@@ -30,6 +30,8 @@ export interface LabelSettings {
 
 /** Figures have nothing below their line. */
 const LETTER_HEIGHT = 1.1;
+/** Pixels of that above the figures, and below them. */
+export const LINE_AIR = 2;
 /** Pixels that keep neighbouring labels from running into one. */
 const AIR = 3;
 

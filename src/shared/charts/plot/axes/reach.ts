@@ -1,7 +1,7 @@
 import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
-import { type PointLabel, standsBelow } from "../labels.ts";
-import { type ColumnSlot, columnSlots, crowdedSeries, fitsAlong } from "../marks/column.ts";
+import { LINE_AIR, type PointLabel, standsBelow } from "../labels.ts";
+import { areCrowded, type ColumnSlot, columnSlots } from "../marks/column.ts";
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
 
@@ -68,8 +68,8 @@ function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | unde
   const value = series.ys[index] ?? 0;
   const extent = (isLying || upright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
   const isBelow = standsBelow(label);
-  const isInside = upright && fitsAlong(label, upright.width);
-  return [{ value, extent, isBelow, ...(isInside && { inner: extent + LABEL_DISTANCE }) }];
+  const isInside = upright && upright.width >= height - LINE_AIR * 2;
+  return [{ value, extent, isBelow, ...(isInside && { inner: extent }) }];
 }
 
 /** Room on both sides of a line, and for its words where they stand over it. */
@@ -84,14 +84,14 @@ function roomAround({ value, label }: PlotLine, isInverted: boolean): Need[] {
 function needsOf(
   axis: number,
   input: ReachInput,
-  upright: ReadonlyMap<Series, ColumnSlot>,
+  upright: ReadonlyMap<Series, ColumnSlot> | undefined,
 ): Need[] {
   const { options, labels, shown, isInverted } = input;
   const lines = (options[axis]?.plotLines ?? []).filter(({ value }) => value !== 0);
   return [
     ...labels
       .filter(({ series, index }) => series.yAxis === axis && isAmong(shown, series.xs[index]))
-      .flatMap((label) => needsAt(label, isInverted, upright.get(label.series))),
+      .flatMap((label) => needsAt(label, isInverted, upright?.get(label.series))),
     ...lines.flatMap((line) => roomAround(line, isInverted)),
   ];
 }
@@ -149,8 +149,7 @@ export function valueAxesOf(input: ReachInput): ValueAxis[] {
   const { series, labels, isInverted, slot } = input;
   const visible = series.filter((one) => one.visible);
   const slots = columnSlots(visible.map((one) => ({ series: one, slot })));
-  const crowded = crowdedSeries(labels, slots, isInverted);
-  const upright = new Map([...slots].filter(([one]) => crowded.has(one)));
+  const upright = areCrowded(labels, slots, isInverted) ? slots : undefined;
   return input.options.map((options, index) => {
     const own = visible
       .filter(({ yAxis }) => yAxis === index)

@@ -54,23 +54,18 @@ export function columnSlots(
   );
 }
 
-/** Whether a label that runs along its column has room within the column's sides. */
-export function fitsAlong({ height }: PointLabel, columnWidth: number): boolean {
-  return columnWidth >= height - 4;
-}
-
-/** The series whose labels would run into the columns beside their own, and so stand upright. */
-export function crowdedSeries(
+/** Whether labels beyond their columns would run into the columns beside these. */
+export function areCrowded(
   labels: readonly PointLabel[],
   slots: ReadonlyMap<Series, ColumnSlot>,
   isInverted: boolean,
-): ReadonlySet<Series> {
+): boolean {
   const isCrowded = ({ series, width }: PointLabel) => {
     const slot = slots.get(series);
     // Columns stand on whole pixels, some of them that much nearer to each other.
-    return slot && !series.stack && width > Math.floor(slot.step);
+    return slot !== undefined && !series.stack && width > Math.floor(slot.step);
   };
-  return new Set(isInverted ? [] : labels.filter(isCrowded).map(({ series }) => series));
+  return !isInverted && labels.some(isCrowded);
 }
 
 /** The rectangle of each point; none where it has no value. */

@@ -1,21 +1,12 @@
 import { type Box, bottom, overlap, right } from "../../../shapes.ts";
 import type { PointLabel } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
-import type { PlacedLabel } from "./placeLabel.ts";
+import { Obstacles } from "./Obstacles.ts";
+import { centred, type PlacedLabel } from "./placeLabel.ts";
+import { beside } from "./sides.ts";
 
-const DISTANCE = 2;
-
-/** Places beside a point, the usual one first. */
-function placesBeside({ width, height }: PointLabel, point: Box): readonly Box[] {
-  const middle = point.left + (point.width - width) / 2;
-  const level = point.top + (point.height - height) / 2;
-  return [
-    { left: middle, top: point.top - DISTANCE - height },
-    { left: right(point) + DISTANCE, top: level },
-    { left: middle, top: bottom(point) + DISTANCE },
-    { left: point.left - DISTANCE - width, top: level },
-  ].map((corner) => ({ ...corner, width, height }));
-}
+/** The usual place first. */
+const SIDES = ["top", "right", "bottom", "left"] as const;
 
 /** Names may reach over the free edges of the plot, not over what its axes say. */
 function isWithin({ plot, width }: Layout, box: Box): boolean {
@@ -25,35 +16,6 @@ function isWithin({ plot, width }: Layout, box: Box): boolean {
     right(box) <= width &&
     bottom(box) <= bottom(plot)
   );
-}
-
-/** Boxes sorted by where they start, of which a few lie near a place. */
-class Obstacles {
-  readonly #boxes: readonly Box[];
-  readonly #widest: number;
-
-  constructor(boxes: readonly Box[]) {
-    this.#boxes = boxes.toSorted((one, other) => one.left - other.left);
-    this.#widest = boxes.reduce((widest, { width }) => Math.max(widest, width), 0);
-  }
-
-  isHit(box: Box): boolean {
-    for (let index = this.#firstFrom(box.left - this.#widest); ; index++) {
-      const other = this.#boxes[index];
-      if (!other || other.left >= right(box)) return false;
-      if (overlap(other, box)) return true;
-    }
-  }
-
-  #firstFrom(left: number): number {
-    let [from, to] = [0, this.#boxes.length];
-    while (from < to) {
-      const middle = (from + to) >> 1;
-      if ((this.#boxes[middle]?.left ?? 0) < left) from = middle + 1;
-      else to = middle;
-    }
-    return from;
-  }
 }
 
 /** Names of lone points, each where it covers neither another name nor another point. */
@@ -68,13 +30,13 @@ export function placeBeside(
   const points = new Obstacles(anchored.map(({ point }) => point));
   const placed: PlacedLabel[] = [];
   for (const { label, point } of anchored) {
-    const box = placesBeside(label, point).find(
+    const box = SIDES.map((side) => beside(centred(label, point, 0), point, side)).find(
       (place) =>
         isWithin(layout, place) &&
-        !points.isHit(place) &&
+        !points.hitBy(place) &&
         !placed.some((other) => overlap(other.box, place)),
     );
-    if (box) placed.push({ label, box, isInside: false, rotation: 0, rank: 0 });
+    if (box) placed.push({ label, box, isInside: false, rotation: 0 });
   }
   return placed;
 }

@@ -1,108 +1,70 @@
-import { type Box, bottom, overlap, right } from "../../../shapes.ts";
-import { turnedSize } from "../../axes/labelsBelow.ts";
-import { type PointLabel, standsBelow } from "../../labels.ts";
+import { type Box, bottom, right, toRadians } from "../../../shapes.ts";
+import { LINE_AIR, type PointLabel, standsBelow } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
-import { fitsAlong } from "../column.ts";
+import type { Obstacles } from "./Obstacles.ts";
+import { beside, OPPOSITE, type Side } from "./sides.ts";
 
-const DISTANCE = 3;
-/** What a line of figures is higher than its figures. */
-const AIR = 3;
+/** Degrees of a text that runs from bottom to top. */
+const UPRIGHT = -90;
+/** Letters may reach so little beyond their column. */
+const TOLERANCE = 0.5;
 
 export interface PlacedLabel {
   readonly label: PointLabel;
   readonly box: Box;
+  /** On the colour of its column. Areas may be filled lightly. */
   readonly isInside: boolean;
-  /** Degrees; -90 runs from bottom to top. */
   readonly rotation: number;
-  readonly rank: number;
 }
 
 /** A column's rectangle, or the place of a point on a line. */
 export type Anchor = Box;
 
-function isWithin(inner: PointLabel, outer: Anchor): boolean {
-  return inner.width <= outer.width && inner.height <= outer.height;
-}
-
 export function centreOf({ left, top, width, height }: Box): readonly [number, number] {
   return [left + width / 2, top + height / 2];
 }
 
-/** Beyond the end of the anchor that points away from zero. */
-function outside(label: PointLabel, anchor: Anchor, isInverted: boolean): Box {
+/** The room of a label in the middle of its anchor, once it is turned. */
+export function centred({ width, height }: PointLabel, anchor: Anchor, rotation: number): Box {
   const [x, y] = centreOf(anchor);
-  const isBelow = standsBelow(label);
-  if (isInverted) {
-    const middle = label.width / 2 + DISTANCE;
-    const at = isBelow ? anchor.left - middle : anchor.left + anchor.width + middle;
-    return boxOf(label, at, y);
-  }
-  const middle = label.height / 2 + DISTANCE - 1;
-  return boxOf(label, x, isBelow ? anchor.top + anchor.height + middle : anchor.top - middle);
+  const across = Math.abs(Math.cos(toRadians(rotation)));
+  const down = Math.abs(Math.sin(toRadians(rotation)));
+  const size = { width: width * across + height * down, height: width * down + height * across };
+  return { left: x - size.width / 2, top: y - size.height / 2, ...size };
 }
 
-function boxOf(label: PointLabel, x: number, y: number): Box {
-  const { width, height } = label;
-  return { left: x - width / 2, top: y - height / 2, width, height };
+/** Whether all letters lie on a column. Those that run along it leave air on its sides. */
+function isOn({ isInverted }: Layout, column: Anchor, box: Box, rotation: number): boolean {
+  const x = rotation === 0 ? TOLERANCE : LINE_AIR;
+  const y = isInverted ? LINE_AIR : TOLERANCE;
+  return (
+    box.left + x >= column.left &&
+    box.top + y >= column.top &&
+    right(box) - x <= right(column) &&
+    bottom(box) - y <= bottom(column)
+  );
 }
 
-/** With the room that it takes once it runs from bottom to top. */
-function uprightOf(label: PointLabel): PointLabel {
-  return { ...label, width: label.height, height: label.width };
+function isPiece({ series: { stack, type } }: PointLabel): boolean {
+  return stack !== undefined && type.stacking !== "steps";
 }
 
-/** In the end of the column, or beyond that of one that is too short if there is room. */
-export function placeUpright(
-  layout: Layout,
-  label: PointLabel,
-  anchor: Anchor,
-): PlacedLabel | undefined {
-  const upright = uprightOf(label);
-  const isInside = anchor.height >= upright.height + DISTANCE * 2 && fitsAlong(label, anchor.width);
-  const [x] = centreOf(anchor);
-  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
-  const inset = upright.height / 2 + DISTANCE;
-  const end = isBelow ? anchor.top + anchor.height - inset : anchor.top + inset;
-  const box = isInside ? boxOf(upright, x, end) : outside(upright, anchor, false);
-  const aboveNames = { left: 0, top: 0, width: layout.width, height: bottom(layout.plot) };
-  const kept = keepIn(box, aboveNames);
-  if (!isInside && overlap(kept, anchor)) return undefined;
-  return { label, box: kept, isInside, rotation: -90, rank: rankOf(label) };
-}
-
-/** Earlier series keep their labels, and within a series the values that stand out. */
-function rankOf({ series, index, options }: PointLabel): number {
-  return options.labelrank ?? -series.index - 1 / (1 + Math.abs(series.ys[index] ?? 0));
+/** The side of its point that lies away from zero. */
+function endOf({ isInverted }: Layout, label: PointLabel): Side {
+  if (isInverted) return standsBelow(label) ? "left" : "right";
+  return standsBelow(label) ? "bottom" : "top";
 }
 
 function keepIn(box: Box, bounds: Box): Box {
-  const left = Math.max(Math.min(box.left, bounds.left + bounds.width - box.width), bounds.left);
-  const top = Math.max(Math.min(box.top, bounds.top + bounds.height - box.height), bounds.top);
+  const left = Math.max(Math.min(box.left, right(bounds) - box.width), bounds.left);
+  const top = Math.max(Math.min(box.top, bottom(bounds) - box.height), bounds.top);
   return { ...box, left, top };
 }
 
-/** With the room that it takes once it is turned as the options say. */
-function turned(label: PointLabel): PointLabel {
-  const { rotation = 0 } = label.options;
-  if (!rotation) return label;
-  const [width, height] = turnedSize(label.width, label.font, rotation);
-  return { ...label, width, height };
-}
-
 /** Where the options want the label: in its column or, beside one, along the end of it. */
-function aligned(
-  { options, series, index }: PointLabel,
-  box: Box,
-  anchor: Anchor,
-  isInside: boolean,
-  isInverted: boolean,
-): Box {
-  const { align, verticalAlign } = options;
-  const isBelow = (series.ys[index] ?? 0) < 0;
-  const isAlong = isInside || isInverted;
-  const end = isBelow ? anchor.top + anchor.height : anchor.top;
-  const [top, height] = isAlong ? [anchor.top, anchor.height] : [end, 0];
-  const lefts = { left: anchor.left, center: box.left, right: right(anchor) - box.width };
+function aligned({ options }: PointLabel, box: Box, { left, width, top, height }: Anchor): Box {
+  const { align, verticalAlign, x = 0, y = 0 } = options;
+  const lefts = { left, center: box.left, right: left + width - box.width };
   const tops = {
     top,
     middle: top + (height - box.height) / 2,
@@ -110,82 +72,89 @@ function aligned(
   };
   return {
     ...box,
-    ...(align && { left: lefts[align] }),
-    ...(verticalAlign && { top: tops[verticalAlign] }),
+    left: (align ? lefts[align] : box.left) + x,
+    top: (verticalAlign ? tops[verticalAlign] : box.top) + y,
   };
 }
 
-export function placeLabel(
-  layout: Layout,
-  given: PointLabel,
-  anchor: Anchor,
-): PlacedLabel | undefined {
-  const label = turned(given);
-  const { series, options } = label;
-  const isSegment = series.stack !== undefined;
-  const wantsInside = options.inside ?? isSegment;
-  const fits = isWithin(label, anchor);
-  // A piece of a stack has a neighbour where its label would stand.
-  if (wantsInside && !fits && isSegment && series.type.stacking !== "steps") {
-    return placeAlong(layout, given, anchor);
+/** In the middle of its column or, in a thin piece of a stack, along that. */
+function placeInMiddle(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+  const { type } = label.series;
+  const isInside = type.hasColumns;
+  const along = isInside && isPiece(label) ? [layout.isInverted ? 0 : UPRIGHT] : [];
+  for (const rotation of [label.options.rotation ?? 0, ...along]) {
+    const middle = centred(label, anchor, rotation);
+    if (!isOn(layout, anchor, middle, rotation)) continue;
+    return { label, box: aligned(label, middle, anchor), isInside, rotation };
   }
-
-  const isInside = wantsInside && fits;
-  const usual = isInside
-    ? boxOf(label, ...centreOf(anchor))
-    : outside(label, anchor, layout.isInverted);
-  const wanted = aligned(label, usual, anchor, isInside, layout.isInverted);
-  const moved = {
-    ...wanted,
-    left: wanted.left + (options.x ?? 0),
-    top: wanted.top + (options.y ?? 0),
-  };
-  if (layout.isInverted && !isInside && series.type.hasColumns && !isBesideNames(layout, moved)) {
-    return placeInEnd(layout, given, anchor);
-  }
-  const mayLeavePlot = options.overflow === "none" || options.crop === false;
-  // In a lying chart, names stand before the plot.
-  const left = layout.isInverted ? layout.plot.left : 0;
-  const chart = { left, top: 0, width: layout.width - left, height: layout.height };
-  const box = keepIn(moved, mayLeavePlot ? chart : layout.plot);
-  // Areas may be filled lightly, so their figures look like those at lines.
-  const isOnColor = isInside && (series.type.hasColumns || !isSegment);
-  const rotation = options.rotation ?? 0;
-  return { label: given, box, isInside: isOnColor, rotation, rank: rankOf(label) };
-}
-
-/** Along a piece of a column that is too thin for the label, but long enough. */
-function placeAlong(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
-  const { width, height } = anchor;
-  const [length, breadth] = layout.isInverted ? [width, height] : [height, width];
-  const fits = label.width <= length && fitsAlong(label, breadth);
-  if (!label.series.type.hasColumns || !fits) return undefined;
-  const [along, rotation] = layout.isInverted ? [label, 0] : [uprightOf(label), -90];
-  const box = boxOf(along, ...centreOf(anchor));
-  return { label, box, isInside: true, rotation, rank: rankOf(label) };
+  return undefined;
 }
 
 /** Between the names of the members and the scrollbar, or the edge of the chart. */
-export function isBesideNames({ plot, main, width }: Layout, box: Box): boolean {
+function isBesideNames({ plot, main, width, isInverted }: Layout, box: Box): boolean {
+  if (!isInverted) return box.top >= 0 && bottom(box) <= bottom(plot);
   return box.left >= plot.left && right(box) <= (main.window ? right(plot) : width);
 }
 
-/** For a column that leaves no room beyond it. One that has no room in it either goes without. */
-export function placeInEnd(
-  { isInverted }: Layout,
+/** Beyond the end of its point. A lying column may leave no room there. */
+function placeBeyond(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
+  const { isInverted } = layout;
+  const { rotation = 0 } = label.options;
+  const end = endOf(layout, label);
+  const usual = beside(centred(label, anchor, rotation), anchor, end);
+  const edge = { ...anchor, top: end === "bottom" ? bottom(anchor) : anchor.top, height: 0 };
+  const box = aligned(label, usual, isInverted ? anchor : edge);
+  const hasRoom = !isInverted || !label.series.type.hasColumns || isBesideNames(layout, box);
+  return hasRoom ? { label, box, isInside: false, rotation } : undefined;
+}
+
+/** Where a label stands as long as nothing is in its way. */
+export function placeLabel(
+  layout: Layout,
   label: PointLabel,
   anchor: Anchor,
 ): PlacedLabel | undefined {
-  const { width, height } = anchor;
-  const inset = DISTANCE * 2;
-  const room = isInverted
-    ? { ...anchor, width: width - inset, height: height + AIR }
-    : { ...anchor, height: height - inset };
-  if (!isWithin(label, room)) return undefined;
-  const isBelow = (label.series.ys[label.index] ?? 0) < 0;
-  const box = boxOf(label, ...centreOf(anchor));
-  const end = isInverted
-    ? { left: isBelow ? anchor.left + DISTANCE : right(anchor) - DISTANCE - label.width }
-    : { top: isBelow ? bottom(anchor) - DISTANCE - label.height : anchor.top + DISTANCE };
-  return { label, box: { ...box, ...end }, isInside: true, rotation: 0, rank: rankOf(label) };
+  const { isInverted, plot, width, height } = layout;
+  const { inside = label.series.stack !== undefined, overflow, crop } = label.options;
+  const within = inside ? placeInMiddle(layout, label, anchor) : undefined;
+  // Beyond a piece of a stack stands the next one.
+  if (inside && !within && isPiece(label)) return undefined;
+  const placed = within ?? placeBeyond(layout, label, anchor);
+  // In a lying chart, names stand before the plot.
+  const left = isInverted ? plot.left : 0;
+  const mayLeavePlot = overflow === "none" || crop === false;
+  const bounds = mayLeavePlot ? { left, top: 0, width: width - left, height } : plot;
+  return placed && { ...placed, box: keepIn(placed.box, bounds) };
+}
+
+/** In the end of its column, further in if something is in its way there. */
+export function placeInEnd(
+  layout: Layout,
+  label: PointLabel,
+  column: Anchor,
+  isUpright: boolean,
+  inWay: Obstacles,
+): PlacedLabel | undefined {
+  const end = endOf(layout, label);
+  const rotation = isUpright && !layout.isInverted ? UPRIGHT : 0;
+  const middle = centred(label, column, rotation);
+  const outside = beside(middle, column, end, 0);
+  const box = inWay.past(beside(middle, outside, OPPOSITE[end]), OPPOSITE[end]);
+  if (!isOn(layout, column, box, rotation)) return undefined;
+  return { label, box, isInside: true, rotation };
+}
+
+/** Beyond its column and, if there is room, beyond whatever else stands there. */
+export function placeFurther(
+  layout: Layout,
+  label: PointLabel,
+  column: Anchor,
+  isUpright: boolean,
+  inWay: Obstacles,
+): PlacedLabel | undefined {
+  const end = endOf(layout, label);
+  const rotation = isUpright ? UPRIGHT : 0;
+  const next = beside(centred(label, column, rotation), column, end);
+  const box = [inWay.past(next, end), next].find((one) => isBesideNames(layout, one));
+  return box && { label, box, isInside: false, rotation };
 }

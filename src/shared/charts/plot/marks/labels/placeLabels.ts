@@ -3,10 +3,16 @@ import type { Box } from "../../../shapes.ts";
 import type { PointLabel } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
 import type { Series } from "../../series.ts";
-import { type ColumnSlot, crowdedSeries } from "../column.ts";
-import { keepClear } from "./keepClear.ts";
+import { areCrowded, type ColumnSlot } from "../column.ts";
+import { Obstacles } from "./Obstacles.ts";
 import { placeBeside } from "./placeBeside.ts";
-import { type Anchor, type PlacedLabel, placeLabel, placeUpright } from "./placeLabel.ts";
+import {
+  type Anchor,
+  type PlacedLabel,
+  placeFurther,
+  placeInEnd,
+  placeLabel,
+} from "./placeLabel.ts";
 
 /** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
 function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[]) {
@@ -22,6 +28,46 @@ function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[
   return placed.filter(({ label }) => !partly.has(label.series));
 }
 
+function isAtColumn({ series }: PointLabel): boolean {
+  return series.type.hasColumns && !series.stack;
+}
+
+/**
+ * Labels stand beyond the ends of their points. If those of columns have no room there, beside each other,
+ * markers, and the labels of markers and lines, all of them stand in their columns, upright if these are
+ * thin. Where a column is too short for that, its label stands beyond it and whatever else stands there.
+ */
+function placeAtPoints(
+  layout: Layout,
+  anchorOf: (label: PointLabel) => Anchor | undefined,
+  markers: readonly Box[],
+  isCrowded: boolean,
+): PlacedLabel[] {
+  const anchored = layout.labels.flatMap((label) => {
+    const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
+    return anchor ? [{ label, anchor, usual: placeLabel(layout, label, anchor) }] : [];
+  });
+  const others = anchored.flatMap(({ label: { series }, usual }) =>
+    usual && !series.type.hasColumns ? [usual.box] : [],
+  );
+  const inWay = new Obstacles([...markers, ...others]);
+  const atColumns = anchored.filter(({ label }) => isAtColumn(label));
+  const isThin = atColumns.some(({ label, anchor }) => label.width > anchor.width);
+  const haveRoom = !isCrowded && !atColumns.some(({ usual }) => usual && inWay.hitBy(usual.box));
+  return anchored.flatMap(({ label, anchor, usual }) => {
+    if (!isAtColumn(label) || (usual && haveRoom)) return usual ?? [];
+    // Somebody wants it in the middle of its column.
+    if (usual?.isInside && !inWay.hitBy(usual.box)) return usual;
+    const inside = placeInEnd(layout, label, anchor, isThin, inWay);
+    return inside ?? placeFurther(layout, label, anchor, isCrowded, inWay) ?? [];
+  });
+}
+
+/** Earlier series keep their labels, and within a series the values that stand out. */
+function rankOf({ series, index, options }: PointLabel): number {
+  return options.labelrank ?? -series.index - 1 / (1 + Math.abs(series.ys[index] ?? 0));
+}
+
 /** The labels that can be read, each at its point. */
 export function placeLabels(
   layout: Layout,
@@ -29,16 +75,12 @@ export function placeLabels(
   anchorOf: (label: PointLabel) => Anchor | undefined,
   markers: readonly Box[],
 ): PlacedLabel[] {
-  const crowded = crowdedSeries(layout.labels, slots, layout.isInverted);
-  const placed = layout.labels.flatMap((label) => {
-    const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
-    if (!anchor) return [];
-    const place = crowded.has(label.series) ? placeUpright : placeLabel;
-    return place(layout, label, anchor) ?? [];
-  });
-  const clear = keepClear(markers, layout, placed, anchorOf);
-  const free = clear.filter(({ label }) => label.options.allowOverlap);
-  const others = clear.filter(({ label }) => !label.options.allowOverlap);
+  const isCrowded = areCrowded(layout.labels, slots, layout.isInverted);
+  const placed = placeAtPoints(layout, anchorOf, markers, isCrowded);
+  const free = placed.filter(({ label }) => label.options.allowOverlap);
+  const others = placed
+    .filter(({ label }) => !label.options.allowOverlap)
+    .map((one) => ({ ...one, rank: rankOf(one.label) }));
   return [
     ...free,
     ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),

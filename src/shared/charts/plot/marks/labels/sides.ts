@@ -1,0 +1,22 @@
+import { type Box, bottom, right } from "../../../shapes.ts";
+
+export type Side = "left" | "right" | "top" | "bottom";
+
+/** Between a label and what it stands beside. */
+const DISTANCE = 2;
+
+export const OPPOSITE = { left: "right", right: "left", top: "bottom", bottom: "top" } as const;
+
+/** The box next to another one, on this side of it. */
+export function beside(box: Box, other: Box, side: Side, distance = DISTANCE): Box {
+  switch (side) {
+    case "left":
+      return { ...box, left: other.left - distance - box.width };
+    case "right":
+      return { ...box, left: right(other) + distance };
+    case "top":
+      return { ...box, top: other.top - distance - box.height };
+    case "bottom":
+      return { ...box, top: bottom(other) + distance };
+  }
+}
