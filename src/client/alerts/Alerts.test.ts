@@ -175,12 +175,13 @@ test("an alert whose session was lost on the way opens once there is a new one",
   await expect.poll(() => app.dashboards.current?.widgetAlert).toBeDefined();
 });
 
-test("what came while the line was down is counted once it is back", async () => {
+test("what came while the line was down is counted once it is back, also if the clock was set back", async () => {
   const { app, server } = await startClient();
   await expect.poll(() => server.requestsFor("api/alerts/events").length).toBe(1);
   await expect.poll(() => app.alerts.unreadCount).toBeGreaterThan(0);
   const { unreadCount } = app.alerts;
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"], shouldAdvanceTime: true });
+  vi.setSystemTime(Date.now() - 3_600_000);
   server.goDark();
   server.runAlertJobs();
   // The client has to notice it first.

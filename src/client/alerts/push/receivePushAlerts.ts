@@ -78,8 +78,9 @@ async function follow(
 ): Promise<void> {
   const { alerts, connection, device, session } = app;
   const listen = (turn: AbortSignal) => {
-    // Nobody may have been on the line for a while, and the server says nothing twice.
-    if (Date.now() - startedAt >= SHORTEST_PAUSE_MS) alerts.catchUp();
+    // Nobody may have been on the line for a while, and the server says nothing twice. The clock may have
+    // been set back since.
+    if (Math.abs(Date.now() - startedAt) >= SHORTEST_PAUSE_MS) alerts.catchUp();
     return connection.followEvents(eventStream, turn);
   };
   const hear = (message: unknown) => {
