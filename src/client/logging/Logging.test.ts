@@ -277,6 +277,14 @@ test("what is new is kept once a clock that was years ahead is right again", asy
   expect((await readLog(again)).match(/\[ERROR\] .*/g)).toEqual(["[ERROR] New"]);
 });
 
+test("the log can be sent from a tablet whose clock begins at 1970", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.setSystemTime(0);
+  const started = await run();
+  log.error("Without a line");
+  expect(await readLog(started)).toContain("[ERROR] Without a line");
+});
+
 test("entries go after a week, and a damaged one does no harm", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   vi.setSystemTime(new Date(2026, 2, 1, 12, 0, 0));

@@ -4,6 +4,9 @@ import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import { versionsOf } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
+/** Packed files can't be older, but a tablet whose battery was empty begins at 1970. */
+const OLDEST_PACKED = Date.UTC(1980, 0, 2);
+
 /** Packs the log into a file and lets the user send it to support, or at least have it. */
 export async function sendLog(
   entrance: Entrance,
@@ -13,7 +16,8 @@ export async function sendLog(
   const name = fileName(new Date());
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
   // Not in a worker, which hosts with a strict policy refuse without a word.
-  const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) });
+  const mtime = Math.max(Date.now(), OLDEST_PACKED);
+  const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) }, { mtime });
   const file = new File([packed], `${name}.zip`, { type: "application/zip" });
   const letter = {
     to: device.app.supportAddress,
