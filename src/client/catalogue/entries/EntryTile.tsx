@@ -2,6 +2,7 @@ import { memo, useEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useHold } from "../../../shared/ui/input/useHold.ts";
+import { Picture } from "../../../shared/ui/Picture.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { Look } from "../Catalogue.ts";
 import { EntryName } from "./EntryName.tsx";
@@ -70,7 +71,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
         {entry.isFolder ? (
           <Icon src="foldergrid.svg" className="folder-icon folder-closed" />
         ) : (
-          <Picture key={entry.image} entry={entry} isFlying={isFlying} turn={turn} />
+          <Screenshot key={entry.image} entry={entry} isFlying={isFlying} turn={turn} />
         )}
         <EntryName
           key={`${isChosen !== undefined}`}
@@ -85,28 +86,21 @@ export const EntryTile = memo(function EntryTile(props: Props) {
   );
 });
 
-type PictureProps = Pick<Props, "entry" | "isFlying" | "turn">;
+type ScreenshotProps = Pick<Props, "entry" | "isFlying" | "turn">;
 
-function Picture({ entry: { image, status }, isFlying, turn }: PictureProps) {
-  const [isMissing, setMissing] = useState(image === undefined);
+function Screenshot({ entry: { image, status }, isFlying, turn }: ScreenshotProps) {
   const [isSeen, setSeen] = useState(false);
   useEffect(() => {
     if (isFlying || isSeen) return;
     const timer = setTimeout(() => setSeen(true), turn * TURN_MS);
     return () => clearTimeout(timer);
   }, [isFlying, isSeen, turn]);
+  const sign = <Icon src="graphviewg.svg" className="entry-no-picture" />;
   return (
     <span className="entry-picture">
-      {isSeen && isMissing && <Icon src="graphviewg.svg" className="entry-no-picture" />}
-      {isSeen && !isMissing && (
-        <img
-          src={image}
-          alt=""
-          loading="lazy"
-          decoding="async"
-          draggable={false}
-          onError={() => setMissing(true)}
-        />
+      {isSeen && !image && sign}
+      {isSeen && image && (
+        <Picture src={image} alt="" decoding="async" draggable={false} standIn={sign} />
       )}
       {status && (
         <span className={classNames("ready-status", status.className)}>{status.text}</span>

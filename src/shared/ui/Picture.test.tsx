@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { Picture } from "./Picture.tsx";
+import "./design.css";
+
+const folder = "/server/uploadedimages";
+
+const command = (name: string, given: object) =>
+  fetch(`/server/__test/${name}`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify(given),
+  });
+
+test("a picture that got lost has something in its place, and comes all the same", async () => {
+  await command("fail", { match: "uploadedimages/returns.svg" });
+  // The browser keeps pictures by their addresses.
+  const src = `${folder}/returns.svg?${Date.now()}`;
+  const { container, getByText } = await render(
+    <Picture src={src} alt="Returns" standIn="Nothing yet" />,
+  );
+  await expect.element(getByText("Nothing yet")).toBeVisible();
+  const picture = container.querySelector("img");
+  expect(picture?.checkVisibility()).toBe(false);
+  await expect.poll(() => picture?.checkVisibility(), { timeout: 5000 }).toBe(true);
+  expect(picture?.naturalWidth).toBeGreaterThan(0);
+  expect(container.textContent).toBe("");
+});
+
+test("pictures that don't come keep neither figures from coming nor those after them", async () => {
+  await command("delay", { match: "uploadedimages/slow.svg", ms: 5000 });
+  const slow = Array.from({ length: 8 }, (_, index) => `${folder}/slow.svg?${index}`);
+  const { container, rerender } = await render(
+    slow.map((src) => <Picture key={src} src={src} alt="" />),
+  );
+  const timeout = AbortSignal.timeout(3000);
+  expect((await fetch("/server/mobileconfig.json", { signal: timeout })).ok).toBe(true);
+  await rerender(<Picture src={`${folder}/window.svg`} alt="" />);
+  await expect.poll(() => container.querySelector("img")?.naturalWidth).toBeGreaterThan(0);
+});

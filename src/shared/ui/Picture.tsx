@@ -1,0 +1,72 @@
+import { type ComponentProps, type ReactNode, useCallback, useState } from "react";
+
+/** Browsers have no more than six lines to many a host: the others are for figures. */
+const MOST_AT_ONCE = 4;
+/** On a bad line, single pictures get lost: these are asked for again, after each of these pauses. */
+const PAUSES_MS = [1000, 10_000];
+
+/** Those that are still to come, with their addresses. The first of them are on their way. */
+const awaited = new Map<HTMLImageElement, string>();
+
+type Props = Omit<ComponentProps<"img">, "ref" | "loading"> & {
+  src: string;
+  alt: string;
+  /** Is shown in its place as long as it doesn't come. */
+  standIn?: ReactNode;
+};
+
+/** A picture from a server, which may be slow, or have none. */
+export function Picture({ src, alt, standIn, style, ...look }: Props) {
+  const [isMissing, setMissing] = useState(false);
+  const fetchInTurn = useCallback(
+    (picture: HTMLImageElement) => fetchPicture(picture, src, setMissing),
+    [src],
+  );
+  return (
+    <>
+      {isMissing && standIn}
+      <img {...look} ref={fetchInTurn} alt={alt} style={isMissing ? { display: "none" } : style} />
+    </>
+  );
+}
+
+/** Gives what ends it: browsers would go on for a picture that is gone from the page. */
+function fetchPicture(
+  picture: HTMLImageElement,
+  address: string,
+  setMissing: (isMissing: boolean) => void,
+): () => void {
+  let failures = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const ask = () => {
+    awaited.set(picture, address);
+    beginNext();
+  };
+  const settle = () => {
+    awaited.delete(picture);
+    beginNext();
+  };
+  picture.onload = () => {
+    setMissing(false);
+    settle();
+  };
+  picture.onerror = () => {
+    setMissing(true);
+    picture.removeAttribute("src");
+    settle();
+    const pauseMs = PAUSES_MS[failures++];
+    if (pauseMs !== undefined) timer = setTimeout(ask, pauseMs);
+  };
+  ask();
+  return () => {
+    clearTimeout(timer);
+    picture.removeAttribute("src");
+    settle();
+  };
+}
+
+function beginNext(): void {
+  for (const [picture, address] of [...awaited].slice(0, MOST_AT_ONCE)) {
+    if (!picture.hasAttribute("src")) picture.src = address;
+  }
+}
