@@ -1,6 +1,7 @@
 import { createElement, Fragment, type ReactNode } from "react";
 import { isSafeLink, toUrl } from "../core/links.ts";
 import { classNames } from "./classNames.ts";
+import { Picture } from "./Picture.tsx";
 import { keepPlainBrackets } from "./plainBrackets.ts";
 import { hasColours, type Look, lookOf, lookOfPicture } from "./writtenLook.ts";
 import "./rich-text.css";
@@ -111,7 +112,8 @@ function drawImage(image: Element, base: string): ReactNode {
   // People paste pictures, and kept copies hold them whole. Nothing runs in a picture.
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
   if (!isShown) return null;
-  return <img {...lookOfPicture(image)} src={href} alt={image.getAttribute("alt") ?? ""} />;
+  const alt = image.getAttribute("alt") ?? "";
+  return <Picture {...lookOfPicture(image)} src={href} alt={alt} standIn={alt} />;
 }
 
 /** Line breaks in the source of a table are no content of it. */

@@ -6,11 +6,14 @@ import { sampleHost } from "../sampleHost.ts";
 import { Widget } from "../Widget.ts";
 import { ButtonWidgetView } from "./ButtonWidgetView.tsx";
 
-test("a mouse that moves a little while it clicks on the icon presses the button", async () => {
+async function show(properties: object) {
   const host = sampleHost(await loadTexts("english"), {}, { baseUrl: "/server" });
-  const properties = { iconFile: "leave.svg", iconWidth: 40, iconHeight: 40 };
   const widget = new Widget({ id: 7, type: "button", title: "Leave", properties });
-  const { container } = await render(<ButtonWidgetView widget={widget} host={host} />);
+  return render(<ButtonWidgetView widget={widget} host={host} />);
+}
+
+test("a mouse that moves a little while it clicks on the icon presses the button", async () => {
+  const { container } = await show({ iconFile: "leave.svg", iconWidth: 40, iconHeight: 40 });
   const onClick = vi.fn();
   container.addEventListener("click", onClick);
   const icon = page.elementLocator(container.querySelector("img") ?? container);
@@ -19,4 +22,13 @@ test("a mouse that moves a little while it clicks on the icon presses the button
     targetPosition: { x: 12, y: 8 },
   });
   expect(onClick).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ["its title", "", "Leave"],
+  ["only its text", "Go home", "Go home"],
+])("a button whose icon is missing shows %s", async (_, buttonText, expected) => {
+  const { container } = await show({ iconFile: "gone.svg", buttonText });
+  await expect.poll(() => container.querySelector("img")?.checkVisibility()).toBe(false);
+  expect(container.textContent).toBe(expected);
 });

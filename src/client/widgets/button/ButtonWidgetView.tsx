@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
 import { readAmount, readText, readWord } from "../../../shared/core/readers.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { Picture } from "../../../shared/ui/Picture.tsx";
 import { readTextScale } from "../../../shared/ui/textScale.ts";
 import { imageAddress } from "../panes/addresses.ts";
 import type { WidgetProperties } from "../WidgetProperties.ts";
@@ -37,12 +38,19 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
         <span className="btn-container-to-align-in">
           <span className={`btn-container-to-align icon-${position}`}>
             {iconFile && (
-              <img
+              <Picture
                 className="widget-button-icon"
                 src={imageAddress(host.baseUrl, iconFile)}
                 style={sizeOfIcon(properties)}
                 alt=""
                 draggable={false}
+                standIn={
+                  !label.trim() && (
+                    <span ref={fitLabel} className="widget-button-label">
+                      {widget.title}
+                    </span>
+                  )
+                }
               />
             )}
             {label.trim() && (

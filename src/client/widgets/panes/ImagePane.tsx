@@ -1,4 +1,6 @@
 import { observer } from "mobx-react-lite";
+import { Icon } from "../../../shared/ui/Icon.tsx";
+import { Picture } from "../../../shared/ui/Picture.tsx";
 import type { WidgetContentProps } from "../widgetViews.ts";
 import { imageAddress } from "./addresses.ts";
 import "./panes.css";
@@ -8,6 +10,16 @@ export const ImagePane = observer(function ImagePane({ widget, host }: WidgetCon
   const { content } = widget.properties ?? {};
   if (!content) return null;
   return (
-    <img className="image-pane" src={imageAddress(host.baseUrl, content)} alt={widget.title} />
+    <Picture
+      className="image-pane"
+      src={imageAddress(host.baseUrl, content)}
+      alt={widget.title}
+      standIn={
+        <p className="widget-message image-pane-message">
+          <Icon src="image.svg" className="image-pane-icon" />
+          {widget.title}
+        </p>
+      }
+    />
   );
 });
