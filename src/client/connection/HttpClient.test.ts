@@ -56,3 +56,11 @@ test("a file that was given up before it was asked for doesn't come", async () =
   const address = "https://dashboards.example.com/photo.png";
   expect(await client.fetchFile(address, TIMEOUT_MS, AbortSignal.abort())).toBeUndefined();
 });
+
+test("a file comes as the server has it by now, whatever the browser has kept", async () => {
+  const client = new HttpClient(
+    async ({ cache }) => new Response(cache === "default" ? "old" : "new"),
+  );
+  const file = await client.fetchFile("https://dashboards.example.com/plan.png", TIMEOUT_MS);
+  expect(file).toContain(btoa("new"));
+});

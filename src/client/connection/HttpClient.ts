@@ -165,7 +165,8 @@ export class HttpClient {
       },
     });
     try {
-      const response = await this.#ask({ address }, patience.signal, "default");
+      // What the browser has may be last year's, and from another host it is only for showing.
+      const response = await this.#ask({ address }, patience.signal, "no-cache");
       if (!response.ok) return undefined;
       const file = await new Response(response.body?.pipeThrough(noticed), response).blob();
       // The page of a host or of a network that stands in for the file.
