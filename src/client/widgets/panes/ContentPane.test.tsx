@@ -11,7 +11,7 @@ import { ContentPane } from "./ContentPane.tsx";
 async function show(content: string, setting?: Partial<WidgetHost>) {
   const texts = await loadTexts("english");
   const heard: unknown[] = [];
-  const listen = ({ data }: MessageEvent) => heard.push(data);
+  const listen = ({ data }: MessageEvent) => data.isListening || heard.push(data);
   addEventListener("message", listen);
   onTestFinished(() => removeEventListener("message", listen));
   const widget = new Widget({ id: 1, type: "html", properties: { content } });
@@ -33,6 +33,18 @@ test("a page that is longer than its place does not scroll while the dashboard i
   await expect.poll(() => heard.at(-1)).toBe("hidden");
   await change({ isPanned: true, isHeld: false });
   await expect.poll(() => heard.at(-1)).toBe("visible");
+});
+
+test("a page whose picture is slow has its font all the same, and leaves fingers to the dashboard", async () => {
+  const body = JSON.stringify({ match: "uploadedimages/late.svg", ms: 5000 });
+  const headers = { "content-type": "application/json" };
+  await fetch("/server/__test/delay", { method: "POST", headers, body });
+  const content = `<img src="${location.origin}/server/uploadedimages/late.svg"><script>
+    const read = () => [document.fonts.size, getComputedStyle(document.documentElement).overflowY];
+    setInterval(() => parent.postMessage([document.readyState, ...read()], "*"), 20);
+  </script>`;
+  const { heard } = await show(content, { isPanned: true, isHeld: true });
+  await expect.poll(() => heard).toContainEqual(["interactive", 1, "hidden"]);
 });
 
 test.each([

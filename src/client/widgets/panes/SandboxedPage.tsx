@@ -1,5 +1,5 @@
 import fontAddress from "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2?url";
-import { createContext, useContext, useEffect, useRef } from "react";
+import { createContext, useContext, useEffect, useLayoutEffect, useRef } from "react";
 import { toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
 import { readMap, readText } from "../../../shared/core/readers.ts";
@@ -58,16 +58,21 @@ export function SandboxedPage(props: Props) {
   useEffect(() => setPanned(frame.current, isPanned, isHeld), [isPanned, isHeld]);
   /** What the page remembers. It comes anew with other figures, and goes on with that. */
   const memory = useRef("");
-  useEffect(() => {
+  useLayoutEffect(() => {
     const hear = ({ source, data }: MessageEvent) => {
       if (source === null || source !== frame.current?.contentWindow) return;
-      const stored = readStored(toObject(data).stored);
+      const { isListening, stored: given } = toObject(data);
+      const stored = readStored(given);
       if (stored) memory.current = JSON.stringify(stored);
-      else onMessage?.(data);
+      else if (isListening === true) {
+        // It has loaded only once its last picture is there.
+        setPanned(frame.current, isPanned, isHeld);
+        void lendFont(frame.current);
+      } else onMessage?.(data);
     };
     addEventListener("message", hear);
     return () => removeEventListener("message", hear);
-  }, [onMessage]);
+  }, [isPanned, isHeld, onMessage]);
   if (!isThere) return null;
   return (
     <iframe
@@ -80,10 +85,6 @@ export function SandboxedPage(props: Props) {
       sandbox="allow-scripts allow-forms allow-downloads allow-popups allow-popups-to-escape-sandbox"
       allowFullScreen
       srcDoc={PREAMBLE + markup}
-      onLoad={({ currentTarget }) => {
-        setPanned(currentTarget, isPanned, isHeld);
-        void lendFont(currentTarget);
-      }}
     />
   );
 }

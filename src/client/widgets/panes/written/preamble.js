@@ -14,6 +14,7 @@ addEventListener("message", (event) => {
     document.documentElement.classList.toggle("orvane-held", isHeld);
   }
 });
+parent.postMessage({ isListening: true }, "*");
 
 // What the client keeps is not for the page, and browsers stop the script that asks for it. So the page
 // has a memory of its own, and finds cookies turned off. The client hands it on by the name of the frame
