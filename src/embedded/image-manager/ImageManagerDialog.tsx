@@ -3,6 +3,8 @@ import { useState } from "react";
 import { format } from "../../shared/text/texts.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { escapeMarkup } from "../../shared/ui/Messages.ts";
+import { Picture } from "../../shared/ui/Picture.tsx";
+import { useOnceNear } from "../../shared/ui/useOnceNear.ts";
 import { FileUpload } from "../controls/fields/FileUpload.tsx";
 import { NestedList } from "../controls/folders/NestedList.tsx";
 import type { ItemPath } from "../controls/folders/tree.ts";
@@ -109,16 +111,9 @@ const drawPicture = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) =>
 
 /** Its name stands beside it. */
 function Thumbnail({ src }: { src: string | undefined }) {
-  const [hasFailed, setFailed] = useState(false);
-  if (!src || hasFailed) return <Icon src="image.svg" className="image-missing" />;
-  return (
-    <img
-      className="image-thumbnail"
-      src={src}
-      alt=""
-      loading="lazy"
-      draggable={false}
-      onError={() => setFailed(true)}
-    />
-  );
+  const [place, isNear] = useOnceNear();
+  const sign = <Icon src="image.svg" className="image-missing" />;
+  if (!src) return sign;
+  if (!isNear) return <span ref={place} className="image-thumbnail" />;
+  return <Picture className="image-thumbnail" src={src} alt="" draggable={false} standIn={sign} />;
 }
