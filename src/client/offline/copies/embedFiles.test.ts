@@ -99,6 +99,22 @@ test.each([
   expect(fetchFile).not.toHaveBeenCalled();
 });
 
+test("all of many pictures come, however few a browser lets through at a time", async () => {
+  const { app } = await startClient();
+  let comingCount = 0;
+  vi.spyOn(app.connection.http, "fetchFile").mockImplementation(async () => {
+    comingCount += 1;
+    const hasLine = comingCount <= 6;
+    await new Promise((resolve) => setTimeout(resolve));
+    comingCount -= 1;
+    return hasLine ? "data:image/png;base64," : undefined;
+  });
+  const names = Array.from({ length: 20 }, (_, index) => `${index}.png`);
+  const widgets = names.map((iconFile, id) => ({ id, properties: { iconFile } }));
+  const { files } = await fetchFiles(app, { widgets });
+  expect(Object.keys(files).sort()).toEqual(names.sort());
+});
+
 test("a picture that does not come again stays as it was", async () => {
   const { app, server } = await startClient();
   const dashboard = { widgets: [{ id: 1, type: "button", properties: { iconFile: "leave.svg" } }] };

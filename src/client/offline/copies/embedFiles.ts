@@ -10,6 +10,8 @@ import type { DashboardCopy } from "./DashboardCopy.ts";
 import { embedUploaded, listUploaded } from "./uploadedPictures.ts";
 
 const PATIENCE_MS = 5000;
+/** Browsers have no more than six lines to many a host, and nobody's time is to run out before there is one. */
+const MOST_AT_ONCE = 4;
 
 /** Pictures and scripts as data addresses, by the names that the dashboard has for them. */
 export type Files = MapOf<string>;
@@ -45,11 +47,16 @@ export async function fetchFiles(
   for (const script of customViewScripts) {
     addresses.set(script, new URL(script, device.page.address).href);
   }
-  const fetched = [...addresses].map(async ([name, address]) => {
-    const file = (await connection.http.fetchFile(address, PATIENCE_MS, signal)) ?? before[name];
-    return file ? [[name, file] as const] : [];
-  });
-  return { files: Object.fromEntries((await Promise.all(fetched)).flat()), customViewScripts };
+  const files = new Map<string, string>();
+  const left = addresses.entries();
+  const fetchNext = async () => {
+    for (const [name, address] of left) {
+      const file = (await connection.http.fetchFile(address, PATIENCE_MS, signal)) ?? before[name];
+      if (file) files.set(name, file);
+    }
+  };
+  await Promise.all(Array.from({ length: MOST_AT_ONCE }, fetchNext));
+  return { files: Object.fromEntries(files), customViewScripts };
 }
 
 /**
