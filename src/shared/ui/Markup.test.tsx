@@ -113,7 +113,7 @@ test.each([
 });
 
 test.each(["none", "active"])(
-  "a text with colours lies on white, with %s colours of the user's own",
+  "a text with colours and a picture lie on white, with %s colours of the user's own",
   async (value) => {
     const features = [
       { name: "forced-colors", value },
@@ -127,9 +127,11 @@ test.each(["none", "active"])(
     const { container } = await render(
       <div style={dark as CSSProperties}>
         <Markup text="<font color=red>a</font>" richTextBase="https://a.example" />
-        <Markup text="<b align=right>b</b>" richTextBase="https://a.example" />
+        <Markup text={`<b align=right>b</b><img src='${DOT}'>`} richTextBase="https://a.example" />
       </div>,
     );
+    const picture = container.querySelector("img") ?? container;
+    expect(getComputedStyle(picture).backgroundColor).toBe("rgb(255, 255, 255)");
     const looks = [...container.querySelectorAll(".rich-text")].map((text) => {
       const { backgroundColor, color } = getComputedStyle(text);
       return [backgroundColor, color];
