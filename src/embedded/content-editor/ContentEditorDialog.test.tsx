@@ -5,6 +5,7 @@ import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { ContentEditor } from "./ContentEditor.tsx";
 import { ContentEditorDialog } from "./ContentEditorDialog.tsx";
+import "../styles/design.css";
 
 async function open(content: string) {
   const texts = await loadEmbeddedTexts("english");
@@ -195,6 +196,19 @@ async function paste(markup: string, file?: File) {
   text.element().dispatchEvent(new ClipboardEvent("paste", event));
   return () => text.element().querySelector<HTMLImageElement>("img[src]");
 }
+
+test("a picture that is wider than the text keeps its form, and shows that it's chosen", async () => {
+  await open("<p>One</p>");
+  const size = `width="3000" height="1500"`;
+  const svg = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' ${size.replaceAll('"', "'")}/>`;
+  const find = await paste(`<img src="${svg}" ${size}>`);
+  await expect.poll(() => find()?.naturalWidth).toBe(3000);
+  const picture = find() ?? new Image();
+  expect(picture.width).toBeLessThan(innerWidth);
+  expect(picture.width / picture.height).toBeCloseTo(2, 1);
+  await userEvent.click(picture);
+  await expect.poll(() => getComputedStyle(find() ?? picture).outlineStyle).toBe("solid");
+});
 
 /** As Safari does: the picture has an address that counts in this page alone. */
 async function pastePicture(canvas: OffscreenCanvas) {
