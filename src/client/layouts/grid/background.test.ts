@@ -10,6 +10,7 @@ test.each([
   [null, undefined],
   ["hall.png", `url("${BASE}/UploadedImages/hall.png")`],
   ["UploadedImages/a/hall.png", `url("${BASE}/UploadedImages/a/hall.png")`],
+  ["Hall #2.png", `url("${BASE}/UploadedImages/Hall %232.png")`],
   ['a"b\\c.png', `url("${BASE}/UploadedImages/a\\"b\\\\c.png")`],
 ])("the picture %j is the style %j", (name, style) => {
   expect(backgroundImageOf(name, BASE)).toBe(style);

@@ -20,7 +20,9 @@ export function groundOf(backgroundColor: string): CSSProperties {
 export function backgroundAddressOf(name: unknown, baseUrl: string): string | undefined {
   if (typeof name !== "string" || name === "" || name === "None") return undefined;
   if (name.startsWith("data:image/")) return name;
-  return `${baseUrl}/${name.startsWith(FOLDER) ? name : FOLDER + name}`;
+  const path = name.startsWith(FOLDER) ? name : FOLDER + name;
+  // What follows this sign would be no part of the name.
+  return `${baseUrl}/${path.replaceAll("#", "%23")}`;
 }
 
 /** The same as a style has it. */
