@@ -27,12 +27,15 @@ test("a picture that got lost has something in its place, and comes all the same
   expect(container.textContent).toBe("");
 });
 
-test("pictures that don't come keep neither figures from coming nor those after them", async () => {
+test("pictures that don't come keep neither figures nor those of other hosts, nor others after them", async () => {
   await command("delay", { match: "uploadedimages/slow.svg", ms: 5000 });
   const slow = Array.from({ length: 8 }, (_, index) => `${folder}/slow.svg?${index}`);
+  const other = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>";
   const { container, rerender } = await render(
-    slow.map((src) => <Picture key={src} src={src} alt="" />),
+    [...slow, other].map((src) => <Picture key={src} src={src} alt="" />),
   );
+  const last = () => [...container.querySelectorAll("img")].at(-1);
+  await expect.poll(() => last()?.naturalWidth).toBe(9);
   const timeout = AbortSignal.timeout(3000);
   expect((await fetch("/server/mobileconfig.json", { signal: timeout })).ok).toBe(true);
   await rerender(<Picture src={`${folder}/window.svg`} alt="" />);

@@ -1,11 +1,12 @@
 import { type ComponentProps, type ReactNode, useCallback, useState } from "react";
+import { toUrl } from "../core/links.ts";
 
 /** Browsers have no more than six lines to many a host: the others are for figures. */
 const MOST_AT_ONCE = 4;
 /** On a bad line, single pictures get lost: these are asked for again, after each of these pauses. */
 const PAUSES_MS = [1000, 10_000];
 
-/** Those that are still to come, with their addresses. The first of them are on their way. */
+/** Those that are still to come, with their addresses. The first of each host are on their way. */
 const awaited = new Map<HTMLImageElement, string>();
 
 type Props = Omit<ComponentProps<"img">, "ref" | "loading"> & {
@@ -66,7 +67,11 @@ function fetchPicture(
 }
 
 function beginNext(): void {
-  for (const [picture, address] of [...awaited].slice(0, MOST_AT_ONCE)) {
-    if (!picture.hasAttribute("src")) picture.src = address;
+  const counts = new Map<string, number>();
+  for (const [picture, address] of awaited) {
+    const host = toUrl(address, document.baseURI)?.host ?? "";
+    const count = (counts.get(host) ?? 0) + 1;
+    counts.set(host, count);
+    if (count <= MOST_AT_ONCE && !picture.hasAttribute("src")) picture.src = address;
   }
 }
