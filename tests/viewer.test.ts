@@ -1,10 +1,13 @@
-import type { Locator, Page } from "playwright";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import type { BrowserContextOptions, Locator, Page } from "playwright";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
 
 const LARGE = { viewport: { width: 1440, height: 900 } };
 const TABLET = { viewport: { width: 1024, height: 768 }, hasTouch: true, isMobile: true };
+/** A laptop's screen. The numbers are Chromium's own: it hovers, and has a fine and a coarse pointer. */
+const MOUSE_AND_TOUCH =
+  "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=6";
 let built: BuiltClient;
 
 beforeAll(async () => {
@@ -15,9 +18,13 @@ afterAll(() => built?.close());
 /** The strict data set has a page to match: it tells its views as little, and later. */
 const CHARACTERS = ["Brindle & Rowe", "Brindle & Rowe, strict server"];
 
-async function openViewer(dataSet = "", device = LARGE): Promise<Page> {
-  const page = await built.newPage(device);
-  await page.goto(`${built.address}server/viewer/`);
+async function openViewer(
+  dataSet = "",
+  device: BrowserContextOptions = LARGE,
+  client = built,
+): Promise<Page> {
+  const page = await client.newPage(device);
+  await page.goto(`${client.address}server/viewer/`);
   if (dataSet) await page.getByLabel("Data set").selectOption(dataSet);
   await handOn(page).click(page.getByRole("button", { name: "Sign in" }));
   await page.getByRole("heading", { name: "Best-Selling Products" }).waitFor();
@@ -63,6 +70,20 @@ test("on a tablet, what a finger has added at the end of a grid can be removed a
   await hand.tap(menuOf("trend_this_5"));
   await hand.tap(page.getByRole("menuitem", { name: "Remove" }));
   await expect.poll(() => menuOf("trend_this_5").count()).toBe(0);
+});
+
+test("beside a mouse, too, a finger takes a widget by its corner to resize it", async () => {
+  const laptop = await buildClient({ args: [MOUSE_AND_TOUCH] });
+  onTestFinished(laptop.close);
+  const page = await openViewer("", { ...LARGE, hasTouch: false }, laptop);
+  const hand = handOn(page);
+  await hand.tap(page.getByRole("button", { name: "Edit", exact: true }));
+  const widget = page.locator(".embedded-grid-item").first();
+  const findWidth = async () => (await widget.boundingBox())?.width ?? 0;
+  const { width = 0, height = 0 } = (await widget.boundingBox()) ?? {};
+  const way = [50, 100, 150].map((far) => [width - 12 + far, height - 12] as const);
+  await hand.fingerOn(widget).drag([width - 12, height - 12], ...way);
+  await expect.poll(findWidth).toBeGreaterThan(width);
 });
 
 test("who blocks cookies reads why there is no way in", async () => {
