@@ -1026,6 +1026,21 @@ test("a small chart tells its figures, and writes them beside its points where t
   expect(chart.element().textContent).toBe("1200 €900 €");
 });
 
+test("a finger that rests on a small chart reads a point above it, until it leaves", async () => {
+  const trend = { dataIndex: "trend", width: 100, hasSparkChart: true };
+  const records = Array.from({ length: 5 }, () => ({ trend: '[["May", 12], ["June", 9]]' }));
+  const columns = { headerTrees: [{ id: "trend" }], headerMap: { trend } };
+  await show({}, { columns, records, rowTotals: [] });
+  const finger = hand.fingerOn(page.getByRole("img").last());
+  await finger.press([10, 9]);
+  const tip = page.getByText("May: 12", { exact: true });
+  await expect.element(tip).toBeVisible();
+  const { top = 0 } = page.getByRole("img").last().element().getBoundingClientRect();
+  expect(tip.element().getBoundingClientRect().bottom).toBeLessThan(top + 9 - 15);
+  await finger.lift();
+  await expect.element(tip).not.toBeInTheDocument();
+});
+
 test("the menu of a total can be clicked where rows have headers too", async () => {
   const openCellMenu = vi.fn();
   await show({ openCellMenu }, { rows });

@@ -94,6 +94,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         // By then, the cells that have come into view are drawn.
         onScroll={() => cell && requestAnimationFrame(fieldPlace.follow)}
         onPointerOver={hover.enter}
+        onPointerDown={hover.move}
         onPointerMove={hover.move}
         onPointerLeave={hover.leave}
       >

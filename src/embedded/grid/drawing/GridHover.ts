@@ -3,6 +3,8 @@ import { findPoint, writePoint } from "../cells/sparklines.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
+/** Where a point is told below a pointer, a finger would cover it. */
+const ABOVE_FINGER = "0 calc(-100% - 44px)";
 
 /** What shows under the pointer: the whole row, whole texts, and the points of small charts. */
 export class GridHover {
@@ -28,8 +30,11 @@ export class GridHover {
     if (cell) cell.title = cell.textContent ?? "";
   };
 
-  readonly move = (event: Pick<PointerEvent, "target" | "clientX" | "clientY">): void => {
-    const { target } = event;
+  /** A finger that rests on a chart never moves: its press tells where it is. */
+  readonly move = (
+    event: Pick<PointerEvent, "target" | "clientX" | "clientY" | "pointerType">,
+  ): void => {
+    const { target, pointerType } = event;
     const cell = target instanceof Element ? target.closest(".is-sparkline") : undefined;
     const chart = cell?.querySelector("svg");
     const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
@@ -48,6 +53,7 @@ export class GridHover {
     const origin = grid?.getBoundingClientRect();
     this.#tip.style.left = `${(x - (origin?.left ?? 0)) / scale + 12}px`;
     this.#tip.style.top = `${(y - (origin?.top ?? 0)) / scale + 16}px`;
+    this.#tip.style.translate = pointerType === "touch" ? ABOVE_FINGER : "";
     grid?.append(this.#tip);
   };
 
