@@ -1111,6 +1111,17 @@ test("an edge makes its column wider when it is dragged, and never sorts", async
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
+test("whoever slips off the menu button of a header does not sort", async () => {
+  const { getDataHandlerData } = await show();
+  const [button, label] = ["button", "span"].map((part) =>
+    page.elementLocator(document.querySelector(`[data-header-id=sales] > ${part}`) as Element),
+  );
+  if (button && label) await userEvent.dragAndDrop(button, label);
+  expect(getDataHandlerData).not.toHaveBeenCalled();
+  await label?.click();
+  await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
+});
+
 test("a total at the right edge is as wide as it was dragged, though it leaves no room there", async () => {
   const onColumnResized = vi.fn();
   const { columns } = makeSwapGrid();

@@ -50,7 +50,9 @@ export class HeaderPointer {
   /** `header` is the element of this column, of which an edge may be the target. */
   start(def: ColumnDef, left: number, header: HTMLElement, event: PointerEvent): void {
     if (event.button !== 0 || !(event.target instanceof Element)) return;
-    if (event.target.closest("button")) return;
+    // A hand that slips off the menu button while it clicks has not meant the header.
+    this.#isClick = !event.target.closest("button");
+    if (!this.#isClick) return;
     // A further finger takes over. What the first one has dragged stays where it is.
     this.#letGo();
     const isEdge = event.target.matches(COLUMN_EDGE);
