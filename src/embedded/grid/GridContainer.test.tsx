@@ -1111,6 +1111,22 @@ test("an edge makes its column wider when it is dragged, and never sorts", async
   await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
 });
 
+test.each([
+  [".open-control", "opens", { onCheck: 0, isOpen: true }],
+  [".grid-checkbox-input", "ticks", { onCheck: 1, isOpen: false }],
+])("whoever slips off %s still %s the member, and selects none", async (control, _, done) => {
+  const [onCellClick, onCheck] = [vi.fn(), vi.fn()];
+  const records = makeSwapGrid().records.map((row) => ({ ...row, checked: false }));
+  const { grid } = await show({ onCellClick, onCheck }, { records });
+  const row = page.getByRole("rowheader", { name: "Store 1", exact: true });
+  await expect.element(row).toBeVisible();
+  const pressed = page.elementLocator(row.element().querySelector(control) as Element);
+  await userEvent.dragAndDrop(pressed, row, { targetPosition: { x: 100, y: 12 } });
+  expect(onCheck).toHaveBeenCalledTimes(done.onCheck);
+  expect(grid.rows.lines.some(({ isOpen }) => isOpen)).toBe(done.isOpen);
+  expect(onCellClick).not.toHaveBeenCalled();
+});
+
 test("whoever slips off the menu button of a header does not sort", async () => {
   const { getDataHandlerData } = await show();
   const [button, label] = ["button", "span"].map((part) =>

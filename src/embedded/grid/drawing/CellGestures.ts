@@ -8,12 +8,16 @@ import type { WidgetPanes } from "./WidgetPanes.ts";
 /** Systems let their users set it. */
 const LONGEST_DOUBLE_CLICK_MS = 1000;
 
+/** What does something by itself, apart from the cell in which it stands. */
+const CONTROLS = "input, .open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon";
+
 /** Tells what a click on a cell is about. */
 export class CellGestures {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
   readonly #keys: GridKeys;
   readonly #cursor: GridCursor;
+  #pressed: HTMLElement | undefined;
   /** The last click, or the first one of two. */
   #clicked: { readonly place: GridPlace; readonly time: number } | undefined;
   /** A number that is shown as bars. */
@@ -27,21 +31,33 @@ export class CellGestures {
     observeFields(this);
   }
 
+  press({ target }: Pick<PointerEvent, "target">): void {
+    const control = target instanceof Element && target.closest<HTMLElement>(CONTROLS);
+    this.#pressed = control || undefined;
+  }
+
   click(event: MouseEvent): void {
     const { target, shiftKey, detail, timeStamp: time } = event;
     const place = target instanceof Element && this.#panes.find(target);
+    const pressed = this.#pressed;
+    this.#pressed = undefined;
     if (!place) return;
+    // Who slips off a control while clicking still means it, and not the member beside it.
+    if (detail > 0 && pressed && pressed !== target && target.contains(pressed)) {
+      pressed.click();
+      return;
+    }
     if (detail <= 1) this.#clicked = { place, time };
     const { actions } = this.#grid;
     if (target instanceof HTMLInputElement) {
       actions.onCheck(place.line, target.checked, shiftKey);
-    } else if (!this.#press(place, target)) actions.onCellClick(place, event);
+    } else if (!this.#act(place, target)) actions.onCellClick(place, event);
   }
 
   doubleClick(event: MouseEvent): void {
     const { target } = event;
     const found = target instanceof Element && this.#panes.find(target);
-    if (!found || target.closest(".open-control, input, .group-menu-icon, .barcode-icon")) return;
+    if (!found || target.closest(CONTROLS)) return;
     const place = this.#findClicked(event) ?? found;
     this.#cursor.goTo(this.#keys.placeAt(place));
     const isOpened = this.#grid.entering.open(this.#cursor);
@@ -62,10 +78,8 @@ export class CellGestures {
   }
 
   /** Tells whether the click was on one of the controls in the cell. */
-  #press(place: GridPlace & { readonly cell: Element }, target: Element): boolean {
-    const control = target.closest(
-      ".open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon",
-    );
+  #act(place: GridPlace & { readonly cell: Element }, target: Element): boolean {
+    const control = target.closest(CONTROLS);
     if (!control) return false;
     if (control.matches(".open-control")) this.#grid.openRows.toggle(place.line);
     else if (control.matches(".enable-subtotals-control")) this.#grid.showCheckedTotals();

@@ -94,7 +94,10 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         // By then, the cells that have come into view are drawn.
         onScroll={() => cell && requestAnimationFrame(fieldPlace.follow)}
         onPointerOver={hover.enter}
-        onPointerDown={hover.move}
+        onPointerDown={(event) => {
+          hover.move(event);
+          gestures.press(event);
+        }}
         onPointerMove={hover.move}
         onPointerLeave={hover.leave}
       >
