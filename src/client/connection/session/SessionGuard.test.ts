@@ -137,6 +137,21 @@ test("a dashboard that is opened in an expired session comes in the next one, fo
   expect(count("dashboard/open")).toBe(2);
 });
 
+test("what is said late of a lost session does not end the sign-in that is under way", async () => {
+  const { ask, count, entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
+  server.goLight();
+  server.expireSessions();
+  server.delay("keepAlive", 3000, 1);
+  void entrance.guard.check();
+  server.delay("authentication/login", 5000);
+  await ask();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([count("authentication/login"), entrance.session.isLoggedIn]).toEqual([1, true]);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.RESTORED_CONNECTION);
+});
+
 test("what is said late of a lost session does not end the new one", async () => {
   const { ask, count, entrance, server } = await start();
   server.expireSessions();
@@ -248,6 +263,19 @@ test("an open client signs in to no other data set in the place of its own", asy
   expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "login"]);
   expect([entrance.user.dataSetName, client.app]).toEqual(["Archive", undefined]);
   expect([entrance.server.hasOwnSettings, device.page.hash]).toEqual([true, ""]);
+});
+
+test("who reconnects while the client does so too is signed in to no other data set", async () => {
+  const { entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
+  server.goLight();
+  changeList(server, "Archive");
+  server.delay("keepAlive", 1000);
+  void entrance.guard.check();
+  await choose(entrance.messages, "reconnect");
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "login"]);
 });
 
 test("who looks at what is on the device stays there when another data set has taken the place of his or her own", async () => {

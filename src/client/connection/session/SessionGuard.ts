@@ -210,6 +210,8 @@ export class SessionGuard {
   /** Goes on with a session that lives, and renews one that the server no longer knows. */
   async #follow(pulse: Pulse | undefined): Promise<void> {
     if (pulse === undefined) return;
+    // A sign-in that is under way will tell more.
+    if (typeof this.#line === "object") return this.#line.done;
     const { connection, session } = this.#parts;
     if (pulse === "unknown") {
       // What was asked before the line was lost is asked again in the next session.
