@@ -65,7 +65,6 @@ export class Alerts {
     const answer = await connection.requestService(path, {
       json: { ...describeSearch(this.#app), auxiliaryDataSearch: { isRead: false } },
       mask: false,
-      isQuiet: true,
       signal: this.#counting.next(),
     });
     const count = answer.ok ? (answer.data ?? 0) : undefined;

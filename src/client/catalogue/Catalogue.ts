@@ -151,7 +151,7 @@ export class Catalogue {
     if (this.saving?.panel.isOpen) return this.saving.online.renew();
     if (this.#app.pages.shown !== "dashboardList") return this.own.refresh();
     const { number, question } = this.listing;
-    const answer = await this.ask(question, { mask: false, isQuiet: true });
+    const answer = await this.ask(question, { mask: false, isRepeatable: true });
     if (!answer.ok || number !== this.listing.number) return;
     this.listing = { ...this.listing, entries: answer.entries };
   }

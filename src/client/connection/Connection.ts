@@ -41,8 +41,6 @@ export interface RequestOptions {
   readonly inAddress?: "GET" | "POST";
   /** A lost session is not renewed for this request. */
   readonly disallowReconnect?: boolean;
-  /** After the session was renewed for this request, the user is not told to try again. */
-  readonly isQuiet?: boolean;
   /**
    * It changes nothing at the server, or comes to the same if it arrives twice. If no answer came because
    * the client was in the background or the session had ended, it is asked again by itself.
@@ -86,7 +84,8 @@ interface Ends {
 
 export interface RefusingSession {
   readonly instanceId: string;
-  readonly isQuiet: boolean;
+  /** Its user has to ask again, and is to hear when that is of use. */
+  readonly owesNotice: boolean;
 }
 
 /** All conversation with the dashboard server. */
@@ -181,7 +180,7 @@ export class Connection {
     if (undo && !answer.ok && isPassing(answer)) {
       this.#undoing = this.#request(
         { ...fields, ...undo },
-        { ...others, mask: false, isQuiet: true, isRepeatable: true, timeoutMs: UNDO_TIMEOUT_MS },
+        { ...others, mask: false, isRepeatable: true, timeoutMs: UNDO_TIMEOUT_MS },
       );
     }
     return answer;
@@ -211,15 +210,14 @@ export class Connection {
     for (const signal of unmasking) signal?.addEventListener("abort", release);
     try {
       const ends = { left: this.#leaving.signal, lost, waiting: waiting.signal };
-      const { disallowReconnect, isRepeatable, prepare } = options;
-      const isOnce = disallowReconnect || !(isRepeatable || prepare);
-      if (isOnce) return await this.#ask(fields, options, ends);
-      const answer = await this.#ask<Data>(fields, { ...options, isQuiet: true }, ends);
+      const answer = await this.#ask<Data>(fields, options, ends);
       // A server that does not know the session has done nothing.
       const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
       // Whoever brings back what was lost must not take this for still on its way.
       const isGivenUp = ends.left.aborted || lost.aborted;
-      return isUndone && !isGivenUp ? await this.#ask(fields, options, ends) : answer;
+      return isUndone && !isGivenUp && isAskedAgain(options)
+        ? await this.#ask(fields, options, ends)
+        : answer;
     } finally {
       for (const signal of unmasking) signal?.removeEventListener("abort", release);
       release();
@@ -309,14 +307,12 @@ export class Connection {
     return prepare ? prepare(fields) : { ok: true, data: fields };
   }
 
-  async #hasLostSession(
-    { disallowReconnect, isQuiet = false }: RequestOptions,
-    instanceId: string,
-  ): Promise<boolean> {
-    if (disallowReconnect) return true;
+  async #hasLostSession(options: RequestOptions, instanceId: string): Promise<boolean> {
+    if (options.disallowReconnect) return true;
+    const owesNotice = options.mask !== false && !isAskedAgain(options);
     // It may be given up before the server has told.
     const isGivenUp = ended(this.#losing.signal).then(() => true);
-    return Promise.race([this.hasLostSession({ instanceId, isQuiet }), isGivenUp]);
+    return Promise.race([this.hasLostSession({ instanceId, owesNotice }), isGivenUp]);
   }
 
   async #send(
@@ -343,6 +339,11 @@ export class Connection {
     const sent = answer.text === "" ? {} : (data ?? null);
     return { ...failure("server", answer, this.describeError(sent)), data: sent };
   }
+}
+
+/** What a lost session has kept the server from doing, its user need not ask for again. */
+function isAskedAgain({ disallowReconnect, isRepeatable, prepare }: RequestOptions): boolean {
+  return !disallowReconnect && (isRepeatable === true || prepare !== undefined);
 }
 
 /** What kind of question it was. The rest of its path may name a person. */

@@ -134,10 +134,7 @@ export class HandleGuard {
     this.#wasRefused = isRefused && !isSuspect;
     const known = this.#dashboard.widgets.find(({ isLoaded }) => isLoaded);
     if (!isSuspect || !known || dashboards.current !== this.#dashboard) return;
-    const answer = await this.#dashboard.ask(
-      { widgetId: known.id },
-      { mask: false, isQuiet: true },
-    );
+    const answer = await this.#dashboard.ask({ widgetId: known.id }, { mask: false });
     if (!answer.ok && isRefusal(answer)) await dashboards.renew();
   }
 }

@@ -152,7 +152,7 @@ export class WidgetLoads {
     if (widgets.length === 0) return { widgets };
     for (const widget of widgets) this.#states.set(widget, "loading");
     // A renewed session fetches by itself what is missing.
-    const options = { mask: false, isQuiet: true, isRepeatable: true } as const;
+    const options = { mask: false, isRepeatable: true } as const;
     const answer = await this.#dashboard.refresh(fields ?? nameWidgets(widgets), options);
     // So it does with those whose turn would come only now.
     if (!answer.ok && answer.reason === "session") this.forgetFailures(this.#isWaiting);

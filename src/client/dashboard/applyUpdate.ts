@@ -31,7 +31,7 @@ export async function applyUpdate(
   }
   // The server may have kept it without an answer. As long as it says nothing, the widget stays as it is.
   if (!answer.ok && update.isKept && isPassing(answer)) {
-    void dashboard.refresh({ widgetId: widget?.id }, { mask: false, isQuiet: true });
+    void dashboard.refresh({ widgetId: widget?.id }, { mask: false });
   }
   dashboard.remember();
   // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.

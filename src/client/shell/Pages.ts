@@ -49,8 +49,7 @@ export class Pages {
 
   /**
    * The options of a question whose answer is a page. Only the page that was asked for last comes:
-   * the next question, or any page that shows, ends this one. One that the address names is asked for
-   * again by itself once a lost session is back, so nobody has to be told.
+   * the next question, or any page that shows, ends this one.
    */
   expect(): RequestOptions & { readonly signal: AbortSignal } {
     const onCancel = () => {
@@ -59,7 +58,6 @@ export class Pages {
     };
     return {
       signal: this.#coming.next(),
-      isQuiet: this.#app.routes.isAwaited,
       isRepeatable: true,
       isLasting: true,
       onCancel,

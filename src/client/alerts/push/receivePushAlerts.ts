@@ -65,7 +65,6 @@ async function register(
   return connection.requestService("api/alerts/registration", {
     json,
     mask: false,
-    isQuiet: true,
     ...options,
   });
 }

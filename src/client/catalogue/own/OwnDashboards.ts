@@ -84,7 +84,6 @@ export class OwnDashboards {
         mask: false,
         signal: this.#asking.next(),
         disallowReconnect: isFirst,
-        isQuiet: isFirst,
         isRepeatable: true,
       },
     );

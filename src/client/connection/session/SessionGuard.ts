@@ -230,14 +230,14 @@ export class SessionGuard {
     if (this.isAsking) this.#parts.messages.closeBox();
   }
 
-  async #hasLost({ instanceId, isQuiet }: RefusingSession): Promise<boolean> {
+  async #hasLost({ instanceId, owesNotice }: RefusingSession): Promise<boolean> {
     const { connection, viewport } = this.#parts;
     // Requests of a session that has been replaced meanwhile tell nothing new.
     const isOver = () => instanceId === "" || instanceId !== connection.instanceId;
     if (isOver()) return true;
     // Another sign-in would bring no right that the user lacks.
     if (typeof this.#line !== "object" && (await this.#keepAlive.isAlive())) return false;
-    if (!isOver() && viewport.active === "home") void this.#renew({ owesNotice: !isQuiet });
+    if (!isOver() && viewport.active === "home") void this.#renew({ owesNotice });
     return true;
   }
 

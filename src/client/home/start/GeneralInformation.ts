@@ -34,7 +34,6 @@ export class GeneralInformation {
         mask,
         signal: this.#asking.next(),
         disallowReconnect: true,
-        isQuiet: true,
         isRepeatable: true,
       },
     );

@@ -98,6 +98,14 @@ test("of several topics one is chosen, and what is added to it stays", async () 
   expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
 });
 
+test("what is known of a member comes, though the session has ended", async () => {
+  const { openPanel, server, tap } = await openChart();
+  server.expireSessions();
+  tap(region);
+  await settle();
+  expect((await openPanel("memberInfoTab")).memberTab.topics).not.toEqual([]);
+});
+
 test("what was added to a member is there once, though the answer was lost", async () => {
   const { asked, openPanel, server, tap } = await openChart();
   tap(region);

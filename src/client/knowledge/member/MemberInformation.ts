@@ -62,7 +62,7 @@ export class MemberInformation {
     const answer = await this.#app.dashboards.ask(this.#question, {
       mask: false,
       signal: AbortSignal.any([this.#dashboard.closed, this.#questions.next()]),
-      isQuiet: true,
+      isRepeatable: true,
     });
     if (!answer.ok && answer.reason === "replaced") return;
     if (answer.ok && findRefusal(answer) === undefined) {

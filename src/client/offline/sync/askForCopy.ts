@@ -92,7 +92,7 @@ async function request(
   signal: AbortSignal,
 ): Promise<Answer<unknown>> {
   const { closed, connection, entrance, session } = app;
-  const options = { signal, mask: "", isQuiet: true };
+  const options = { signal, mask: false } as const;
   const answer = await connection.requestData(fields, options);
   if (answer.ok || answer.reason !== "session") return answer;
   await entrance.guard.check();
