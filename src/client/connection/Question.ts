@@ -54,7 +54,7 @@ export class Question {
       return isUndone && this.#isAskedAgain && !over.aborted ? await this.#askOnce() : answer;
     } finally {
       release();
-      // Older browsers would remember it for ever.
+      // Browsers would else keep it as long as the session.
       this.#cancelling.abort();
     }
   }

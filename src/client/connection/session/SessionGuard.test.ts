@@ -563,6 +563,20 @@ test("who taps on Reconnect comes back, though a question still hangs on the lin
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
 });
 
+test("who taps on Reconnect comes back, though a sign-in still hangs on the line that was lost", async () => {
+  const { entrance, server } = await start();
+  server.goDark();
+  await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
+  server.goLight();
+  server.expireSessions();
+  server.delay("authentication/login", 3_600_000, 1);
+  void entrance.guard.check();
+  await vi.advanceTimersByTimeAsync(5000);
+  await choose(entrance.messages, "reconnect");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
+});
+
 test("a line that is back is noticed, and brings what did not come without it", async () => {
   const { app, count, entrance, server } = await start();
   const { own } = app.catalogue;

@@ -11,7 +11,7 @@ import type { AutomaticSignIn } from "./AutomaticSignIn.ts";
 import type { BiometricGate } from "./BiometricGate.ts";
 import { KEEP_ALIVE_INTERVAL_MS, KeepAlive, type Pulse } from "./KeepAlive.ts";
 import { RETRY_INTERVAL_MS, Retries } from "./Retries.ts";
-import { isForNow, type Session, type SignIn, type Waiting } from "./Session.ts";
+import { isForNow, type Session, type SignIn } from "./Session.ts";
 
 /** Nobody who comes back to the client waits longer until his or her session was looked after. */
 const WAKING_PATIENCE_MS = 4000;
@@ -147,12 +147,16 @@ export class SessionGuard {
 
   readonly #reconnect = async (givenUp: AbortSignal): Promise<void> => {
     const { biometrics, server, viewport } = this.#parts;
+    const before = this.#line;
     // Who started without a line is yet to hear what the data set asks for.
     if (server.hasFailed) await server.tryAgain();
     if (givenUp.aborted) return;
     if (!(await biometrics.pass())) return viewport.show("login");
     const pulse = await this.#feelPulse();
-    if (pulse === "alive" || !givenUp.aborted) await this.#follow(pulse);
+    if (givenUp.aborted && pulse !== "alive") return;
+    // A sign-in from before may hang on the line that was lost.
+    if (pulse === "unknown" && this.#line === before) this.#line = "well";
+    await this.#follow(pulse);
   };
 
   async #onResume(): Promise<void> {
@@ -254,20 +258,20 @@ export class SessionGuard {
   }
 
   async #signInAnew(renewal: Renewal, isUseful: boolean): Promise<void> {
-    const { automaticSignIn, messages, server, session, texts, viewport } = this.#parts;
+    const { messages, server, session, texts, viewport } = this.#parts;
     const { visit } = session;
+    // Whoever taps on Reconnect has another one begin.
+    const isReplaced = () => this.#line !== renewal;
     if (isUseful) await server.renewDataSets();
+    if (isReplaced()) return;
     // Another data set has taken the place of this one, and all that was open is closed.
     if (visit ? visit.ended.aborted : server.entry.isLeft) {
       this.#line = "well";
       return viewport.isOfflineMode ? viewport.goOffline() : session.leave();
     }
     const { box } = messages;
-    // Nobody else waits for it, and a mask would take the letters of who types. What is asked meanwhile
-    // waits under its own.
-    const isAwaited = renewal.owesNotice && !viewport.isOfflineMode;
-    const waiting: Waiting = isAwaited ? {} : { mask: false };
-    const signIn: SignIn = isUseful ? await automaticSignIn.begin(waiting) : { ok: false };
+    const signIn: SignIn = isUseful ? await this.#signIn(renewal) : { ok: false };
+    if (isReplaced()) return;
     // A page that comes only now may ask something first. The notice must not take its place.
     const isAsked = messages.box !== undefined && messages.box !== box;
     // That says nothing of the session.
@@ -278,6 +282,16 @@ export class SessionGuard {
     }
     // Only a new session is looked after at once: a server that starts anew has enough to do.
     void this.check();
+  }
+
+  /**
+   * Who has lost nothing doesn't wait for it, and a mask would take the letters of who types. What is asked
+   * meanwhile waits under its own.
+   */
+  #signIn({ owesNotice }: Renewal): Promise<SignIn> {
+    const { automaticSignIn, viewport } = this.#parts;
+    const isAwaited = owesNotice && !viewport.isOfflineMode;
+    return automaticSignIn.begin(isAwaited ? {} : { mask: false });
   }
 
   /** Who works offline is asked only once he or she wants something of the server. */
