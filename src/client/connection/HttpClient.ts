@@ -1,4 +1,5 @@
 import { encodeBytes } from "../../shared/core/base64.ts";
+import { before } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { Sleep } from "./Sleep.ts";
 
@@ -80,13 +81,13 @@ export class HttpClient {
 
   /** Asks again where the answer may have been lost only because the client was in the background. */
   async send(request: HttpRequest): Promise<HttpAnswer> {
-    const { method = "GET", signals, isRepeatable = method === "GET" } = request;
+    const { method = "GET", signals = [], isRepeatable = method === "GET" } = request;
     for (;;) {
       const isLostInSleep = this.#sleep.watch();
       const answer = await this.#sendOnce(request);
-      const isGivenUp = signals?.some((signal) => signal?.aborted);
+      const isGivenUp = signals.some((signal) => signal?.aborted);
       if (answer.status !== 0 || !isRepeatable || isGivenUp || !isLostInSleep()) return answer;
-      await this.#sleep.over();
+      await before(signals, this.#sleep.over());
     }
   }
 

@@ -1,3 +1,4 @@
+import { before } from "../../shared/core/inTime.ts";
 import { isPage } from "../../shared/core/isPage.ts";
 import { parseJson } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
@@ -61,13 +62,12 @@ export class Question {
 
   async #askOnce<Data>(): Promise<Answer<Data>> {
     const { isFinal, isLasting, signal } = this.#options;
-    const ready = await Promise.race([this.#prepare(), ended(this.#cancelling.signal)]);
-    if (!ready) return failure("network");
+    const ready = await this.#whenReady();
     if (!ready.ok) return ready;
     const { back, instanceId } = this.#connection;
     const cancelled = isFinal ? undefined : this.#cancelling.signal;
     // What hangs on a line that was lost is not waited for once there is another.
-    const late = isLasting && !this.#lost.aborted ? back : this.#lost;
+    const late = isLasting ? back : this.#lost;
     const ends = [signal, this.#left, cancelled, late];
     const answer = await this.#send(ready.data ?? this.#fields, ends);
     // What comes meanwhile waits until its user goes on here: he or she may go elsewhere, or to the sign-in.
@@ -84,6 +84,14 @@ export class Question {
     if (late.aborted && isUntried(read)) return failure("session");
     this.#noteFailure(answer);
     return read;
+  }
+
+  /** What has only waited here for the session goes no further without it. */
+  async #whenReady(): Promise<Answer<RequestFields>> {
+    const { signal: cancelled } = this.#cancelling;
+    const ready = await before([cancelled, this.#left, this.#lost], this.#prepare());
+    if (cancelled.aborted) return failure("network");
+    return ready && !this.#left.aborted && !this.#lost.aborted ? ready : failure("session");
   }
 
   async #prepare(): Promise<Answer<RequestFields>> {

@@ -23,3 +23,21 @@ export async function within<Value>(
     clearTimeout(timer);
   }
 }
+
+/** What comes before any of these signals. Undefined for what takes longer, which goes on all the same. */
+export async function before<Value>(
+  signals: readonly (AbortSignal | undefined)[],
+  coming: Promise<Value>,
+): Promise<Value | undefined> {
+  const settled = new AbortController();
+  const ended = new Promise<undefined>((resolve) => {
+    const end = () => resolve(undefined);
+    if (signals.some((signal) => signal?.aborted)) end();
+    for (const each of signals) each?.addEventListener("abort", end, { signal: settled.signal });
+  });
+  try {
+    return await Promise.race([coming, ended]);
+  } finally {
+    settled.abort();
+  }
+}

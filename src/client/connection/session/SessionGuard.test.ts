@@ -537,14 +537,23 @@ test("figures that hang on a line that was lost are asked for again once there i
   expect([app.session.isLoggedIn, isThere()]).toEqual([true, true]);
 });
 
-test("figures that failed without a line are there for who comes back to the client with one", async () => {
+test.each([
+  ["failed without a line", 0, false],
+  ["failed without a line and need another session", 0, true],
+  ["broke off in the background", UNTIL_ASKED_MS + 1000, false],
+])("figures that %s are there for who comes back to the client", async (_, afterMs, isExpired) => {
   const { device, entrance, fetchAnew, server, widget } = await startWithWidget();
   server.goDark();
+  server.delay("dashboard/update", afterMs, 1);
   fetchAnew();
+  void entrance.guard.check();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   device.life.fireEvent("pause");
+  await vi.advanceTimersByTimeAsync(2000);
   server.goLight();
+  server.delay("dashboard/update", 5);
+  if (isExpired) server.expireSessions();
   device.life.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(1000);
   expect([entrance.session.isLoggedIn, widget.isLoaded]).toEqual([true, true]);
