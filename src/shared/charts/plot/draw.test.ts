@@ -773,6 +773,22 @@ describe("data labels", () => {
     expect(draw({ series }, size).labels).toHaveLength(data.length);
   });
 
+  test("of columns too thin to hold them stand at these, and not beyond the figures of a line", () => {
+    const data = Array.from({ length: 30 }, (_, day) => ({
+      y: 40 + (day % 7),
+      description: "€646K",
+    }));
+    const dataLabels = { enabled: true };
+    const series = ["column", "line"].map((type) => ({ type, data, dataLabels }));
+    const { labels, boxes } = draw({ series }, { width: 360 });
+    const [columns = []] = boxes.values();
+    const gaps = labels
+      .filter(({ label }) => label.series.type.hasColumns)
+      .map(({ label, box }) => (columns[label.index]?.top ?? 0) - bottom(box));
+    expect(gaps.length).toBeGreaterThan(10);
+    expect(Math.max(...gaps)).toBeLessThan(5);
+  });
+
   test("stand in each narrow column, also where a line has figures", () => {
     const series = [37, 40].map((y, index) => ({
       type: index ? "column" : "line",

@@ -1,7 +1,7 @@
 import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
-import { LINE_AIR, type PointLabel, standsBelow } from "../labels.ts";
-import { areCrowded, type ColumnSlot, columnSlots } from "../marks/column.ts";
+import { type PointLabel, standsBelow } from "../labels.ts";
+import { areCrowded, type ColumnSlot, columnSlots, holdsUpright } from "../marks/column.ts";
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
 
@@ -68,7 +68,7 @@ function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | unde
   const value = series.ys[index] ?? 0;
   const extent = (isLying || upright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
   const isBelow = standsBelow(label);
-  const isInside = upright && upright.width >= height - LINE_AIR * 2;
+  const isInside = upright && holdsUpright(upright, label);
   return [{ value, extent, isBelow, ...(isInside && { inner: extent }) }];
 }
 

@@ -1,6 +1,6 @@
 import { type Color, solid } from "../../colors.ts";
 import { type Box, type Shape, writePixel } from "../../shapes.ts";
-import type { PointLabel } from "../labels.ts";
+import { LINE_AIR, type PointLabel } from "../labels.ts";
 import type { PlacedSeries } from "../place.ts";
 import { pointColor, type Series } from "../series.ts";
 
@@ -66,6 +66,11 @@ export function areCrowded(
     return slot !== undefined && !series.stack && width > Math.floor(slot.step);
   };
   return !isInverted && labels.some(isCrowded);
+}
+
+/** Whether letters that run along a column lie on it with both sides. */
+export function holdsUpright({ width }: Pick<Box, "width">, { height }: PointLabel): boolean {
+  return width >= height - LINE_AIR * 2;
 }
 
 /** The rectangle of each point; none where it has no value. */

@@ -3,7 +3,7 @@ import type { Box } from "../../../shapes.ts";
 import type { PointLabel } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
 import type { Series } from "../../series.ts";
-import { areCrowded, type ColumnSlot } from "../column.ts";
+import { areCrowded, type ColumnSlot, holdsUpright } from "../column.ts";
 import { Obstacles } from "./Obstacles.ts";
 import { placeBeside } from "./placeBeside.ts";
 import {
@@ -36,6 +36,8 @@ function isAtColumn({ series }: PointLabel): boolean {
  * Labels stand beyond the ends of their points. If those of columns have no room there, beside each other,
  * markers, and the labels of markers and lines, all of them stand in their columns, upright if these are
  * thin. Where a column is too short for that, its label stands beyond it and whatever else stands there.
+ * Only columns too thin for any label keep theirs next to them, before those of markers and lines: far above,
+ * nobody would know whose they are.
  */
 function placeAtPoints(
   layout: Layout,
@@ -47,11 +49,13 @@ function placeAtPoints(
     const anchor = label.series.type.labels === "beside" ? undefined : anchorOf(label);
     return anchor ? [{ label, anchor, usual: placeLabel(layout, label, anchor) }] : [];
   });
+  const atColumns = anchored.filter(({ label }) => isAtColumn(label));
+  const areTooThin =
+    isCrowded && !atColumns.every(({ label, anchor }) => holdsUpright(anchor, label));
   const others = anchored.flatMap(({ label: { series }, usual }) =>
-    usual && !series.type.hasColumns ? [usual.box] : [],
+    usual && !series.type.hasColumns && !areTooThin ? [usual.box] : [],
   );
   const inWay = new Obstacles([...markers, ...others]);
-  const atColumns = anchored.filter(({ label }) => isAtColumn(label));
   const isThin = atColumns.some(({ label, anchor }) => label.width > anchor.width);
   const haveRoom = !isCrowded && !atColumns.some(({ usual }) => usual && inWay.hitBy(usual.box));
   return anchored.flatMap(({ label, anchor, usual }) => {
