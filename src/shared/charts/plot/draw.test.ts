@@ -674,6 +674,17 @@ describe("data labels", () => {
     expect(draw({ series }, { width }).labels).toHaveLength(12);
   });
 
+  test.each([false, true])("stand at all columns as broad as letters, lying: %s", (inverted) => {
+    const data = Array(10).fill({ y: 9.43, description: "€9.43M" });
+    const series = [1, 2].map(() => ({ type: "column", data, dataLabels: { enabled: true } }));
+    const lengths = Array.from({ length: 60 }, (_, index) => 340 + index);
+    const countOn = (length: number) => {
+      const size = inverted ? { width: 300, height: length } : { width: length };
+      return draw({ chart: { inverted }, series }, size).labels.length;
+    };
+    expect(new Set(lengths.map(countOn))).toEqual(new Set([20]));
+  });
+
   test("stand at each of twelve like columns, however wide the chart is", () => {
     const data = Array(12).fill({ y: 635, description: "€635K" });
     const series = [{ type: "column", data, dataLabels: { enabled: true } }];

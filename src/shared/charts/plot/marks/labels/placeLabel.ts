@@ -158,3 +158,17 @@ export function placeFurther(
   const box = [inWay.past(next, end), next].find((one) => isBesideNames(layout, one));
   return box && { label, box, isInside: false, rotation };
 }
+
+/** Letters that run along their column leave the one beside it to its own: only their air lies over that. */
+export function withoutAir(
+  { isInverted }: Layout,
+  { label, box, rotation }: PlacedLabel,
+  columnWidth = 0,
+): Box {
+  const air = (label.height - columnWidth) / 2;
+  const isAlong = rotation === (isInverted ? 0 : UPRIGHT);
+  if (!isAlong || air < 0 || air > LINE_AIR) return box;
+  return isInverted
+    ? { ...box, top: box.top + air, height: columnWidth }
+    : { ...box, left: box.left + air, width: columnWidth };
+}

@@ -12,6 +12,7 @@ import {
   placeFurther,
   placeInEnd,
   placeLabel,
+  withoutAir,
 } from "./placeLabel.ts";
 
 /** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
@@ -84,7 +85,11 @@ export function placeLabels(
   const free = placed.filter(({ label }) => label.options.allowOverlap);
   const others = placed
     .filter(({ label }) => !label.options.allowOverlap)
-    .map((one) => ({ ...one, rank: rankOf(one.label) }));
+    .map((one) => ({
+      ...one,
+      box: withoutAir(layout, one, slots.get(one.label.series)?.width),
+      rank: rankOf(one.label),
+    }));
   return [
     ...free,
     ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),
