@@ -50,7 +50,7 @@ export class PlotScene implements Scene {
     return this.#layout;
   }
 
-  /** What lies where. Drags don't need it. */
+  /** What lies where. */
   get places(): Places {
     this.#places ??= placePoints(this.layout);
     return this.#places;

@@ -14,14 +14,18 @@ function dragWindow(scene: PlotScene, from: Position, isPlot: boolean) {
   const length = isInverted ? plot.height : plot.width;
   const perPixel =
     (isPlot ? -(span + 1) : window.count) / (mainOptions.reversed ? -length : length);
-  const show = (min: number, fitted?: Range) => {
+  const kept = {
+    fitted: { min: window.min, max: window.max },
+    areInside: scene.places.labels.some(({ label, isInside }) => isInside && !label.series.stack),
+  };
+  const show = (min: number, whileMoving?: typeof kept) => {
     const first = Math.min(Math.max(min, 0), window.count - 1 - span);
-    return scene.show({ min: first, max: first + span, ...(fitted && { fitted }) });
+    return scene.show({ min: first, max: first + span, ...whileMoving });
   };
   const firstAt = (to: Position) =>
     window.min + (isInverted ? to.y - from.y : to.x - from.x) * perPixel;
   return {
-    move: (to: Position) => show(firstAt(to), { min: window.min, max: window.max }),
+    move: (to: Position) => show(firstAt(to), kept),
     end: (at: Position) => ({ scene: show(Math.round(firstAt(at))) }),
     cancel: () => show(window.min),
   };

@@ -6,6 +6,7 @@ import type {
   MemberAxisOptions,
   ValueAxisOptions,
 } from "../options.ts";
+import type { Scene } from "../scene.ts";
 import { type Box, bottom, contains, right } from "../shapes.ts";
 import { composePlot, type PlotScene } from "./compose.ts";
 import type { PlotInput } from "./draft.ts";
@@ -1123,6 +1124,29 @@ test.each([
     expect(drag(onBar, -toFirst).window?.min).toBeGreaterThan(0);
   },
 );
+
+test.each([
+  ["beyond", 12, 20],
+  ["in", 0, 3],
+])("figures %s columns stay there while a finger moves them", (_, from, to) => {
+  const plans = Array.from({ length: 30 }, (_plan, index) =>
+    index >= from && index < to ? 41 : 90,
+  );
+  const { xAxis = [] } = windowed(plans.length);
+  const series = [
+    { type: "column", data: plans.map(() => 40), dataLabels: { enabled: true } },
+    { type: "line", lineWidth: 0, marker: { enabled: true, radius: 4 }, data: plans },
+  ];
+  const input = { options: { xAxis, series }, width: 300, height: 300, measure };
+  const areInside = (scene: Scene | undefined) =>
+    (scene as PlotScene).places.labels.some(({ isInside }) => isInside);
+  const scene = composePlot(input);
+  const [start, end] = [250, 50].map((x) => ({ x, y: 100 })) as [Position, Position];
+  const drag = scene.startDrag?.(start, end);
+  expect(areInside(drag?.move(end))).toBe(areInside(scene));
+  // What is in their way by then counts once they rest.
+  expect(areInside(drag?.end(end).scene)).toBe(!areInside(scene));
+});
 
 test("a drag from edge to edge marks the first and the last day, however wide the chart is", () => {
   const data = Array.from({ length: 30 }, (_, day) => ({ x: Date.UTC(2026, 3, 1 + day), y: day }));

@@ -12,6 +12,8 @@ export type MemberView = ScrolledStretch | ScrollTarget;
 interface ScrolledStretch extends Range {
   /** The members that the value axes fit: they stay as they are while the user scrolls. */
   readonly fitted?: Range;
+  /** Whether the labels of columns stand in these, where they stay as well. */
+  readonly areInside?: boolean;
 }
 
 /** The axis that members, dates or numbers run along, with what its layout depends on. */

@@ -58,7 +58,12 @@ function placeAtPoints(
   );
   const inWay = new Obstacles([...markers, ...others]);
   const isThin = atColumns.some(({ label, anchor }) => label.width > anchor.width);
-  const haveRoom = !isCrowded && !atColumns.some(({ usual }) => usual && inWay.hitBy(usual.box));
+  const { view } = layout;
+  const areInside =
+    view && "areInside" in view
+      ? view.areInside
+      : atColumns.some(({ usual }) => usual && inWay.hitBy(usual.box));
+  const haveRoom = !isCrowded && !areInside;
   return anchored.flatMap(({ label, anchor, usual }) => {
     if (!isAtColumn(label) || (usual && haveRoom)) return usual ?? [];
     // Somebody wants it in the middle of its column.
