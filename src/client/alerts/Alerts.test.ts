@@ -38,8 +38,9 @@ test.each([
 test("one sign-in after another asks once a minute, and nobody asks after a logout", async () => {
   const { client, server } = await startClient();
   const { login, entrance } = client;
+  // Each sign-in asks at once, too.
+  await expect.poll(() => server.requestsFor(COUNT).length).toBe(1);
   const askedInAMinute = async () => {
-    // Each sign-in asks at once, too.
     await expect.poll(() => server.requestsFor(COUNT).length).toBe(2);
     server.forgetRequests();
     vi.advanceTimersByTime(60_000);

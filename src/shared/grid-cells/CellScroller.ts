@@ -32,7 +32,6 @@ export interface ScrolledGrid<Name extends string> {
 const REST_MS = 100;
 /** Each side of the largest sheet that people print on, which is A3. */
 const SHEET_PX = 1600;
-const START: Position = { scrollLeft: 0, scrollTop: 0 };
 
 /**
  * The cells of a grid. They lie in one scroller, to whose edges headers, names and sums stick: the
@@ -52,7 +51,7 @@ export class CellScroller<
   /** Undefined while it is not on the page. */
   element: HTMLElement | undefined;
   /** As the last scroll event told: asking the page would have it work out its layout at once. */
-  position = START;
+  position: Position = { scrollLeft: 0, scrollTop: 0 };
   /** How far its user has gone to the side. A wider screen may not scroll so far until it is turned back. */
   #aside = 0;
   size: Size = { width: 0, height: 0 };
@@ -197,9 +196,8 @@ export class CellScroller<
   #readPosition(): void {
     // Out of sight it has none, and is found later where it was.
     if (!this.element?.checkVisibility()) return;
-    const { scrollLeft, scrollTop } = this.element ?? START;
+    const { scrollLeft, scrollTop, scrollWidth, clientWidth } = this.element;
     this.position = { scrollLeft, scrollTop };
-    const { scrollWidth = 0, clientWidth = 0 } = this.element ?? {};
     const isAtEnd = scrollLeft + clientWidth >= scrollWidth - 1;
     if (!isAtEnd || scrollLeft > this.#aside) this.#aside = scrollLeft;
   }
