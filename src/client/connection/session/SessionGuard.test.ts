@@ -572,8 +572,12 @@ test("who taps on Reconnect comes back, though a question still hangs on the lin
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
 });
 
-test("who taps on Reconnect comes back, though a sign-in still hangs on the line that was lost", async () => {
+test.each([
+  ["comes back", false],
+  ["is asked again soon where the line is gone once more", true],
+])("who taps on Reconnect while a sign-in hangs on a line that was lost %s", async (_, isGone) => {
   const { entrance, server } = await start();
+  const { mask, messages, session, texts } = entrance;
   server.goDark();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   server.goLight();
@@ -581,9 +585,13 @@ test("who taps on Reconnect comes back, though a sign-in still hangs on the line
   server.delay("authentication/login", 3_600_000, 1);
   void entrance.guard.check();
   await vi.advanceTimersByTimeAsync(5000);
-  await choose(entrance.messages, "reconnect");
+  if (isGone) server.goDark();
+  await choose(messages, "reconnect");
   await vi.advanceTimersByTimeAsync(1000);
-  expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
+  expect(messages.box?.title).toBe(isGone ? texts.LOST_CONNECTION : undefined);
+  server.goLight();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([session.isLoggedIn, mask.isBlocking, messages.box]).toEqual([true, false, undefined]);
 });
 
 test("a line that is back is noticed, and brings what did not come without it", async () => {

@@ -155,7 +155,7 @@ export class SessionGuard {
     const pulse = await this.#feelPulse();
     if (givenUp.aborted && pulse !== "alive") return;
     // A sign-in from before may hang on the line that was lost.
-    if (pulse === "unknown" && this.#line === before) this.#line = "well";
+    if (pulse && typeof before === "object" && this.#line === before) this.#line = "well";
     await this.#follow(pulse);
   };
 
