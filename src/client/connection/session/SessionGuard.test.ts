@@ -305,7 +305,7 @@ test.each([
   expect([offersPassword, offersSingleSignOn, refusal]).toEqual([false, true, ""]);
 });
 
-test("a request that learns late of a lost session doesn't renew the next one", async () => {
+test("who hears late of a lost session is told to try again in the next one, which stays", async () => {
   const { ask, count, entrance, server } = await start();
   server.delay("user", 5000, 1);
   const late = ask();
@@ -313,7 +313,8 @@ test("a request that learns late of a lost session doesn't renew the next one", 
   await entrance.guard.check();
   await vi.advanceTimersByTimeAsync(6000);
   expect(await late).toMatchObject({ reason: "session" });
-  expect([count("authentication/login"), entrance.messages.box]).toEqual([1, undefined]);
+  expect(count("authentication/login")).toBe(1);
+  expect(entrance.messages.box?.title).toBe(entrance.texts.RESTORED_CONNECTION);
 });
 
 test("a dark server is asked four times, then the user; with its return all goes on", async () => {

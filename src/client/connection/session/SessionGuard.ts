@@ -235,14 +235,21 @@ export class SessionGuard {
   }
 
   async #hasLost({ instanceId, owesNotice }: RefusingSession): Promise<boolean> {
-    const { connection, viewport } = this.#parts;
-    // Requests of a session that has been replaced meanwhile tell nothing new.
+    const { connection, session, viewport } = this.#parts;
     const isOver = () => instanceId === "" || instanceId !== connection.instanceId;
-    if (isOver()) return true;
+    const isKnownLost = isOver() || typeof this.#line === "object";
     // Another sign-in would bring no right that the user lacks.
-    if (typeof this.#line !== "object" && (await this.#keepAlive.isAlive())) return false;
-    if (!isOver() && viewport.active === "home") void this.#renew({ owesNotice });
+    if (!isKnownLost && (await this.#keepAlive.isAlive())) return false;
+    if (viewport.active !== "home") return true;
+    if (!isOver()) void this.#renew({ owesNotice });
+    // In the session that has taken its place, nobody has asked for this yet.
+    else if (owesNotice && session.isLoggedIn) this.#tellOfRenewal();
     return true;
+  }
+
+  #tellOfRenewal(): void {
+    const { messages, texts } = this.#parts;
+    void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
   }
 
   #renew({ owesNotice = false } = {}): Promise<void> {
@@ -258,7 +265,7 @@ export class SessionGuard {
   }
 
   async #signInAnew(renewal: Renewal, isUseful: boolean): Promise<void> {
-    const { messages, server, session, texts, viewport } = this.#parts;
+    const { messages, server, session, viewport } = this.#parts;
     const { visit } = session;
     // Whoever taps on Reconnect has another one begin.
     const isReplaced = () => this.#line !== renewal;
@@ -277,9 +284,7 @@ export class SessionGuard {
     // That says nothing of the session.
     this.#line = isForNow(signIn) ? "well" : "tried";
     if (!signIn.ok) return this.#onLost();
-    if (renewal.owesNotice && !isAsked) {
-      void messages.alert(texts.RESTORED_CONNECTION, texts.RESTORED_CONNECTION_NOTIFICATION);
-    }
+    if (renewal.owesNotice && !isAsked) this.#tellOfRenewal();
     // Only a new session is looked after at once: a server that starts anew has enough to do.
     void this.check();
   }
