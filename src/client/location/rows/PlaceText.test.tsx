@@ -10,10 +10,11 @@ test("what a server writes about a place runs nothing, and keeps its links and p
   const place = { hostCode: "S-1", formattedResponse };
   const { container } = await render(<PlaceText place={place} baseUrl="https://server.test" />);
   const image = container.querySelector("img");
-  await expect.poll(() => image?.complete).toBe(true);
+  expect(image?.src).toBe("https://server.test/missing.png");
+  // That it is missing has been told by then.
+  await expect.poll(() => image?.checkVisibility()).toBe(false);
   expect(Reflect.get(globalThis, "hacked")).toBeUndefined();
   expect(container.querySelectorAll("img")).toHaveLength(1);
-  expect(image?.src).toBe("https://server.test/missing.png");
   expect([...container.querySelectorAll("a")].map(({ href }) => href)).toEqual([
     "https://shop.test/",
   ]);
