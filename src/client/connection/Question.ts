@@ -121,8 +121,7 @@ export class Question {
     const connection = this.#connection;
     const owesNotice = mask !== false && !this.#isAskedAgain;
     const told = connection.hasLostSession({ instanceId, owesNotice });
-    const isLost = await Promise.race([told, ...[cancelled, connection.lost].map(ended)]);
-    return isLost !== false;
+    return (await before([cancelled, connection.lost], told)) !== false;
   }
 
   get #isAskedAgain(): boolean {
