@@ -22,7 +22,9 @@ const draw = (): Readonly<Record<string, string>> => ({
   filters_filled_in_icon: shared("filterg").replace('fill="none"', 'fill="currentColor"'),
   search_icon: shared("searchg"),
   menu_dots_icon: shared("dots"),
-  ...Object.fromEntries(Object.entries(chartTypes).map(([type, { icon }]) => [icon, widget(type)])),
+  ...Object.fromEntries(
+    Object.entries(chartTypes).flatMap(([type, { icon }]) => (icon ? [[icon, widget(type)]] : [])),
+  ),
   geo_icon: widget("geowidget"),
   text_icon: widget("content"),
   code_icon: widget("html"),

@@ -1,0 +1,21 @@
+import { readdirSync } from "node:fs";
+import { resolve } from "node:path";
+import { expect, test } from "vitest";
+import { DATA_TYPE_NAMES } from "../sample-server/widgets/dataTypes.ts";
+import { chartKindOf } from "../src/client/chart-widgets/preparation/chartKinds.ts";
+import { typeOf } from "../src/client/widgets/widgetTypes.ts";
+import { findWidgetIcon } from "../src/embedded/import-dashboard/widgetIcons.ts";
+
+const ICONS = resolve(import.meta.dirname, "../src/client/widgets/icons");
+const icons = readdirSync(ICONS);
+
+/** What a product doesn't know, it shows as something else, so that nobody would notice. */
+test.each(DATA_TYPE_NAMES)("both products know widgets of the type %s", (type) => {
+  const kind = type.toLowerCase();
+  const { icon = kind, isMap = false } = typeOf({ kind });
+  expect({
+    hasIcon: icons.includes(`${icon}.svg`),
+    hasChart: isMap || chartKindOf(kind) !== undefined,
+    hasPictureInViewer: findWidgetIcon(type) !== undefined,
+  }).toEqual({ hasIcon: true, hasChart: true, hasPictureInViewer: true });
+});
