@@ -151,13 +151,8 @@ export class Arrival {
         trail:
           (response.sid === before.sid && before.trail) || beginTrail(this.#app, wanted, spawn),
         inFront: before.widgetState ? undefined : wanted.showWidget,
-        saved: before.saved,
-        draft: before.draft,
-        notes: before.notes,
-        newName: before.newName,
-        scrollTop: before.scrollTop,
-        gridPlaces: before.gridPlaces,
         widgetAlert: wanted.widgetAlert,
+        before,
       });
     } catch (error) {
       log.error("A dashboard could not be read", error);

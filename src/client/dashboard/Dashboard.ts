@@ -99,6 +99,7 @@ export class Dashboard implements LayoutHost {
   readonly gridPlaces: NonNullable<WidgetHost["gridPlaces"]>;
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
+    const { before = {} } = opening;
     this.#app = app;
     this.names = opening.names;
     this.#copy = opening.copy;
@@ -106,14 +107,14 @@ export class Dashboard implements LayoutHost {
     this.#updates = new Updates(app, this, this.#loads);
     this.#catchUp = new CatchUp(app, this, this.#updates, this.#loads);
     this.handle = new HandleGuard(app, this, this.#updates);
-    this.entry = new HistoryEntry(app, this, opening.saved);
+    this.entry = new HistoryEntry(app, this, before.saved);
     const { widgets = [], ...description } = response;
-    this.description = { ...description, ...opening.saved?.copy?.names };
+    this.description = { ...description, ...before.saved?.copy?.names };
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
-    this.newName = opening.newName;
-    this.scrollTop = opening.scrollTop ?? 0;
-    this.gridPlaces = new Map(opening.gridPlaces);
+    this.newName = before.newName;
+    this.scrollTop = before.scrollTop ?? 0;
+    this.gridPlaces = new Map(before.gridPlaces);
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.trail = opening.trail ?? [];
@@ -125,9 +126,9 @@ export class Dashboard implements LayoutHost {
       .map((widget) => createWidget(this.decode(widget), this.parameters));
     this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? [], opening.inFront);
     this.#hasBegunFilled = this.layout.filling.length > 0;
-    this.editor = new LayoutEditor(app, this, opening.draft);
+    this.editor = new LayoutEditor(app, this, before.draft);
     observeFields(this);
-    if (opening.notes) this.interaction.knowledge.takeUp(opening.notes);
+    if (before.notes) this.interaction.knowledge.takeUp(before.notes);
   }
 
   get texts(): Texts {

@@ -13,7 +13,7 @@ import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 import type { Trail } from "./trail.ts";
 
 /** What the history remembers of a dashboard, so that going back finds it as it was left. */
-export interface DashboardState {
+export interface DashboardState extends LeftState {
   /**
    * What the user did to the widgets, as requests carry it; from builds until 27 December 2026 also to
    * the filters.
@@ -29,6 +29,11 @@ export interface DashboardState {
   readonly sid?: string | undefined;
   /** What leads to another handle of the same. */
   readonly trail?: Trail;
+}
+
+/** The part of it that no request carries. */
+export interface LeftState {
+  /** It was saved since the server gave the handle. */
   readonly saved?: SavedState;
   /** A layout that its user has not finished. */
   readonly draft?: string;
@@ -42,7 +47,7 @@ export interface DashboardState {
 }
 
 /** Where the lists of grids were left. */
-export type GridPlaces = readonly (readonly [list: string, place: ReadPlace])[];
+type GridPlaces = readonly (readonly [list: string, place: ReadPlace])[];
 
 /** What the user did to the widgets and filters. */
 export type Steps = Required<Pick<DashboardState, "dbParams" | "selections">>;

@@ -118,9 +118,8 @@ export class Dashboards {
     this.#open(
       new Dashboard(this.#app, copy, {
         ...opening,
+        before,
         ...(before.widgetState && { states: before.widgetState }),
-        scrollTop: before.scrollTop,
-        gridPlaces: before.gridPlaces,
         ...(before.dbParams && { parameters: decodeParameters(before.dbParams.widgets) }),
       }),
     );

@@ -2,10 +2,9 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
-import type { KeptNotes } from "../knowledge/Knowledge.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
-import type { GridPlaces, SavedState } from "./DashboardState.ts";
+import type { LeftState } from "./DashboardState.ts";
 import type { Trail } from "./trail.ts";
 
 /** What is known of a dashboard before the server describes it. */
@@ -23,17 +22,8 @@ export interface Opening {
   readonly inFront?: number | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
-  /** It was saved since the server gave the handle. */
-  readonly saved?: SavedState | undefined;
-  /** A layout that its user has not finished. */
-  readonly draft?: string | undefined;
-  /** Comments and the like that their user has not sent. */
-  readonly notes?: KeptNotes | undefined;
-  /** The name under which its user was about to save it. */
-  readonly newName?: string | undefined;
-  /** How far its user had scrolled it. */
-  readonly scrollTop?: number | undefined;
-  readonly gridPlaces?: GridPlaces | undefined;
+  /** How its user had left it beside all that. */
+  readonly before?: LeftState | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }
