@@ -1,6 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
 import { Latest } from "../../shared/core/Latest.ts";
-import { readText } from "../../shared/core/readers.ts";
+import { type MapOf, readText } from "../../shared/core/readers.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
@@ -139,6 +139,11 @@ export class Connection {
     this.endRequests();
   }
 
+  /** What the server learns with each request from whoever is signed in. */
+  get headers(): MapOf<string> {
+    return { instanceId: this.instanceId };
+  }
+
   baseUrlOf(address: string): string {
     return applyBaseUrl(address, this.scheme);
   }
@@ -184,9 +189,8 @@ export class Connection {
 
   /** The messages of an event stream that the server offers, until it or the signal ends them. */
   async *followEvents(apiPath: string, signal: AbortSignal): AsyncGenerator<unknown, void> {
-    const { baseUrl, instanceId } = this;
-    const address = `${baseUrl}/${apiPath}`;
-    const request = { address, headers: { instanceId }, timeoutMs: SILENT_STREAM_MS };
+    const { baseUrl, headers } = this;
+    const request = { address: `${baseUrl}/${apiPath}`, headers, timeoutMs: SILENT_STREAM_MS };
     yield* readEvents(this.http.listen(request, signal));
   }
 

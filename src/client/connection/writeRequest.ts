@@ -6,14 +6,15 @@ const SLOWEST_BYTES_PER_MS = 4;
 
 /** A question as it goes over the line: in a form, as JSON, or all in the address. */
 export function writeRequest(
-  { baseUrl, instanceId }: Pick<Connection, "baseUrl" | "instanceId">,
+  connection: Pick<Connection, "baseUrl" | "headers">,
   fields: RequestFields,
   options: RequestOptions,
 ): HttpRequest {
   const { apiPath = "mobile.ashx", file, inAddress, isRepeatable, json, mask } = options;
   const { timeoutMs = file && REQUEST_TIMEOUT_MS + file.size / SLOWEST_BYTES_PER_MS } = options;
-  const address = `${baseUrl}/${apiPath}`;
-  const headers = { instanceId, ...(json !== undefined && { "Content-Type": "application/json" }) };
+  const address = `${connection.baseUrl}/${apiPath}`;
+  const type = json !== undefined && { "Content-Type": "application/json" };
+  const headers = { ...connection.headers, ...type };
   const common = { headers, timeoutMs, isRepeatable };
   if (inAddress) {
     return { ...common, address: `${address}?${toQuery(fields)}`, method: inAddress };

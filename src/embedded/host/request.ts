@@ -32,7 +32,7 @@ interface RequestOptions {
 }
 
 /** What the server's API is told with each request. */
-function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
+export function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
   const headers: Record<string, string> = { "api-version": "1.0", ...extra };
   const instanceId = globalThis.RuntimeConfig?.getInitData?.()?.get?.("instanceId");
   if (instanceId != null) headers.InstanceID = String(instanceId);

@@ -1,6 +1,6 @@
 import { isObject, type JsonObject, toList, toObject, toObjects } from "../../shared/core/json.ts";
 import { type FilterItem, isOfSameDimension } from "../dynamic-filters/filterItems.ts";
-import { readAnswer } from "../host/request.ts";
+import { buildApiHeaders, readAnswer } from "../host/request.ts";
 
 /** What a page has its own filters in, and where it asks about them. */
 interface Injected {
@@ -77,11 +77,8 @@ function requestKeyDimMembers(question: Question): Promise<Response> {
     searchParams: "null",
     returnAllSelected: "true",
   });
-  const headers = {
-    "api-version": "1.0",
-    "Content-Type": "application/x-www-form-urlencoded",
-    InstanceID: instanceId,
-  };
+  const type = { "Content-Type": "application/x-www-form-urlencoded" };
+  const headers = { ...buildApiHeaders(type), InstanceID: instanceId };
   // A cookie tells who asks, on a page of another origin too.
   return fetch(requestUrl, { method: "POST", headers, body, credentials: "include" })
     .then(async (response) => {

@@ -46,7 +46,7 @@ export class KeepAlive {
 
   /** Asks just once, for whoever has heard from the server a moment ago. */
   async isAlive(): Promise<boolean> {
-    return (await this.#askOnce(this.#connection.instanceId)) === "alive";
+    return (await this.#askOnce()) === "alive";
   }
 
   async #ask(check: Check, pauseMs: number): Promise<Pulse> {
@@ -55,18 +55,18 @@ export class KeepAlive {
       if (attempt > 0 && pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, pauseMs));
       // Who has left meanwhile may be at another server, which is not to hear of this session.
       if (check.instanceId !== this.#connection.instanceId) break;
-      pulse = await this.#askOnce(check.instanceId);
+      pulse = await this.#askOnce();
     }
     return pulse;
   }
 
-  async #askOnce(instanceId: string): Promise<Pulse> {
-    const { baseUrl, http } = this.#connection;
+  async #askOnce(): Promise<Pulse> {
+    const { baseUrl, headers, http } = this.#connection;
     if (baseUrl === "") return "silent";
     const answer = await http.send({
       address: `${baseUrl}/Mobile.ashx`,
       method: "POST",
-      headers: { instanceId },
+      headers,
       body: new URLSearchParams({ testSession: "true" }),
       timeoutMs: KEEP_ALIVE_TIMEOUT_MS,
       isRepeatable: true,
