@@ -6,8 +6,8 @@ const TOPICS = { home: 1, dashboard: 2, filters: 3, kman: 4, location: 5, scroll
 
 type Area = keyof typeof TOPICS;
 
-/** Users who came before these areas did have no note of them, and are to get their help too. */
-const LATER_AREAS: readonly Area[] = ["location", "scrollPan"];
+/** Users who came before the other areas did have no note of those, and are to get their help too. */
+const FIRST_AREAS: readonly Area[] = ["home", "dashboard", "filters", "kman"];
 
 /** The help site, and when it opens by itself. */
 export class Help {
@@ -41,7 +41,7 @@ export class Help {
     if (!entrance.server.help.isThere) return;
     const { store } = entrance;
     const areas = store.user.unexploredAreas ?? {};
-    const isUnexplored = LATER_AREAS.includes(area) ? areas[area] !== false : areas[area] === true;
+    const isUnexplored = FIRST_AREAS.includes(area) ? areas[area] === true : areas[area] !== false;
     if (!isUnexplored) return;
     // Whoever embeds the client may want no help to open by itself.
     if (!Reflect.get(globalThis, "disableHelpAutoLaunch")) this.topic = TOPICS[area];
