@@ -1,4 +1,4 @@
-import type { HostEvents } from "./host/hostPage.ts";
+import type { PageEvents } from "./host/hostPage.ts";
 
 /*
  * Pages name, make and mount views as soon as the loader's own script has run, which is before these
@@ -89,20 +89,23 @@ export function standInFor(coming: Promise<Views>): Views {
 
 /** Hears what the page tells views by events, of which the last of each kind counts. */
 class PageListener {
-  readonly latest: Partial<HostEvents> = {};
+  readonly latest: Partial<PageEvents> = {};
   // The views find it so, too. A file that both load would bring all of them along.
   readonly #bus = globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
-  readonly #ends = [this.#hear("dashboardimportchanged"), this.#hear("viewportresized")];
+  readonly #ends: Readonly<Record<keyof PageEvents, () => void>> = {
+    dashboardimportchanged: this.#hear("dashboardimportchanged"),
+    viewportresized: this.#hear("viewportresized"),
+  };
 
-  #hear<Name extends keyof HostEvents>(name: Name): () => void {
-    const take = (...event: HostEvents[Name]) => {
-      this.latest[name] = event as Partial<HostEvents>[Name];
+  #hear<Name extends keyof PageEvents>(name: Name): () => void {
+    const take = (...event: PageEvents[Name]) => {
+      this.latest[name] = event as Partial<PageEvents>[Name];
     };
     this.#bus?.on?.(name, take);
     return () => this.#bus?.un?.(name, take);
   }
 
   end(): void {
-    for (const end of this.#ends) end();
+    for (const end of Object.values(this.#ends)) end();
   }
 }

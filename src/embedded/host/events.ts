@@ -1,5 +1,5 @@
 import { createContext, useContext, useEffect } from "react";
-import type { HostEvents } from "./hostPage.ts";
+import type { HostEvents, PageEvents } from "./hostPage.ts";
 
 function findBus() {
   return globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
@@ -23,12 +23,12 @@ export function callPage(call: () => void): void {
 }
 
 /** What the page has told this view last, before that was there to hear of it. */
-export const MissedEvents = createContext<Partial<HostEvents>>({});
+export const MissedEvents = createContext<Partial<PageEvents>>({});
 
 /** Hears of an event of the page as long as the view is there. `hear` stays the same. */
-export function usePageEvent<Name extends keyof HostEvents>(
+export function usePageEvent<Name extends keyof PageEvents>(
   name: Name,
-  hear: (...event: HostEvents[Name]) => void,
+  hear: (...event: PageEvents[Name]) => void,
 ): void {
   const missed = useContext(MissedEvents)[name];
   useEffect(() => {

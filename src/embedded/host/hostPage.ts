@@ -136,8 +136,16 @@ interface WebViewer extends OwnViewerParts {
   };
 }
 
-/** The events that pass between the page and the views in it, with what they tell. */
-export interface HostEvents {
+/** What the page tells the views in it. They also hear what was told before they had come. */
+export interface PageEvents {
+  /** The id of another dashboard to import from. */
+  dashboardimportchanged: [id: string];
+  /** How high a dialog can be now, in pixels. */
+  viewportresized: [height: number];
+}
+
+/** All events that pass between the page and the views, with what they tell. */
+export interface HostEvents extends PageEvents {
   error: [{ readonly msg: string }];
   processDashboardContext: [answer: object];
   updateDashboardContext: [{ readonly updateParams: Readonly<Record<string, unknown>> }];
@@ -146,10 +154,6 @@ export interface HostEvents {
   mergecollectionsreadytosave: [merged: object];
   /** Asks the user, and answers "ok" if he or she agrees. */
   confirm: [question: { readonly msg: string; readonly fn: (button: string) => void }];
-  /** The id of another dashboard to import from. */
-  dashboardimportchanged: [id: string];
-  /** How high a dialog can be now, in pixels. */
-  viewportresized: [height: number];
 }
 
 export interface EventBus {

@@ -2,7 +2,7 @@ import { type ReactNode, StrictMode } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { uuid } from "../../shared/core/uuid.ts";
 import { MissedEvents } from "./events.ts";
-import type { HostEvents } from "./hostPage.ts";
+import type { PageEvents } from "./hostPage.ts";
 import { keepScrolled } from "./keepScrolled.ts";
 import "./mount.css";
 
@@ -10,7 +10,7 @@ interface Mounted {
   readonly root: Root;
   /** The view's own element, as those of the page belong to the page. */
   readonly place: Element;
-  readonly missed: Partial<HostEvents>;
+  readonly missed: Partial<PageEvents>;
 }
 
 /** Pages may be made with the same library, or have two copies of our views. Each counts its ids anew. */
@@ -27,7 +27,7 @@ const mounted = new WeakMap<Element, Mounted>();
  * Shows a view in an element of the page. There again, it gets what is new, and keeps its state. It
  * may have been awaited there, and have missed what the page has told it.
  */
-export function mount(view: ReactNode, target: Element, told: Partial<HostEvents> = {}): void {
+export function mount(view: ReactNode, target: Element, told: Partial<PageEvents> = {}): void {
   const { root, place, missed } = mounted.get(target) ?? begin(target, told);
   // A page may have emptied its element meanwhile.
   if (place.parentElement !== target) target.append(place);
@@ -47,7 +47,7 @@ export function unmount(target: Element): void {
   queueMicrotask(() => root?.unmount());
 }
 
-function begin(target: Element, missed: Partial<HostEvents>): Mounted {
+function begin(target: Element, missed: Partial<PageEvents>): Mounted {
   const place = makePlace();
   keepScrolled(place);
   const made = { root: makeRoot(place), place, missed };
