@@ -225,8 +225,9 @@ export class Dashboard implements LayoutHost {
     const places = this.#app.locations.summarize(this.places);
     // A narrow phone cuts the line off. Whom its figures are about, each widget tells in its path, but
     // no chart tells its dates or its prices.
+    const isFirst = ({ isOfDates, isOfPrices }: Filter) => isOfDates || isOfPrices;
     const filters = this.filters.toSorted(
-      (one, other) => Number(one.isOfMembers) - Number(other.isOfMembers),
+      (one, other) => Number(isFirst(other)) - Number(isFirst(one)),
     );
     const summaries = [places, ...filters.map((filter) => filter.summarize(this.texts))];
     return summaries.filter((summary) => summary !== "").join(" | ");

@@ -357,6 +357,11 @@ test("a collection of members is locked, and kept in a set, by its name alone", 
   if (harbours) again.saved.choose(harbours);
   await again.panel.apply();
   expect(app.dashboards.current?.filterSummary).toBe("Ports [Brindle & Rowe]");
+  const { choices, panel } = openPanel().filters;
+  const dates = choices.find(({ filter }) => filter.isOfDates);
+  dates?.picker.tap({ hostCode: "Last year", name: "Last year" });
+  await panel.apply();
+  expect(app.dashboards.current?.filterSummary).toBe("Last year | Ports [Brindle & Rowe]");
 });
 
 test("the summary names filters as well as the server lets it", async () => {
