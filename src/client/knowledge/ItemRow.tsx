@@ -8,9 +8,8 @@ import "./item-row.css";
 
 type Props = {
   item: Item;
-  /** How its date is written. Without this, only comments tell who wrote them and when. */
   dateFormat: string;
-  /** Resources tell it, too. */
+  /** Resources tell who wrote them and when, as comments always do. */
   isSigned?: boolean;
   onOpen: (address: string) => void;
 };

@@ -136,6 +136,7 @@ export class Filter extends recordOf({
     return [OLD_MEMBER_FILTER, "dateFilter", "equivFilter"].includes(this.type);
   }
 
+  /** Its members are chosen one by one. Those of a saved collection are not: that has a type of its own. */
   get isOfMembers(): boolean {
     return [OLD_MEMBER_FILTER, "filterWidget", "tempCollection"].includes(this.type);
   }
