@@ -121,7 +121,10 @@ export class Question {
     const connection = this.#connection;
     const owesNotice = mask !== false && !this.#isAskedAgain;
     const told = connection.hasLostSession({ instanceId, owesNotice });
-    return (await before([cancelled, connection.lost], told)) !== false;
+    if ((await before([cancelled, connection.lost], told)) === false) return false;
+    // Who tries again before the notice comes would take it for a word on the second try.
+    if (owesNotice) await before([cancelled, this.#left, this.#lost], connection.sessionCheck());
+    return true;
   }
 
   get #isAskedAgain(): boolean {

@@ -120,6 +120,23 @@ test("five requests that meet an expired session cause one sign-in and one notic
   expect(await ask()).toMatchObject({ ok: true });
 });
 
+test("who is to try again waits until that is of use, however slowly the next session comes", async () => {
+  const { ask, entrance, server } = await start();
+  const { mask, messages, texts } = entrance;
+  server.expireSessions();
+  for (const part of ["servers", "styleSettings", "login"]) {
+    server.delay(`authentication/${part}`, 2000);
+  }
+  const asked = ask();
+  for (const ms of [1000, 2000, 2000]) {
+    await vi.advanceTimersByTimeAsync(ms);
+    expect([mask.isBlocking, messages.box]).toEqual([true, undefined]);
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await asked).toMatchObject({ reason: "session" });
+  expect([mask.isBlocking, messages.box?.title]).toEqual([false, texts.RESTORED_CONNECTION]);
+});
+
 test("a dashboard that is opened in an expired session comes in the next one, for which it is asked once", async () => {
   const { app, count, server } = await start();
   const answer = server.answer.bind(server);
@@ -146,7 +163,7 @@ test("what is said late of a lost session does not end the sign-in that is under
   server.delay("keepAlive", 3000, 1);
   void entrance.guard.check();
   server.delay("authentication/login", 5000);
-  await ask();
+  void ask();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([count("authentication/login"), entrance.session.isLoggedIn]).toEqual([1, true]);
   expect(entrance.messages.box?.title).toBe(entrance.texts.RESTORED_CONNECTION);
