@@ -4,7 +4,7 @@ import { type Failure, isRefusedSignIn } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
-import type { Session, SignIn, Waiting } from "./Session.ts";
+import type { Attempt, Session, SignIn, Waiting } from "./Session.ts";
 
 /** Some browsers open a window within a second of a tap, and then no more. */
 const TAP_MEMORY_MS = 700;
@@ -36,11 +36,13 @@ export class AutomaticSignIn {
   }
 
   async begin(waiting: Waiting = {}): Promise<SignIn> {
-    const { device, server } = this.#parts;
+    const { device, server, session } = this.#parts;
     if (this.#way === "federated") return this.#signInFederated();
     if (this.#way === undefined) return { ok: false };
+    // Whoever logs out before its turn has come is not to be signed in again.
+    const attempt = session.beginAttempt();
     // One that is refused is known to the others before they would send it.
-    return device.inTurn(`sign-in ${server.key}`, () => this.#signInByPassword(waiting));
+    return device.inTurn(`sign-in ${server.key}`, () => this.#signInByPassword(attempt, waiting));
   }
 
   /** Undefined where the data set no longer lets people in as it did last time. */
@@ -53,12 +55,12 @@ export class AutomaticSignIn {
     return isBarred ? undefined : "classic";
   }
 
-  async #signInByPassword(waiting: Waiting): Promise<SignIn> {
+  async #signInByPassword(attempt: Attempt, waiting: Waiting): Promise<SignIn> {
     const { credentials, server, session } = this.#parts;
     const stored = await this.#storedCredentials();
-    if (!stored) return { ok: false };
+    if (!stored || attempt.signal.aborted) return { ok: false };
     if (stored.isRefused) return { ok: false, failure: this.#refusal };
-    const signIn = await session.signIn(stored, { ...waiting, isAutomatic: true });
+    const signIn = await session.signIn(stored, { ...waiting, attempt });
     if (!signIn.ok && signIn.failure && isRefusedSignIn(signIn.failure)) {
       await credentials.markRefused(server.key, stored);
     }

@@ -30,6 +30,14 @@ export function isForNow(signIn: SignIn | undefined): boolean {
   return signIn?.ok === false && signIn.failure !== undefined && isPassing(signIn.failure);
 }
 
+/** A sign-in that has begun, though its turn may still be to come. */
+export interface Attempt {
+  /** Aborts once its user has left the place for which it began. */
+  readonly signal: AbortSignal;
+  /** Tells whether this person has logged out in another tab since. */
+  readonly hasLoggedOut: (name: string) => boolean;
+}
+
 interface SignInOptions {
   /** The client signs in by itself, with what is stored already. */
   readonly isAutomatic?: boolean;
@@ -96,21 +104,25 @@ export class Session {
     });
   }
 
+  beginAttempt(): Attempt {
+    return { signal: this.#signingIn.next(), hasLoggedOut: this.#logouts.watch() };
+  }
+
+  /** With an attempt, the client signs in by itself, with what is stored already. */
   async signIn(
     credentials: Credentials,
-    { isAutomatic = false, ...waiting }: SignInOptions & Waiting = {},
+    { attempt, ...waiting }: Waiting & { readonly attempt?: Attempt } = {},
   ): Promise<SignIn> {
     const { userName, password } = credentials;
-    const signal = this.#signingIn.next();
-    const hasLoggedOut = this.#logouts.watch();
+    const { signal, hasLoggedOut } = attempt ?? this.beginAttempt();
     const signIn = await this.#authenticate(credentials, signal, waiting);
     if (!signIn.ok) return signIn;
     // Meanwhile, in another tab.
-    if (isAutomatic && hasLoggedOut(this.nameOf(signIn.response, userName))) {
+    if (attempt && hasLoggedOut(this.nameOf(signIn.response, userName))) {
       this.leave();
       return { ok: false };
     }
-    if (!isAutomatic) await this.#keep({ userName, password });
+    if (!attempt) await this.#keep({ userName, password });
     if (signal.aborted) return { ok: false };
     this.#begin(signIn.response, "classic", userName);
     return signIn;

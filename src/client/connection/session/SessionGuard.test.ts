@@ -259,6 +259,25 @@ test("two tabs that learn of it one after the other keep the password and the pl
   expect(entrance.user.selectedLocations).toEqual(selectedLocations);
 });
 
+test.each([
+  ["there", 1],
+  ["in the other one", 0],
+])(
+  "a tab that waits for its turn to sign in gives up when its user logs out %s",
+  async (_, where) => {
+    const { device, entrance, server } = await start();
+    const other = (await openClient({ device: device.openTab(), server })).client.entrance;
+    server.expireSessions();
+    server.delay("authentication/login", 5000);
+    const tabs = [entrance, other];
+    for (const { guard } of tabs) void guard.check();
+    await vi.advanceTimersByTimeAsync(1000);
+    tabs[where]?.session.logout({ isFromUser: true });
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(tabs.map(({ session }) => session.isLoggedIn)).toEqual([false, false]);
+  },
+);
+
 test("a new session brings no right that the settings of the data set take away, though they can't be had", async () => {
   const server = new SampleServer();
   server.changeDataSet(0, { styleSettings: { features: { deleteDashboards: false } } });
