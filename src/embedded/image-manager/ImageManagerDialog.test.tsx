@@ -77,3 +77,24 @@ test("images go for good only after a question", async () => {
   await expect.poll(() => deleted).toEqual([[{ path: [], name: "a.png" }]]);
   await expect.element(page.getByRole("button", { name: texts.DELETE })).not.toBeInTheDocument();
 });
+
+test("what was scrolled past keeps the images in view from coming no more", async () => {
+  vi.stubGlobal("RuntimeConfig", {
+    getInitData: () => ({ get: () => undefined }),
+    getAPIUrl: (path: string) => `/server/${path}`,
+  });
+  const many = Array.from({ length: 60 }, (_, index) => ({ name: `${index + 1}.png` }));
+  vi.stubGlobal("fetch", async () => Response.json({ children: many }));
+  await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <div className="embedded-view" style={{ width: 600, height: 500 }}>
+        <ImageManagerDialog hostContainer={{} as never} onSave={vi.fn()} />
+      </div>
+    </EmbeddedTextsProvider>,
+  );
+  const hasImage = (name: string) =>
+    page.getByTitle(name, { exact: true }).element().querySelector("img") !== null;
+  await expect.poll(() => [hasImage("1.png"), hasImage("60.png")]).toEqual([true, false]);
+  page.getByTitle("60.png").element().scrollIntoView();
+  await expect.poll(() => [hasImage("1.png"), hasImage("60.png")]).toEqual([false, true]);
+});

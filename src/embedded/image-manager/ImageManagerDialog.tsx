@@ -4,7 +4,7 @@ import { format } from "../../shared/text/texts.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { escapeMarkup } from "../../shared/ui/Messages.ts";
 import { Picture } from "../../shared/ui/Picture.tsx";
-import { useOnceNear } from "../../shared/ui/useOnceNear.ts";
+import { useNear } from "../../shared/ui/useNear.ts";
 import { FileUpload } from "../controls/fields/FileUpload.tsx";
 import { NestedList } from "../controls/folders/NestedList.tsx";
 import type { ItemPath } from "../controls/folders/tree.ts";
@@ -109,11 +109,14 @@ const drawPicture = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) =>
   <Thumbnail key={thumbnailUrl} src={thumbnailUrl} />
 );
 
-/** Its name stands beside it. */
+/** Its name stands beside it. Once out of view, it leaves the line to those that are seen. */
 function Thumbnail({ src }: { src: string | undefined }) {
-  const [place, isNear] = useOnceNear();
+  const [place, isNear] = useNear();
   const sign = <Icon src="image.svg" className="image-missing" />;
-  if (!src) return sign;
-  if (!isNear) return <span ref={place} className="image-thumbnail" />;
-  return <Picture className="image-thumbnail" src={src} alt="" draggable={false} standIn={sign} />;
+  return (
+    <span ref={place} className="image-thumbnail">
+      {!src && sign}
+      {src && isNear && <Picture src={src} alt="" draggable={false} standIn={sign} />}
+    </span>
+  );
 }

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { useOnceNear } from "../../../shared/ui/useOnceNear.ts";
+import { useOnceNear } from "../../../shared/ui/useNear.ts";
 import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
 import type { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";

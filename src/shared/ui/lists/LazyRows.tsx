@@ -1,5 +1,5 @@
 import { Fragment, type Key, type ReactNode } from "react";
-import { useOnceNear } from "../useOnceNear.ts";
+import { useOnceNear } from "../useNear.ts";
 
 const BATCH = 50;
 /** About the height of a row. */

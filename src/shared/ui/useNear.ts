@@ -1,22 +1,14 @@
 import { type RefCallback, useCallback, useState } from "react";
 
-/**
- * Tells when an element has first come within one screen of what can be seen, or is wanted all the
- * same. Until then, what is costly to draw can leave its place empty.
- */
-export function useOnceNear(
-  isWanted = false,
-): readonly [place: RefCallback<Element>, isNear: boolean] {
-  const [isNear, setNear] = useState(isWanted);
-  if (isWanted && !isNear) setNear(true);
+type Near = readonly [place: RefCallback<Element>, isNear: boolean];
+
+/** Tells whether an element is within one screen of what can be seen. */
+export function useNear(): Near {
+  const [isNear, setNear] = useState(false);
   const place = useCallback((element: Element | null) => {
     if (!element) return;
     const observer = new IntersectionObserver(
-      (entries) => {
-        if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
-        observer.disconnect();
-        setNear(true);
-      },
+      (entries) => setNear(entries.at(-1)?.isIntersecting === true),
       // The margin lies around the root alone, and would else be cut off by the scroller.
       { root: scrollerAround(element), rootMargin: "100% 0px" },
     );
@@ -24,6 +16,17 @@ export function useOnceNear(
     return () => observer.disconnect();
   }, []);
   return [place, isNear];
+}
+
+/**
+ * Tells when an element has first been so near, or is wanted all the same. Until then, what is costly to
+ * draw can leave its place empty.
+ */
+export function useOnceNear(isWanted = false): Near {
+  const [place, isNear] = useNear();
+  const [isDrawn, setDrawn] = useState(isWanted);
+  if ((isNear || isWanted) && !isDrawn) setDrawn(true);
+  return [place, isDrawn];
 }
 
 function scrollerAround(element: Element): Element | null {
