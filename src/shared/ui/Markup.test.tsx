@@ -143,6 +143,13 @@ test.each(["none", "active"])(
   },
 );
 
+test("pictures that wait for others have their room already", async () => {
+  const text = `<img src="late.svg" alt="Our shop" width="200" height="100">`.repeat(6);
+  const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
+  const sizes = [...container.querySelectorAll("img")].map((img) => `${img.width} x ${img.height}`);
+  expect(new Set(sizes)).toEqual(new Set(["200 x 100"]));
+});
+
 test("each paragraph runs as its own language does, also with bullets and signs", async () => {
   const text = "<p>Hello!</p><p>مرحبا!</p><ul><li>שלום!</li></ul>";
   const { container } = await render(<Markup text={text} richTextBase="https://a.example" />);
