@@ -45,8 +45,10 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refr
   const turned = await askFor(widgets.filter(otherForm), askTurned(dashboard));
   if (!turned.ok || missing.length === 0) return turned;
   const answer = await askFor(missing, dashboard.refresh);
+  if (answer.ok) return answer;
   // What they have by now is not on show.
-  if (!answer.ok) for (const widget of missing) dashboard.outdate(widget);
+  for (const widget of missing) dashboard.outdate(widget);
+  dashboard.loadVisible();
   return answer;
 }
 

@@ -229,6 +229,21 @@ test("what a server says of the forms that are not on show covers neither the da
   expect(copy.widgets[0].swapGrid).toBeUndefined();
 });
 
+test("widgets that lack their figures come though saving fails", async () => {
+  const { open, save, server } = await startOffline();
+  const dashboard = await open();
+  const [first, ...others] = dashboard.widgets;
+  if (first) dashboard.outdate(first);
+  server.fail("dashboard/update", { status: 500 });
+  if (first) await dashboard.load(first);
+  const widgets = others.map((widget) => ({ ...widget.toSaved(), isLoaded: true }));
+  server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets } });
+  server.fail("dashboard/update", { status: 500, times: 2 });
+  server.delay("dashboard/update", 20, 3);
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(false);
+  await expect.poll(() => first?.isLoaded).toBe(true);
+});
+
 test("a map is kept with its figures where the server gives it no mode", async () => {
   const { open, save } = await startOffline(DATA_SET.strict);
   const dashboard = await open(IDS.storeMap);
