@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { Picture } from "./Picture.tsx";
 import "./design.css";
@@ -25,6 +25,19 @@ test("a picture that got lost has something in its place, and comes all the same
   await expect.poll(() => picture?.checkVisibility(), { timeout: 5000 }).toBe(true);
   expect(picture?.naturalWidth).toBeGreaterThan(0);
   expect(container.textContent).toBe("");
+});
+
+test("a picture that the browser gave up without a word comes once its user turns back", async () => {
+  const hush = (event: Event) => event.stopImmediatePropagation();
+  addEventListener("error", hush, true);
+  onTestFinished(() => removeEventListener("error", hush, true));
+  await command("fail", { match: "uploadedimages/snow.svg" });
+  const { container } = await render(<Picture src={`${folder}/snow.svg?${Date.now()}`} alt="" />);
+  const picture = container.querySelector("img");
+  await expect.poll(() => picture?.complete).toBe(true);
+  expect(picture?.naturalWidth).toBe(0);
+  dispatchEvent(new Event("pageshow"));
+  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
 });
 
 test("pictures that don't come keep neither figures nor those of other hosts, nor others after them", async () => {

@@ -75,3 +75,9 @@ function beginNext(): void {
     if (count <= MOST_AT_ONCE && !picture.hasAttribute("src")) picture.src = address;
   }
 }
+
+// Safari gives up what is on its way as somebody leaves the page, and says nothing of it to who turns back.
+addEventListener("pageshow", () => {
+  for (const picture of awaited.keys()) if (picture.complete) picture.removeAttribute("src");
+  beginNext();
+});
