@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { Picture } from "./Picture.tsx";
 import "./design.css";
@@ -25,6 +25,20 @@ test("a picture that got lost has something in its place, and comes all the same
   await expect.poll(() => picture?.checkVisibility(), { timeout: 5000 }).toBe(true);
   expect(picture?.naturalWidth).toBeGreaterThan(0);
   expect(container.textContent).toBe("");
+});
+
+test("a picture that was lost in a tunnel comes once there is a line again", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await command("fail", { match: "uploadedimages/paper.svg", times: 3 });
+  const { container } = await render(<Picture src={`${folder}/paper.svg?${Date.now()}`} alt="" />);
+  const picture = container.querySelector("img");
+  for (const pauseMs of [1000, 10_000, 60_000]) {
+    await expect.poll(() => picture?.hasAttribute("src")).toBe(false);
+    await vi.advanceTimersByTimeAsync(pauseMs);
+  }
+  dispatchEvent(new Event("online"));
+  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
 });
 
 test("a picture that the browser gave up without a word comes once its user turns back", async () => {

@@ -3,7 +3,10 @@ import { toUrl } from "../core/links.ts";
 
 /** Browsers have no more than six lines to many a host: the others are for figures. */
 const MOST_AT_ONCE = 4;
-/** On a bad line, single pictures get lost: these are asked for again, after each of these pauses. */
+/**
+ * On a bad line, single pictures get lost: these are asked for again, after each of these pauses, and once
+ * the device has a line again.
+ */
 const PAUSES_MS = [1000, 10_000];
 
 /** Those that are still to come, with their addresses. The first of each host are on their way. */
@@ -37,11 +40,15 @@ function fetchPicture(
   address: string,
   setMissing: (isMissing: boolean) => void,
 ): () => void {
-  let failures = 0;
+  let failures: number;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const ask = () => {
     awaited.set(picture, address);
     beginNext();
+  };
+  const begin = () => {
+    failures = 0;
+    ask();
   };
   const settle = () => {
     awaited.delete(picture);
@@ -57,10 +64,12 @@ function fetchPicture(
     settle();
     const pauseMs = PAUSES_MS[failures++];
     if (pauseMs !== undefined) timer = setTimeout(ask, pauseMs);
+    else addEventListener("online", begin, { once: true });
   };
-  ask();
+  begin();
   return () => {
     clearTimeout(timer);
+    removeEventListener("online", begin);
     picture.removeAttribute("src");
     settle();
   };
