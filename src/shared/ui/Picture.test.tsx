@@ -68,3 +68,25 @@ test("pictures that don't come keep neither figures nor those of other hosts, no
   await rerender(<Picture src={`${folder}/window.svg`} alt="" />);
   await expect.poll(() => container.querySelector("img")?.naturalWidth).toBeGreaterThan(0);
 });
+
+test("pictures on show don't wait for those of a page that was put aside", async () => {
+  await command("delay", { match: "uploadedimages/slow.svg", ms: 5000 });
+  const slow = Array.from({ length: 8 }, (_, index) => `${folder}/slow.svg?aside${index}`);
+  const aside = (
+    <div inert>
+      {slow.map((src) => (
+        <Picture key={src} src={src} alt="" />
+      ))}
+    </div>
+  );
+  const { container, rerender } = await render(<main>{aside}</main>);
+  const shown = <Picture src={`${folder}/window.svg?${Date.now()}`} alt="" />;
+  await rerender(
+    <main>
+      {aside}
+      {shown}
+    </main>,
+  );
+  const picture = () => container.querySelector<HTMLImageElement>("main > img");
+  await expect.poll(() => picture()?.naturalWidth).toBeGreaterThan(0);
+});

@@ -9,7 +9,7 @@ const MOST_AT_ONCE = 4;
  */
 const PAUSES_MS = [1000, 10_000];
 
-/** Those that are still to come, with their addresses. The first of each host are on their way. */
+/** Those that are still to come, with their addresses. A few of each host are on their way. */
 const awaited = new Map<HTMLImageElement, string>();
 
 type Props = Omit<ComponentProps<"img">, "ref" | "loading"> & {
@@ -77,11 +77,15 @@ function fetchPicture(
 
 function beginNext(): void {
   const counts = new Map<string, number>();
-  for (const [picture, address] of awaited) {
+  // Those of pages that were put aside wait for all that is on show.
+  const isAside = ([picture]: readonly [Element, string]) =>
+    Number(picture.closest("[inert]") !== null);
+  for (const [picture, address] of [...awaited].sort((a, b) => isAside(a) - isAside(b))) {
     const host = toUrl(address, document.baseURI)?.host ?? "";
     const count = (counts.get(host) ?? 0) + 1;
     counts.set(host, count);
-    if (count <= MOST_AT_ONCE && !picture.hasAttribute("src")) picture.src = address;
+    if (count > MOST_AT_ONCE) picture.removeAttribute("src");
+    else if (!picture.hasAttribute("src")) picture.src = address;
   }
 }
 
