@@ -210,6 +210,18 @@ test("a picture that is wider than the text keeps its form, and shows that it's 
   await expect.poll(() => getComputedStyle(find() ?? picture).outlineStyle).toBe("solid");
 });
 
+test.each([
+  ["300", 300],
+  ["100%", expect.any(Number)],
+])("a dot that was drawn out to a line stays one: %s wide", async (given, width) => {
+  const dot = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='1' height='1'/>`;
+  await open(`<p>One</p><p><img src="${dot}" width="${given}" height="4"></p>`);
+  const text = page.getByRole("textbox", { name: "Text" }).element();
+  const picture = text.querySelector<HTMLImageElement>("img[src]");
+  await expect.poll(() => picture?.naturalWidth).toBe(1);
+  expect([picture?.width, picture?.height]).toEqual([width, 4]);
+});
+
 /** As Safari does: the picture has an address that counts in this page alone. */
 async function pastePicture(canvas: OffscreenCanvas) {
   return paste(`<img src="${URL.createObjectURL(await canvas.convertToBlob())}">`);

@@ -54,6 +54,23 @@ const SelectedWords = Extension.create({
   },
 });
 
+/** Has pictures keep the form that was written for them where they have less room: a line may be one dot. */
+const WrittenForms = Extension.create({
+  name: "writtenForms",
+  addProseMirrorPlugins() {
+    const decorations: NonNullable<Plugin["props"]["decorations"]> = ({ doc }) => {
+      const forms: Decoration[] = [];
+      doc.descendants(({ attrs: { width, height }, nodeSize, type }, at) => {
+        if (type.name !== "image" || !(width > 0 && height > 0)) return;
+        const style = `block-size: auto; aspect-ratio: ${width} / ${height}`;
+        forms.push(Decoration.node(at, at + nodeSize, { style }));
+      });
+      return DecorationSet.create(doc, forms);
+    };
+    return [new Plugin({ props: { decorations } })];
+  },
+});
+
 /** What the rich text can hold. All other markup is lost with the first change. */
 export const richTextExtensions = [
   // Of its own accord, it would add a paragraph after a table.
@@ -62,6 +79,7 @@ export const richTextExtensions = [
   TextStyleKit,
   Image.configure({ inline: true, allowBase64: true }),
   OwnedPictures,
+  WrittenForms,
   TableKit,
   TableLines,
   Alignment,
