@@ -109,14 +109,17 @@ const drawPicture = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) =>
   <Thumbnail key={thumbnailUrl} src={thumbnailUrl} />
 );
 
-/** Its name stands beside it. Once out of view, it leaves the line to those that are seen. */
+/** Its name stands beside it. If it is out of view before it has come, others come first. */
 function Thumbnail({ src }: { src: string | undefined }) {
   const [place, isNear] = useNear();
+  const [hasCome, setCome] = useState(false);
   const sign = <Icon src="image.svg" className="image-missing" />;
   return (
     <span ref={place} className="image-thumbnail">
       {!src && sign}
-      {src && isNear && <Picture src={src} alt="" draggable={false} standIn={sign} />}
+      {src && (isNear || hasCome) && (
+        <Picture src={src} alt="" draggable={false} standIn={sign} onLoad={() => setCome(true)} />
+      )}
     </span>
   );
 }
