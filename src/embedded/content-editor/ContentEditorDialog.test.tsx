@@ -282,6 +282,19 @@ test("what lies on the computer of whoever writes leaves no trace of it for othe
 });
 
 test.each([
+  {
+    what: "figures with a footnote or a power stay what they are",
+    markup: `<p>1,234<sup>1</sup> m<span style="vertical-align: super">2</span> CO<sub>2</sub></p>`,
+    is: "<p>1,234<sup>1</sup> m<span><sup>2</sup></span> CO<sub>2</sub>!</p>",
+  },
+])("from elsewhere, $what", async ({ markup, is }) => {
+  const dialog = await open("");
+  await paste(markup);
+  await userEvent.keyboard("!");
+  expect(await dialog.confirm()).toBe(is);
+});
+
+test.each([
   ["by itself", ""],
   ["beside its name, as from a folder on a Mac", "image.png"],
   ["beside markup that only names it", OWN_FILE],

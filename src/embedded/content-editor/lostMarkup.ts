@@ -37,7 +37,7 @@ function countParts(
 
 /** It stands within a line. */
 export function isInline({ localName }: Element): boolean {
-  return /^(a|b|code|del|em|i|s|span|strike|strong|u)$/.test(localName);
+  return /^(a|b|code|del|em|i|s|span|strike|strong|sub|sup|u)$/.test(localName);
 }
 
 function describeAttributes(element: Element): string[] {

@@ -1,4 +1,4 @@
-import { Extension } from "@tiptap/core";
+import { Extension, Mark } from "@tiptap/core";
 import { Image } from "@tiptap/extension-image";
 import { TableKit } from "@tiptap/extension-table";
 import { TextStyleKit } from "@tiptap/extension-text-style";
@@ -39,6 +39,15 @@ const Alignment = Extension.create({
     },
   ],
 });
+
+/** Text above or below its line, without which 10⁶ would be 106. What is written behind it is on the line. */
+const besideLine = (tag: "sub" | "sup", place: "sub" | "super") =>
+  Mark.create({
+    name: tag,
+    inclusive: false,
+    parseHTML: () => [{ tag }, { style: `vertical-align=${place}` }],
+    renderHTML: () => [tag, 0],
+  });
 
 /** Shows which words are selected also while a tool for them has the focus. */
 const SelectedWords = Extension.create({
@@ -83,6 +92,8 @@ export const richTextExtensions = [
   TableKit,
   TableLines,
   Alignment,
+  besideLine("sub", "sub"),
+  besideLine("sup", "super"),
   SelectedWords,
 ];
 
