@@ -287,6 +287,19 @@ test.each([
     markup: `<p>1,234<sup>1</sup> m<span style="vertical-align: super">2</span> CO<sub>2</sub></p>`,
     is: "<p>1,234<sup>1</sup> m<span><sup>2</sup></span> CO<sub>2</sub>!</p>",
   },
+  {
+    what: "words of dark cells and pages can be read on white",
+    markup: `<h2><span style="color: oklch(0.95 0.01 240)">One</span></h2>
+      <p style="color: white"><span style="background: #0d1117">Two</span></p>
+      <p><span style="color: white; background: #0d1117">Three</span></p>
+      <table><tr><td style="background: navy"><span style="color: white">Four</span></td></tr></table>
+      <p><span style="color: orange; background: transparent">Five</span></p>`,
+    is:
+      "<h2><span>One</span></h2><p><span>Two</span></p>" +
+      '<p><span style="background-color: rgb(13, 17, 23); color: white;">Three</span></p>' +
+      '<table border="1" cellspacing="0" cellpadding="4"><tbody><tr><td><span>Four</span></td></tr></tbody></table>' +
+      '<p><span style="background-color: transparent; color: orange;">Five!</span></p>',
+  },
 ])("from elsewhere, $what", async ({ markup, is }) => {
   const dialog = await open("");
   await paste(markup);

@@ -1,7 +1,10 @@
+import { contrastOf } from "../../shared/charts/colors.ts";
 import { withoutLastBreaks } from "./lastBreaks.ts";
 
 /** Where a picture lies that others can see, too, or that this page can take over. */
 const OPEN_ADDRESSES = ["http:", "https:", "data:", `blob:${window.origin}/`];
+/** With less, nobody finds the words. A yellowish green, as in traffic lights, has more. */
+const LEAST_CONTRAST = 1.5;
 
 /**
  * What comes from other programs. These draw the lines of a table with styles, which are lost on the way,
@@ -20,5 +23,30 @@ export function readPasted(markup: string): string {
     table.setAttribute("cellspacing", "0");
     table.setAttribute("cellpadding", "4");
   }
+  keepReadable(body);
   return body.innerHTML;
+}
+
+/** Of dark pages and cells, only the words come along, and what lies behind single ones. */
+function keepReadable(body: HTMLElement): void {
+  const context = document.createElement("canvas").getContext("2d", { willReadFrequently: true });
+  if (!context) return;
+  const paint = (color: string) => {
+    context.fillStyle = color;
+    context.fillRect(0, 0, 1, 1);
+    const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data;
+    return { red, green, blue };
+  };
+  for (const words of body.querySelectorAll<HTMLElement>("span[style]")) {
+    paint("white");
+    const behind = paint(findStyle(words, "backgroundColor") || "white");
+    if (contrastOf(paint(findStyle(words, "color") || "black"), behind) >= LEAST_CONTRAST) continue;
+    words.style.color = "";
+    words.style.backgroundColor = "";
+  }
+}
+
+function findStyle(words: HTMLElement, name: "color" | "backgroundColor"): string {
+  const around = words.parentElement?.closest("span");
+  return words.style[name] || (around ? findStyle(around, name) : "");
 }
