@@ -281,6 +281,10 @@ test("what lies on the computer of whoever writes leaves no trace of it for othe
   expect(saved).not.toMatch(/<img|anna/);
 });
 
+const writePoint = (level: number, sign: string, text: string) =>
+  `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
+  style='mso-list:Ignore'>${sign}&nbsp; </span><![endif]>${text}<o:p></o:p></p>\n`;
+
 test.each([
   {
     what: "figures with a footnote or a power stay what they are",
@@ -299,6 +303,16 @@ test.each([
       '<p><span style="background-color: rgb(13, 17, 23); color: white;">Three</span></p>' +
       '<table border="1" cellspacing="0" cellpadding="4"><tbody><tr><td><span>Four</span></td></tr></tbody></table>' +
       '<p><span style="background-color: transparent; color: orange;">Five!</span></p>',
+  },
+  {
+    what: "the points of a word processor are a list, and its numbers stay",
+    markup:
+      writePoint(1, "·", "One") +
+      writePoint(3, "ü", "Two") +
+      writePoint(2, "o", "Three") +
+      writePoint(1, "·", "Four") +
+      writePoint(1, "7.", "Five"),
+    is: "<ul><li>One<ul><li>Two</li><li>Three</li></ul></li><li>Four</li></ul><p><span>7.&nbsp; </span>Five!</p>",
   },
 ])("from elsewhere, $what", async ({ markup, is }) => {
   const dialog = await open("");

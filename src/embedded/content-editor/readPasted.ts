@@ -23,8 +23,36 @@ export function readPasted(markup: string): string {
     table.setAttribute("cellspacing", "0");
     table.setAttribute("cellpadding", "4");
   }
+  gatherPoints(body);
   keepReadable(body);
   return body.innerHTML;
+}
+
+/**
+ * Word processors write the points of a list as lines with a sign before them. Its font is missing on phones,
+ * where a tick would be an "ü". Numbers can be read anywhere, and others may name them: they stay as they are.
+ */
+function gatherPoints(body: HTMLElement): void {
+  const { ownerDocument: page } = body;
+  for (const line of body.querySelectorAll('p[style*="mso-list:"]')) {
+    const sign = line.querySelector('[style*="mso-list:Ignore"]');
+    if (!sign || !/^\D$/u.test(sign.textContent.trim())) continue;
+    sign.remove();
+    const before = line.previousElementSibling;
+    let list = before?.localName === "ul" ? before : page.createElement("ul");
+    if (list !== before) line.before(list);
+    const level = Number(/level(\d)/.exec(line.getAttribute("style") ?? "")?.[1] ?? 1);
+    for (let depth = 1; depth < level && list.lastElementChild; depth += 1) {
+      const point: Element = list.lastElementChild;
+      const inner = point.querySelector(":scope > ul") ?? page.createElement("ul");
+      point.append(inner);
+      list = inner;
+    }
+    const point = page.createElement("li");
+    point.append(...line.childNodes);
+    list.append(point);
+    line.remove();
+  }
 }
 
 /** Of dark pages and cells, only the words come along, and what lies behind single ones. */
