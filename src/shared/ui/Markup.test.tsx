@@ -46,6 +46,10 @@ test.each([
     "Sales &lt;budget this year &amp; margin &lt; 5%, <b>always</b>",
   ],
   ["a <b", "a &lt;b"],
+  [
+    "P. Meier <p.meier@a.example> has a plan <https://a.example/?b=1>, <b>always</b>",
+    "P. Meier &lt;p.meier@a.example&gt; has a plan &lt;https://a.example/?b=1&gt;, <b>always</b>",
+  ],
   ["https://a.example/?b=1&region=2 &copy; 2026", "https://a.example/?b=1&amp;region=2 © 2026"],
   ['<a href="files/a.pdf">x</a>', link("https://a.example/server/files/a.pdf")],
   ['<a href="/a">x</a>', link("https://a.example/a")],

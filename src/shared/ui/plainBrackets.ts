@@ -2,15 +2,16 @@
 const FOREIGN_ELEMENTS = new Set(["svg", "math"]);
 
 /**
- * People who write a rich text by hand mean some brackets as they stand: "<budget", "<5 %". What
- * begins no element becomes text here, or all behind it would be lost.
+ * People who write a rich text by hand mean some brackets as they stand: "<budget", "<5 %", or around what a
+ * mail program copies: "<p.meier@…>", "<https://…>". What begins no element becomes text here, or it would be
+ * lost, and at times all behind it.
  */
 export function keepPlainBrackets(markup: string): string {
   const lastEnd = markup.lastIndexOf(">");
   return markup.replace(
-    /<\/?([a-z][\w:-]*)([^<>]*)/gi,
+    /<\/?([a-z][^\s/<>]*)([^<>]*)/gi,
     (tag, name: string, rest: string, start) => {
-      const isTag = start < lastEnd && (isElement(name.toLowerCase()) || rest.includes("="));
+      const isTag = start < lastEnd && (isElement(name.toLowerCase()) || /^\s.*=/s.test(rest));
       return isTag ? tag : `&lt;${tag.slice(1)}`;
     },
   );
@@ -18,6 +19,6 @@ export function keepPlainBrackets(markup: string): string {
 
 /** Editors also write elements with names of their own, such as "o:p". */
 function isElement(name: string): boolean {
-  if (FOREIGN_ELEMENTS.has(name) || /[:-]/.test(name)) return true;
-  return !(document.createElement(name) instanceof HTMLUnknownElement);
+  if (FOREIGN_ELEMENTS.has(name) || /^\w+[:-][\w:-]+$/.test(name)) return true;
+  return /^\w+$/.test(name) && !(document.createElement(name) instanceof HTMLUnknownElement);
 }
