@@ -3,6 +3,9 @@ import { searchFor } from "./fold.ts";
 
 test.each([
   ["cafe l'orange", "Café L’Orange"],
+  ["sales - north", "Sales – North"],
+  ["t\u2011shirt", "T-Shirt"],
+  ['27" "pro"', "TV 27″ “Pro”"],
   ["ﾊﾞｽ", "バス用品"],
   ["ハ\u3099ス", "バス用品"],
   ["Ｔシャツ", "Tシャツ (綿)"],

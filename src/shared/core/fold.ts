@@ -60,12 +60,18 @@ export function asSearched(typed: string): string {
 }
 
 /**
- * A text as lists compare it with what is typed, whatever the capitals, accents and quotes of both, and the
- * width of their letters. "½" is "1/2", and "ß" is "ss".
+ * A text as lists compare it with what is typed, whatever the capitals, accents, quotes and dashes of both, and
+ * the width of their letters. "½" is "1/2", and "ß" is "ss".
  */
 export function fold(text: string): string {
   const letters = asMeant(text).normalize("NFKD").replace(ACCENTS, "").normalize("NFC");
-  const plain = letters.replace(/[‘’]/g, "'").replaceAll("⁄", "/").toLowerCase();
+  // Word processors and phones write others than keyboards have: "Sales – North", 27”.
+  const plain = letters
+    .replace(/[‘’]/g, "'")
+    .replace(/[“”„]|′′/g, '"')
+    .replace(/[‐-―−]/g, "-")
+    .replaceAll("⁄", "/")
+    .toLowerCase();
   return withPlainDigits(plain).replace(FOREIGN, (letter) => FOREIGN_LETTERS[letter] ?? letter);
 }
 
