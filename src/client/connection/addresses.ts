@@ -23,6 +23,8 @@ export function readAddress(typed: string): string {
   return (
     withoutUnseen(typed)
       .replace(/\s/g, "")
+      // Of a mail, the signs around it may come along.
+      .replace(/^<|[>.]+$/g, "")
       .replaceAll("\\", "/")
       .replace(/^(https?)(?::\/*|\/{2,})/i, "$1://")
       .replace(/^\/+/, "")

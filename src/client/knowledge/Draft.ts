@@ -1,3 +1,4 @@
+import { bareAddress } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 
@@ -86,7 +87,7 @@ export class Draft {
     if (kind === "comment") return { commentText: text };
     const resource = { resourceTitle: title, resourceDescription: text };
     return kind === "link"
-      ? { ...resource, resourceLinkUrl: link }
+      ? { ...resource, resourceLinkUrl: bareAddress(link) }
       : { ...resource, resourceUploadedFile: photo?.name };
   }
 }

@@ -1,4 +1,4 @@
-import { decodeUri, isSafeLink } from "../../shared/core/links.ts";
+import { bareAddress, decodeUri, isSafeLink } from "../../shared/core/links.ts";
 import {
   type Reader,
   readFlag,
@@ -110,6 +110,6 @@ function readServerTime(text: string): Date | undefined {
 
 /** People write web addresses without a scheme; a number after the colon is a port. */
 function completeLink(link: string): string {
-  const address = link.trim();
+  const address = bareAddress(link);
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;
 }

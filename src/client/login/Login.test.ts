@@ -90,6 +90,7 @@ test.each([
   "https//server.test/server",
   "//server.test/server/#home ",
   "\u200eserver.test/server",
+  "<https://server.test/server>.",
 ])("the server is found at %s", async (typed) => {
   const { entrance, login } = await openSettings();
   login.address = typed;

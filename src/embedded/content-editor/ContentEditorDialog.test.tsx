@@ -81,7 +81,7 @@ test.each([
   await userEvent.click(page.getByRole("button", { name: "Link", exact: true }));
   const text = page.getByRole("textbox", { name: "Text" }).element();
   const { top } = text.getBoundingClientRect();
-  await userEvent.keyboard("example.com/new\u200b ");
+  await userEvent.keyboard("<example.com/new>\u200b ");
   await act();
   // Who clicks there finds it where it was.
   expect(text.getBoundingClientRect().top).toBe(top);

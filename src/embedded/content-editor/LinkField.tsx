@@ -1,8 +1,7 @@
 import type { ChainedCommands, Editor } from "@tiptap/react";
 import { type FocusEvent, type MouseEvent, useId, useState } from "react";
 import { flushSync } from "react-dom";
-import { withoutUnseen } from "../../shared/core/fold.ts";
-import { isSafeLink } from "../../shared/core/links.ts";
+import { bareAddress, isSafeLink } from "../../shared/core/links.ts";
 import { Button } from "../controls/Button.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -99,7 +98,7 @@ function link(chain: ChainedCommands, address: string, hasWords: boolean): void 
 
 /** Undefined for what leads nowhere. Most people leave out what browsers add by themselves. */
 function readAddress(written: string): string | undefined {
-  const address = withoutUnseen(written).trim();
+  const address = bareAddress(written);
   if (address === "" || isSafeLink(address)) return address;
   const whole = `https://${address}`;
   const isBare = /^[^\s/@:]+(:\d+)?(\/\S*)?$/.test(address);

@@ -1,3 +1,5 @@
+import { withoutUnseen } from "./fold.ts";
+
 const openable = new Set(["http:", "https:", "mailto:", "tel:"]);
 
 /** A part of an address in plain letters. Undefined for a text that was not encoded soundly. */
@@ -7,6 +9,13 @@ export function decodeUri(encoded: string): string | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** An address alone, as mail programs and chats copy it with signs around it: "<https://…>". */
+export function bareAddress(written: string): string {
+  return withoutUnseen(written)
+    .trim()
+    .replace(/^<(.*)>$/, "$1");
 }
 
 /** Undefined for what is no address. Not every browser knows `URL.canParse`. */

@@ -35,7 +35,11 @@ test("what is added to a dashboard reaches the server, shows at once and is ther
     [{ author: "Tomas Hale", createdOn: new Date("2026-12-07T09:05:00Z") }, {}],
   ]);
 
-  await write(panel, "link", { title: "News", link: "brindle.example", text: "All of it" }).save();
+  await write(panel, "link", {
+    title: "News",
+    link: "<brindle.example> ",
+    text: "All of it",
+  }).save();
   await write(panel, "comment", { text: " " }).save();
   await write(panel, "description", { text: "<b>New</b>" }).save();
   expect(panel.popup?.panel.isOpen).toBe(false);
