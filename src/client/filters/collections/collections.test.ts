@@ -709,7 +709,8 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   const saving = page(SaveCollection);
   saving.walk.back();
   follow(saving.walk, "Brindle & Rowe", "Under Review");
-  saving.setName("Ports");
+  // As phones write a word that they offer.
+  saving.setName("Ports ");
   for (const answer of ["no", "yes"]) {
     const saved = saving.save();
     await settle();

@@ -1,3 +1,4 @@
+import { asMeant } from "../../../../shared/core/fold.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
@@ -66,6 +67,13 @@ export class SaveCollection implements PanelPage {
     return this.#pages.tree.rightsOf(this.walk.shown).canAddFolder;
   }
 
+  /** What is there already is replaced under the very name that it has. */
+  get #newName(): string {
+    const name = this.collectionName;
+    const isThere = this.walk.shown.children.some(({ text }) => text === name);
+    return isThere ? name : asMeant(name);
+  }
+
   /** The top level holds nothing but categories. */
   get canSave(): boolean {
     return !this.walk.isAtTop;
@@ -118,7 +126,7 @@ export class SaveCollection implements PanelPage {
 
   async save(): Promise<void> {
     const { messages, texts } = this.#app;
-    if (this.collectionName === "") {
+    if (this.collectionName.trim() === "") {
       await messages.alert("", texts.COLLECTION_NAME_REQUIRED);
       return;
     }
@@ -128,8 +136,8 @@ export class SaveCollection implements PanelPage {
   /** `replaced` is the collection whose place the new one takes. */
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
-    const { collectionName, walk } = this;
-    const { shown } = walk;
+    const { shown } = this.walk;
+    const collectionName = this.#newName;
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
     const { keyId, dimId, passing } = this.#chosen;
     const told: ByPart<object> = {
