@@ -65,7 +65,8 @@ function keepReadable(body: HTMLElement): void {
     const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data;
     return { red, green, blue };
   };
-  for (const words of body.querySelectorAll<HTMLElement>("span[style]")) {
+  const coloured = 'span:is([style*="color"], [style*="background"])';
+  for (const words of body.querySelectorAll<HTMLElement>(coloured)) {
     paint("white");
     const behind = paint(findStyle(words, "backgroundColor") || "white");
     if (contrastOf(paint(findStyle(words, "color") || "black"), behind) >= LEAST_CONTRAST) continue;
