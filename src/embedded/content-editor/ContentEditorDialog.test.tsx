@@ -305,6 +305,12 @@ test.each([
       '<p><span style="background-color: transparent; color: orange;">Five!</span></p>',
   },
   {
+    what: "an empty line between others stays one",
+    markup: `<b style="font-weight: normal"><p>One</p><br><br><ul><li><p>Two</p></li></ul><br><p>Three</p></b>
+      <br class="Apple-interchange-newline">`,
+    is: "<p>One</p><p><br></p><p><br></p><ul><li>Two</li></ul><p><br></p><p>Three!</p>",
+  },
+  {
     what: "the points of a word processor are a list, and its numbers stay",
     markup:
       writePoint(1, "·", "One") +

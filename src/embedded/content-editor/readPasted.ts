@@ -23,6 +23,12 @@ export function readPasted(markup: string): string {
     table.setAttribute("cellspacing", "0");
     table.setAttribute("cellpadding", "4");
   }
+  // Between blocks it is an empty line, which two breaks would make of it.
+  for (const line of body.querySelectorAll("br:not(.Apple-interchange-newline)")) {
+    const before = line.previousSibling;
+    if (before instanceof Element && before.matches("p, ul, ol, table, h1, h2, h3"))
+      line.replaceWith(body.ownerDocument.createElement("p"));
+  }
   gatherPoints(body);
   keepReadable(body);
   return body.innerHTML;
