@@ -71,9 +71,10 @@ export async function addDraft(
 
 function countLike({ kind, text, title }: Draft, { comments, resources }: Items): number {
   if (kind === "comment") return comments.filter((each) => each.text === text).length;
-  // One without a title is called by its address.
+  // One without a title is called by its address. With a file, browsers send other line ends.
   return resources.filter(
-    (each) => each.description === text && (title === "" || each.title === title),
+    (each) =>
+      each.description.replaceAll("\r\n", "\n") === text && (title === "" || each.title === title),
   ).length;
 }
 

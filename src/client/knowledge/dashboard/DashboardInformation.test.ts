@@ -175,6 +175,17 @@ test("a comment whose answer was lost is there once, however often it is saved",
   expect(count()).toBe(2);
 });
 
+test("a photo whose answer was lost is there once, also with a text of several lines", async () => {
+  const { openPanel, server } = await openDashboard();
+  const panel = await openPanel();
+  const popup = write(panel, "photo", { title: "Shelf", text: "Empty\nagain", photo: photo() });
+  server.fail("kman/update", { status: 0, isDone: true });
+  await popup.save();
+  await popup.save();
+  const { resources } = panel.knowledge.information.items;
+  expect(resources.filter(({ title }) => title === "Shelf")).toHaveLength(1);
+});
+
 test("a description is edited as it is by now, whatever the open panel shows", async () => {
   const { dashboard, openPanel, server } = await openDashboard();
   const panel = await openPanel();
