@@ -311,6 +311,12 @@ test.each([
     is: "<p>One</p><p><br></p><p><br></p><ul><li>Two</li></ul><p><br></p><p>Three!</p>",
   },
   {
+    what: "an arrow and a smile are no letters on phones",
+    markup: `<p class=MsoNormal>Sold out <span style='font-family:Wingdings;mso-char-type:symbol'><span
+      style='mso-symbol-font-family:Wingdings'>à</span></span> order <span style='font-family: Wingdings'>J</span></p>`,
+    is: "<p>Sold out → order ☺!</p>",
+  },
+  {
     what: "the points of a word processor are a list, and its numbers stay",
     markup:
       writePoint(1, "·", "One") +

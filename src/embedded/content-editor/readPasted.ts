@@ -3,6 +3,20 @@ import { withoutLastBreaks } from "./lastBreaks.ts";
 
 /** Where a picture lies that others can see, too, or that this page can take over. */
 const OPEN_ADDRESSES = ["http:", "https:", "data:", `blob:${window.origin}/`];
+/** What office programs make of "-->" or ":)", by its letter in a font that phones lack. */
+const SIGNS: Readonly<Record<string, string>> = {
+  à: "→",
+  ß: "←",
+  è: "⇒",
+  ç: "⇐",
+  ó: "⇔",
+  J: "☺",
+  K: "😐",
+  L: "☹",
+  ü: "✓",
+  û: "✗",
+};
+
 /** With less, nobody finds the words. A yellowish green, as in traffic lights, has more. */
 const LEAST_CONTRAST = 1.5;
 
@@ -30,6 +44,10 @@ export function readPasted(markup: string): string {
       line.replaceWith(body.ownerDocument.createElement("p"));
   }
   gatherPoints(body);
+  for (const letter of body.querySelectorAll<HTMLElement>('span[style*="Wingdings"]')) {
+    const sign = SIGNS[letter.textContent.trim()];
+    if (sign && letter.style.fontFamily.includes("Wingdings")) letter.replaceWith(sign);
+  }
   keepReadable(body);
   return body.innerHTML;
 }
