@@ -317,6 +317,12 @@ test.each([
     is: "<p>Sold out → order ☺!</p>",
   },
   {
+    what: "the emojis of a chat are there, whose pictures are empty",
+    markup: `<span>Done <img alt="👍🏽" class="emoji" style="background-position: -60px 0"
+      src="data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7"></span>`,
+    is: "<p>Done 👍🏽!</p>",
+  },
+  {
     what: "the points of a word processor are a list, and its numbers stay",
     markup:
       writePoint(1, "·", "One") +

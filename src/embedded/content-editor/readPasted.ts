@@ -3,6 +3,9 @@ import { withoutLastBreaks } from "./lastBreaks.ts";
 
 /** Where a picture lies that others can see, too, or that this page can take over. */
 const OPEN_ADDRESSES = ["http:", "https:", "data:", `blob:${window.origin}/`];
+/** Chats draw them as pictures, some by styles that don't come along. */
+const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
+
 /** What office programs make of "-->" or ":)", by its letter in a font that phones lack. */
 const SIGNS: Readonly<Record<string, string>> = {
   à: "→",
@@ -30,7 +33,8 @@ export function readPasted(markup: string): string {
   if (isOwn) return markup;
   const { body } = new DOMParser().parseFromString(withoutLastBreaks(markup), "text/html");
   for (const picture of body.querySelectorAll("img")) {
-    if (!OPEN_ADDRESSES.some((start) => picture.src.startsWith(start))) picture.remove();
+    if (EMOJI.test(picture.alt)) picture.replaceWith(picture.alt);
+    else if (!OPEN_ADDRESSES.some((start) => picture.src.startsWith(start))) picture.remove();
   }
   for (const table of body.querySelectorAll("table")) {
     table.setAttribute("border", "1");
