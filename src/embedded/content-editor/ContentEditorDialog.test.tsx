@@ -305,6 +305,12 @@ test.each([
       '<p><span style="background-color: transparent; color: orange;">Five!</span></p>',
   },
   {
+    what: "some words of a dark page don't bring it along",
+    markup: `<span style="color: #eee; background-color: #111; font-family: Arial; orphans: 2">One </span><b>two</b>
+      <span style="color: #9cf; background-color: #111; orphans: 2">three</span>`,
+    is: "<p><span>One </span><strong>two</strong> <span>three!</span></p>",
+  },
+  {
     what: "an empty line between others stays one",
     markup: `<b style="font-weight: normal"><p>One</p><br><br><ul><li><p>Two</p></li></ul><br><p>Three</p></b>
       <br class="Apple-interchange-newline">`,

@@ -95,11 +95,17 @@ function keepReadable(body: HTMLElement): void {
   };
   const coloured = 'span:is([style*="color"], [style*="background"])';
   for (const words of body.querySelectorAll<HTMLElement>(coloured)) {
-    paint("white");
+    const paper = paint("white");
     const behind = paint(findStyle(words, "backgroundColor") || "white");
-    if (contrastOf(paint(findStyle(words, "color") || "black"), behind) >= LEAST_CONTRAST) continue;
-    words.style.color = "";
-    words.style.backgroundColor = "";
+    const letters = paint(findStyle(words, "color") || "black");
+    // To the outermost words, browsers write the look of the whole page, with this among it.
+    const isOfPage = Boolean(words.style.orphans);
+    const isDarkPage = isOfPage && contrastOf(paper, behind) >= LEAST_CONTRAST;
+    const isReadable = !isDarkPage && contrastOf(letters, behind) >= LEAST_CONTRAST;
+    if (!isReadable) words.style.color = "";
+    if (!isReadable || isOfPage) words.style.backgroundColor = "";
+    // The words between them would stand out.
+    if (isOfPage) Object.assign(words.style, { fontFamily: "", fontSize: "" });
   }
 }
 
