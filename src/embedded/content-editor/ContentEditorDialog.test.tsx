@@ -311,6 +311,13 @@ test.each([
     is: "<p><span>One </span><strong>two</strong> <span>three!</span></p>",
   },
   {
+    what: "a table with a title has its lines",
+    markup: "<p>One</p><table><caption>Two</caption><tr><td>Three</td></tr></table><p>Four</p>",
+    is:
+      '<p>One</p><p>Two</p><table border="1" cellspacing="0" cellpadding="4"><tbody><tr><td>Three</td></tr></tbody></table>' +
+      "<p>Four!</p>",
+  },
+  {
     what: "an empty line between others stays one",
     markup: `<b style="font-weight: normal"><p>One</p><br><br><ul><li><p>Two</p></li></ul><br><p>Three</p></b>
       <br class="Apple-interchange-newline">`,

@@ -36,11 +36,7 @@ export function readPasted(markup: string): string {
     if (EMOJI.test(picture.alt)) picture.replaceWith(picture.alt);
     else if (!OPEN_ADDRESSES.some((start) => picture.src.startsWith(start))) picture.remove();
   }
-  for (const table of body.querySelectorAll("table")) {
-    table.setAttribute("border", "1");
-    table.setAttribute("cellspacing", "0");
-    table.setAttribute("cellpadding", "4");
-  }
+  for (const table of body.querySelectorAll("table")) drawLines(table);
   // Between blocks it is an empty line, which two breaks would make of it.
   for (const line of body.querySelectorAll("br:not(.Apple-interchange-newline)")) {
     const before = line.previousSibling;
@@ -54,6 +50,18 @@ export function readPasted(markup: string): string {
   }
   keepReadable(body);
   return body.innerHTML;
+}
+
+function drawLines(table: HTMLTableElement): void {
+  table.setAttribute("border", "1");
+  table.setAttribute("cellspacing", "0");
+  table.setAttribute("cellpadding", "4");
+  if (!table.caption) return;
+  // Behind it, the editor would begin another table, without these lines.
+  const title = table.ownerDocument.createElement("p");
+  title.append(...table.caption.childNodes);
+  table.before(title);
+  table.deleteCaption();
 }
 
 /**
