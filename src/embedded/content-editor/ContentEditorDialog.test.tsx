@@ -186,11 +186,11 @@ test("Escape asks before the text is lost, and whoever stays can go on with the 
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });
 
-async function paste(markup: string, file?: File) {
+async function paste(markup: string, file?: File, kind = "text/html") {
   const text = page.getByRole("textbox", { name: "Text" });
   await userEvent.click(text);
   const clipboardData = new DataTransfer();
-  clipboardData.setData("text/html", markup);
+  clipboardData.setData(kind, markup);
   if (file) clipboardData.items.add(file);
   const event = { clipboardData, bubbles: true, cancelable: true };
   text.element().dispatchEvent(new ClipboardEvent("paste", event));
@@ -350,6 +350,15 @@ test.each([
   await paste(markup);
   await userEvent.keyboard("!");
   expect(await dialog.confirm()).toBe(is);
+});
+
+test("plain lines stay together, and an empty one parts them", async () => {
+  const dialog = await open("<ul><li>For</li></ul>");
+  await paste(" Anna\r\n<5 %\r\n\r\n\r\nThanks \r\n", undefined, "text/plain");
+  await userEvent.keyboard("a lot!");
+  expect(await dialog.confirm()).toBe(
+    "<ul><li><p>For Anna<br>&lt;5 %</p><p>Thanks a lot!</p></li></ul>",
+  );
 });
 
 test.each([

@@ -9,6 +9,7 @@ import { withoutLastBreaks } from "./lastBreaks.ts";
 import { lostMarkup } from "./lostMarkup.ts";
 import { RichTextToolbar } from "./RichTextToolbar.tsx";
 import { readPasted } from "./readPasted.ts";
+import { readPlainText } from "./readPlainText.ts";
 import { guardChanges, richTextExtensions } from "./richTextExtensions.ts";
 import { writeMarkup } from "./writeMarkup.ts";
 import "./rich-text-editor.css";
@@ -41,6 +42,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     editorProps: {
       attributes: { "aria-label": texts.CONTENT_TEXT, spellcheck: "true" },
       transformPastedHTML: readPasted,
+      clipboardTextParser: readPlainText,
     },
   });
   const [lost] = useState(() => lostMarkup(original, editor.getHTML()));
