@@ -326,6 +326,11 @@ test.each([
       "<p>Two</p><p>Three</p><p>Four!</p>",
   },
   {
+    what: "words that a mail program has coloured keep their colour",
+    markup: '<div>Not <font color="#ff0000">today <font size="4">please</font></font></div>',
+    is: '<p>Not <span style="color: rgb(255, 0, 0);">today please!</span></p>',
+  },
+  {
     what: "an empty line between others stays one",
     markup: `<b style="font-weight: normal"><p>One</p><br><br><ul><li><p>Two</p></li></ul><br><p>Three</p></b>
       <br class="Apple-interchange-newline">`,

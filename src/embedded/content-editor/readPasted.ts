@@ -31,6 +31,13 @@ export function readPasted(markup: string): string {
   joinLines(body);
   gatherPoints(body);
   writeSigns(body);
+  // So mail programs colour words. The editor knows but styles.
+  for (const font of body.querySelectorAll<HTMLFontElement>("font[color]")) {
+    const words = body.ownerDocument.createElement("span");
+    words.style.color = font.color;
+    words.append(...font.childNodes);
+    font.replaceWith(words);
+  }
   keepReadable(body);
   return body.innerHTML;
 }
