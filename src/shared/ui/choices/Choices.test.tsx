@@ -1,8 +1,9 @@
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Choice, Choices } from "./Choices.tsx";
+import "../design.css";
 
 function Members({ isSingle = false }) {
   const [chosen, setChosen] = useState(["Cork"]);
@@ -57,4 +58,12 @@ test("Alt or Cmd with an arrow stays the browser's way to the page before", asyn
       new KeyboardEvent("keydown", { key: "ArrowLeft", bubbles: true, cancelable: true, ...keys }),
     );
   expect([{ altKey: true }, { metaKey: true }, {}].map(isLeft)).toEqual([true, true, false]);
+});
+
+test("a press on a name never begins to select its letters", async () => {
+  const onSelect = vi.fn();
+  addEventListener("selectstart", onSelect, { once: true });
+  await render(<Members />);
+  await userEvent.dblClick(page.getByText("Ghent", { exact: true }).first());
+  expect(onSelect).not.toHaveBeenCalled();
 });
