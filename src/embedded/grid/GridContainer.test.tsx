@@ -443,14 +443,14 @@ test.each(Object.entries(interruptions))(
   async (name, interrupt) => {
     const onEdited = vi.fn<GridActions["onEdited"]>();
     await show({ onEdited });
-    const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
-    await userEvent.click(cells[4] as Element);
+    const cells = "[data-pane=middle-rows] .grid-row > :nth-child(2)";
+    await userEvent.click(document.querySelectorAll(cells)[4] as Element);
     await userEvent.keyboard("25");
     await interrupt(page.getByRole("textbox").element() as HTMLElement);
     expect(onEdited).not.toHaveBeenCalled();
     await userEvent.keyboard(name.startsWith("a mask") ? "00" : "000");
     await expect.element(page.getByRole("textbox")).toHaveValue("25000");
-    await userEvent.click(cells[6] as Element);
+    await userEvent.click(document.querySelectorAll(cells)[6] as Element);
     expect(listEntered(onEdited)).toEqual([["r4", 25000]]);
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   },

@@ -9,3 +9,17 @@ export function readRemPx(): number {
 export function readTextScale(): number {
   return Math.max(1, readRemPx() / USUAL_TEXT_PX);
 }
+
+/** Browsers may have been told to show no text smaller or closer than their user can read. */
+export function readTextStyle(sizePx: number) {
+  const probe = document.createElement("span");
+  probe.style.fontSize = `${sizePx}px`;
+  document.documentElement.append(probe);
+  const { fontSize, letterSpacing } = getComputedStyle(probe);
+  probe.remove();
+  return {
+    size: Number.parseFloat(fontSize),
+    // Mostly "normal".
+    letterSpacing: Number.parseFloat(letterSpacing) || 0,
+  };
+}

@@ -1,3 +1,4 @@
+import { readTextStyle } from "../../../shared/ui/textScale.ts";
 import { FONT_SIZE } from "../sizes.ts";
 import type { MeasureText } from "./columnWidths.ts";
 
@@ -9,7 +10,7 @@ const UNKNOWN = -1;
 /** Measures texts in the fonts in which grids draw them, as far as the browser has loaded these. */
 export function measureCells(): MeasureText {
   const page = getComputedStyle(document.documentElement);
-  const { size, letterSpacing } = findTextStyle();
+  const { size, letterSpacing } = readTextStyle(FONT_SIZE);
   const measureIn = (weight: string) => {
     // One for each font: to change it takes longer than to measure with it.
     const context = document.createElement("canvas").getContext("2d");
@@ -20,20 +21,6 @@ export function measureCells(): MeasureText {
   const normal = measureIn("--weight-normal");
   const strong = measureIn("--weight-strong");
   return (text, weight) => (weight === "strong" ? strong(text) : normal(text));
-}
-
-/** Browsers may have been told to show no text smaller or closer than their user can read. */
-function findTextStyle() {
-  const probe = document.createElement("span");
-  probe.style.fontSize = `${FONT_SIZE}px`;
-  document.documentElement.append(probe);
-  const { fontSize, letterSpacing } = getComputedStyle(probe);
-  probe.remove();
-  return {
-    size: Number.parseFloat(fontSize),
-    // Mostly "normal".
-    letterSpacing: Number.parseFloat(letterSpacing) || 0,
-  };
 }
 
 /**

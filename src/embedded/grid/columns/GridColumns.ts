@@ -53,6 +53,8 @@ export class GridColumns {
   userWidths: ReadonlyMap<string, number | undefined> = new Map();
   /** How wide the grid is. */
   room = Number.POSITIVE_INFINITY;
+  /** How much larger than usual the browser writes, for users who have it show no small text. */
+  textScale = 1;
   /** The column whose edge is being dragged. */
   resized:
     | { readonly colId: string; readonly width: number; readonly isNarrow: boolean }
@@ -110,8 +112,9 @@ export class GridColumns {
     return width + LEAST_ROOM <= this.room;
   }
 
-  setRoom(width: number): void {
+  setRoom(width: number, textScale = 1): void {
     this.room = width;
+    this.textScale = textScale;
   }
 
   #sideOf({ pinned }: ColumnDef): Side {
@@ -134,7 +137,8 @@ export class GridColumns {
     const { header, width } = def;
     const own = this.#userWidthOf(def);
     if (own) return own;
-    return header.userWidth ? columnWidthOf({ ...header, userWidth: 0 }) : width;
+    const usual = header.userWidth ? columnWidthOf({ ...header, userWidth: 0 }) : width;
+    return Math.ceil(usual * this.textScale);
   }
 
   hasUserWidth(def: ColumnDef): boolean {

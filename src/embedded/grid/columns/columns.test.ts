@@ -209,6 +209,18 @@ test("a width that is refused while its edge is dragged again doesn't come back"
   expect(columns.widthOf(sales)).toBe(100);
 });
 
+test("columns grow with their text, but for those that a user has made so wide", () => {
+  const defs = [{ width: 90 }, { width: 90, userWidth: 100 }].map((header, index) =>
+    makeColumnDef(`m${index}`, header),
+  );
+  const columns = new GridColumns(
+    () => defs,
+    () => false,
+  );
+  columns.setRoom(1000, 18 / 11);
+  expect(defs.map((def) => columns.widthOf(def))).toEqual([148, 100]);
+});
+
 test("a group has a header at each side where it has columns", () => {
   const total = { headerSubType: "secondaryTotalData", locked: true };
   const sales = { id: "sales", children: [{ id: "total" }, { id: "may" }, { id: "june" }] };

@@ -7,6 +7,7 @@ import {
 import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
 import { fadeCut } from "../../../shared/grid-cells/fadeCut.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
+import { readTextStyle } from "../../../shared/ui/textScale.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 import { describeTotalsCell, describeWidgetCell } from "../cells/describeWidgetCell.ts";
 import { WidgetCell } from "../cells/WidgetCell.ts";
@@ -21,6 +22,8 @@ import { listSpans, type Span } from "./listSpans.ts";
 import { SpanPane } from "./SpanPane.ts";
 
 export const ROW_HEIGHT = 24;
+/** In which servers measure columns, as `--text-grid`. */
+const FIGURE_PX = 11;
 
 type Part = "rows" | "totals";
 type PaneName = `${Side}-${Part}`;
@@ -63,7 +66,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
 
   /** Another size takes another number of elements. */
   resize({ width }: Pick<View, "width">): void {
-    this.#grid.columns.setRoom(width);
+    this.#grid.columns.setRoom(width, readTextStyle(FIGURE_PX).size / FIGURE_PX);
     if (this.#shown !== NOTHING) this.#draw();
   }
 
