@@ -35,9 +35,11 @@ export class EntryOptions {
     observeFields(this);
   }
 
-  open(entry: Entry, element: Element): void {
+  /** Tells whether there is anything to choose from. */
+  open(entry: Entry, element: Element): boolean {
     const commands = this.#listCommands(entry);
     if (commands.length > 0) this.menu = { entry, element, commands };
+    return commands.length > 0;
   }
 
   close(): void {

@@ -173,7 +173,7 @@ function Folders({ onOpen }: { onOpen: (name: string) => void }) {
       look="grid"
       empty="Nothing"
       onOpen={open}
-      onHold={() => {}}
+      onHold={() => false}
     />
   );
 }

@@ -40,7 +40,7 @@ type Props = {
   onScroll?: (scrollTop: number) => void;
   onOpen: (entry: Entry) => void;
   /** A long press on an entry, which is drawn as this element. */
-  onHold: (entry: Entry, element: Element) => void;
+  onHold: (entry: Entry, element: Element) => boolean;
   itemId: string;
   /** Names the list for screen readers. */
   label: string;
@@ -140,7 +140,7 @@ type EntriesProps = {
   selectedPath: string | undefined;
   chosen: ReadonlySet<string> | undefined;
   onOpen: (entry: Entry) => void;
-  onHold: (entry: Entry, element: Element) => void;
+  onHold: (entry: Entry, element: Element) => boolean;
 };
 
 function Entries(props: EntriesProps) {

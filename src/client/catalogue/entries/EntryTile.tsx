@@ -24,7 +24,7 @@ type Props = {
   /** When the list comes to rest, pictures come in turns: all at once would hold it up. */
   turn: number;
   onOpen: (entry: Entry) => void;
-  onHold: (entry: Entry, element: Element) => void;
+  onHold: (entry: Entry, element: Element) => boolean;
 };
 
 const TURN_MS = 32;

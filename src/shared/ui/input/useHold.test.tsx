@@ -6,7 +6,7 @@ import { useHold } from "./useHold.ts";
 
 const BUSY_MS = 1000;
 
-function Tile({ onTap, onHold }: { onTap: () => void; onHold: () => void }) {
+function Tile({ onTap, onHold }: { onTap: () => void; onHold: () => unknown }) {
   return (
     <button
       type="button"
@@ -41,6 +41,13 @@ test("a finger that stops a rolling list and stays there to read is no long pres
   expect(onHold).not.toHaveBeenCalled();
   await hand.hold([200, 300], 500);
   expect(onHold).toHaveBeenCalledOnce();
+});
+
+test("a slow tap counts where a long press finds nothing to do", async () => {
+  const onTap = vi.fn();
+  await render(<Tile onTap={onTap} onHold={() => false} />);
+  await hand.hold([200, 300], 700);
+  await vi.waitFor(() => expect(onTap).toHaveBeenCalledOnce());
 });
 
 test("a finger on what has gone since holds nothing", async () => {

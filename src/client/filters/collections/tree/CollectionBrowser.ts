@@ -84,9 +84,12 @@ export class CollectionBrowser {
     this.#endSearch();
   }
 
-  openMenu(node: CollectionNode, target: Element): void {
+  /** Tells whether there is anything to choose from. */
+  openMenu(node: CollectionNode, target: Element): boolean {
     const { canDelete, canRename } = this.#pages.tree.rightsOf(node);
-    if ((canDelete || canRename) && this.selected.length === 0) this.menu = { node, target };
+    const hasMenu = (canDelete || canRename) && this.selected.length === 0;
+    if (hasMenu) this.menu = { node, target };
+    return hasMenu;
   }
 
   closeMenu(): void {
