@@ -42,6 +42,20 @@ test("what has a menu is not tapped as well", async () => {
   expect(onTap).not.toHaveBeenCalled();
 });
 
+test("a text in which a finger has marked a word is not tapped as well", async () => {
+  const onTap = vi.fn();
+  await render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: as what lies behind a card, which it closes.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above.
+    <div onClick={onTap}>Lille</div>,
+  );
+  await play(["pointerdown", "contextmenu", "pointerup"]);
+  expect(onTap).toHaveBeenCalledOnce();
+  getSelection()?.selectAllChildren(page.getByText("Lille").element());
+  await play(["pointerdown", "contextmenu", "pointerup"]);
+  expect(onTap).toHaveBeenCalledOnce();
+});
+
 async function play(steps: readonly string[]): Promise<void> {
   const text = page.getByText("Lille").element();
   const event = { pointerType: "touch", isPrimary: true, bubbles: true, cancelable: true };

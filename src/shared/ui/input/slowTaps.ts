@@ -6,7 +6,7 @@ const CLICK_MS = 50;
 
 /**
  * Android takes a finger that stays for one that asks for a menu, and gives no click when it leaves. Where
- * there is no menu, a slow hand has tapped all the same. Links and texts are left to the browser.
+ * there is no menu, a slow hand has tapped all the same: on buttons, and beside a card to close it.
  */
 export function hearSlowTaps(): void {
   let press: PointerEvent | undefined;
@@ -24,7 +24,7 @@ export function hearSlowTaps(): void {
     if (!press || asked?.defaultPrevented || !(target instanceof Element)) return;
     const isTap = Math.hypot(clientX - press.clientX, clientY - press.clientY) <= TREMBLE_PX;
     press = undefined;
-    if (!isTap || target.closest("a") || getComputedStyle(target).userSelect !== "none") return;
+    if (!isTap || isForBrowser(target)) return;
     const look = { bubbles: true, cancelable: true, detail: 1, clientX, clientY };
     setTimeout(() => asked && target.dispatchEvent(new MouseEvent("click", look)), CLICK_MS);
   };
@@ -38,4 +38,10 @@ export function hearSlowTaps(): void {
   // The browser's own menu has come, or the page scrolls.
   addEventListener("pointercancel", forget, true);
   addEventListener("click", forget, true);
+}
+
+/** A link, or a text of which the finger has marked a word. */
+function isForBrowser(target: Element): boolean {
+  const isText = getComputedStyle(target).userSelect !== "none";
+  return target.closest("a") !== null || (isText && String(getSelection()) !== "");
 }
