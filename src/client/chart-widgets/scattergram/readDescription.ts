@@ -14,10 +14,16 @@ function readField(line: string): MemberField {
  * The fields of a point that describes itself line by line: its host code and its key member with
  * the name of their dimension, which all have no colon, then names and values. Any may be missing.
  */
-export function readDescription(description: string | undefined, texts: Texts): MemberField[] {
+export function readDescription(
+  description: string | undefined,
+  texts: Texts,
+  known?: string,
+): MemberField[] {
   const lines = description ? String(description).split(/<br\s*\/?>/i) : [];
   const [first] = lines;
-  const hostCode = first !== undefined && !hasValue(first) ? lines.shift() : undefined;
+  // The code that the point is known by may have one all the same.
+  const isCode = first !== undefined && (first === known || !hasValue(first));
+  const hostCode = isCode ? lines.shift() : undefined;
   const [key, below] = lines;
   const hasKey = key !== undefined && below !== undefined && !hasValue(below);
   if (hasKey) lines.splice(0, 2);

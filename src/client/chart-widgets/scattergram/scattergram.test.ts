@@ -57,9 +57,9 @@ test.each([
   ["S-1", "S-1", [["Internal ID", "S-1"]]],
   [
     "everything",
-    "S-1<br />Bremen<br />Store<br />Sales: 1:2<br />Margin: 3%",
+    "S:1<br />Bremen<br />Store<br />Sales: 1:2<br />Margin: 3%",
     [
-      ["Internal ID", "S-1"],
+      ["Internal ID", "S:1"],
       ["Description", "Bremen"],
       ["Sales", "1:2"],
       ["Margin", "3%"],
@@ -74,7 +74,7 @@ test.each([
     ],
   ],
 ])("a point describes itself by %s", (_, description, expected) => {
-  const fields = readDescription(description, texts);
+  const fields = readDescription(description, texts, "S:1");
   expect(fields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue])).toEqual(expected);
 });
 
