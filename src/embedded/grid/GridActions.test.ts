@@ -197,6 +197,20 @@ test("a member below another one stays selected when the page shows all of its w
   expect(grid.selection.line).toBeUndefined();
 });
 
+test("a member below another one is not taken for one of the first level with the same code", async () => {
+  const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
+  const [first] = grid.rows.lines;
+  if (first) await grid.openRows.open(first);
+  grid.actions.onCellClick(placeOf(grid, 1), click());
+  await vi.advanceTimersByTimeAsync(250);
+  await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
+  const { encodedHostcode } = grid.rows.lines[1]?.row ?? {};
+  const [one, ...others] = grid.state.heldRows;
+  const records = [one, ...others.map((row) => ({ ...row, encodedHostcode }))];
+  record.apply({ swapGrid: { records } });
+  expect(grid.selection.line?.parent).toBe(grid.rows.lines[0]);
+});
+
 test("Shift and a click check all from the selected row on, and their figures are added up", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   grid.selection.choose(grid.rows.lines[5]);

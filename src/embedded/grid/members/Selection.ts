@@ -1,4 +1,4 @@
-import { toObject } from "../../../shared/core/json.ts";
+import { toObject, toObjects } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -30,9 +30,19 @@ export class Selection {
     }
     const { encodedHostCode } = state.widgetData.selectedMember ?? {};
     if (!encodedHostCode) return undefined;
+    const way = this.#wayBelow;
+    const isMeant = (line: GridLine) => (way ? way === writeWay(line.pathList) : !line.parent);
     return rows.lines.find(
-      ({ row, parent }) => !parent && row?.encodedHostcode === encodedHostCode,
+      (line) => line.row?.encodedHostcode === encodedHostCode && isMeant(line),
     );
+  }
+
+  /** The way to the selected member, if it stands below others: one of the first level may have its code. */
+  get #wayBelow(): string | undefined {
+    const path = toObjects(this.#grid.host.widgetRecord.get("selectedPath"));
+    const isOfMember =
+      path.at(-1)?.hostCode === this.#grid.state.widgetData.selectedMember?.hostCode;
+    return path.length > 1 && isOfMember ? writeWay(path) : undefined;
   }
 
   /** Where the member that the widget names stands among the rows of the first level, if it does. */
@@ -109,4 +119,8 @@ export class Selection {
     this.chosen = undefined;
     return true;
   }
+}
+
+function writeWay(path: readonly { readonly hostCode?: unknown }[]): string {
+  return JSON.stringify(path.map(({ hostCode }) => hostCode));
 }
