@@ -380,14 +380,14 @@ test("the summary names filters as well as the server lets it", async () => {
   };
   const keyDimIdToGlobalFilterInfoMap = {
     "1 2": { keyDimName: "Store.Region" },
-    "1 2 7 1": { keyDimName: "Region", collectionDisplayText: "Harbours" },
+    "1 2 7 1": { keyDimName: "Store.Reg. No.", collectionDisplayText: "Harbours" },
   };
   const set = readSelectionSet(globalFilter);
   const names = readFilterNames({ keyDimIdToGlobalFilterInfoMap });
   expect(set && describeSet(set, names, texts)).toEqual([
     { filterId: "1 2", dim: "Region", members: [{ name: "a", value: "A" }], isExcluded: true },
     { filterId: "3 4", dim: "4", members: [], isExcluded: false },
-    { filterId: "1 2 7 1", dim: "Region", collectionName: "Harbours", isExcluded: true },
+    { filterId: "1 2 7 1", dim: "Reg. No.", collectionName: "Harbours", isExcluded: true },
     {
       filterId: "equiv",
       dim: "Equiv",

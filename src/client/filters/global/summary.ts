@@ -60,12 +60,15 @@ export function describeSet(
   ];
 }
 
+/** Of "Product.Art. No.", it is the first word. The other dots end words that are cut short. */
+const KEY_NAME = /^.*\.(?![\s-]|$)/;
+
 function describeFilter(
   key: string,
   { members, isExcluded }: Chosen,
   { keyDimName, collectionDisplayText }: FilterNames,
 ): readonly GlobalFilterRow[] {
-  const dim = keyDimName ? lastPart(keyDimName, ".") : lastPart(key, " ");
+  const dim = keyDimName ? keyDimName.replace(KEY_NAME, "") : key.replace(/^.* /, "");
   if (readFilterKey(key).collection) {
     if (!collectionDisplayText) return [];
     return [{ filterId: key, dim, collectionName: collectionDisplayText, isExcluded }];
@@ -80,8 +83,4 @@ function describeChoice(
   value: string | undefined,
 ): readonly GlobalFilterRow[] {
   return value ? [{ filterId, dim, members: [{ name: value, value }], isExcluded: false }] : [];
-}
-
-function lastPart(text: string, separator: string): string {
-  return text.slice(text.lastIndexOf(separator) + 1);
 }
