@@ -376,6 +376,16 @@ test("what rows are sorted by stays in view, however long their names", async ()
   await expect.poll(isWhole).toBe(true);
 });
 
+test("an arrow keeps its width beside a name that is cut short", async () => {
+  const long = "International Warehouse and Distribution Partner for Consumer Goods";
+  const columns = ["member", "sales"].map((name) => ({ dataIndex: name, text: name }));
+  const records = [long, "Ada"].map((member) => ({ member, hostcode: member, leaf: false }));
+  const { grid } = await showNumbers(0, 0, { columns, records });
+  const [beside, usual] = grid.querySelectorAll(".expand-collapse-icon");
+  expect(usual?.clientWidth).toBeGreaterThan(20);
+  expect(beside?.clientWidth).toBe(usual?.clientWidth);
+});
+
 test("the member that the server leads to is reported and comes into view", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large, { flags: { usesNoFocusMember: true } });
   const reported: unknown[] = [];
