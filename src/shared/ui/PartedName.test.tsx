@@ -20,6 +20,13 @@ test("an Arabic name is read from the right, and none of its words is torn", asy
   expect(boxes[0]?.left).toBeGreaterThanOrEqual(boxes[1]?.right ?? Number.NaN);
 });
 
+test("a name of several lines can be read to its end", async () => {
+  const { boxes } = await show("Müller GmbH\nBremen", 300);
+  const [first, last] = boxes;
+  expect(last?.left).toBeGreaterThan(first?.left ?? Number.NaN);
+  expect(last?.height).toBe((await show("Müller GmbH Bremen", 300)).boxes[1]?.height);
+});
+
 test.each([
   ["Wholesale customers", 300, [false, false]],
   ["Wholesale customers", 140, [true, false]],

@@ -45,6 +45,10 @@ test.each([
   expect(describe(row, header)?.style).toBe(style);
 });
 
+test("a name of several lines can be read to its end", () => {
+  expect(describe({ sales: "  Müller GmbH\r\nBremen" })?.text).toBe("  Müller GmbH Bremen");
+});
+
 test.each([
   ["a digit replaces the figure", "5", "5"],
   ["so does one of an Arabic keyboard", "٥", "٥"],

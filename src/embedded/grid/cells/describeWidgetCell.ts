@@ -71,7 +71,9 @@ function describeValue(
   const value = readName(row, def);
   const isBarcode = def.kind === "barcode" && Boolean(value);
   const style = cellInlineStyle(row, def.colId, def, headers);
-  const text = typeof value === "number" ? writeNumber(value) : String(value ?? "");
+  // A cell has one line, and a name may have been entered on several.
+  const written = String(value ?? "").replace(/\s*\n\s*/g, " ");
+  const text = typeof value === "number" ? writeNumber(value) : written;
   return { text, className: "", style, ...(isBarcode && { isBarcode }) };
 }
 
