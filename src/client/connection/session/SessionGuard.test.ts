@@ -7,7 +7,8 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 
 beforeEach(() => {
-  vi.useFakeTimers();
+  // With a new day, dashboards ask for their figures anew.
+  vi.useFakeTimers({ now: new Date(2026, 11, 7, 9) });
 });
 afterEach(() => {
   vi.useRealTimers();

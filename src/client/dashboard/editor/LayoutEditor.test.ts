@@ -286,8 +286,8 @@ test("who goes to a folder while the server saves a preview gets there, and lear
   app.catalogue.goTo("/Published/");
   app.messages.closeBox("discard");
   await saving;
+  await expect.poll(() => app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
   await expect.poll(() => app.pages.shown).toBe("dashboardList");
-  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
 });
 
 test("the background stays readable, however often it is saved", async () => {
