@@ -10,21 +10,25 @@ const CLICK_MS = 50;
  */
 export function hearSlowTaps(): void {
   let press: PointerEvent | undefined;
+  let pressed: Element | null;
   let asked: Event | undefined;
   const begin = (event: PointerEvent) => {
     press = event.pointerType === "touch" && !isStop(event) ? event : undefined;
+    pressed = findAt(event);
     asked = undefined;
   };
   const ask = (event: Event) => {
     asked = press && event;
   };
-  const lift = ({ clientX, clientY }: PointerEvent) => {
-    const target = asked?.target;
+  const lift = (event: PointerEvent) => {
     // Whatever has a menu, or is dragged, has kept the browser's from coming.
-    if (!press || asked?.defaultPrevented || !(target instanceof Element)) return;
-    const isTap = Math.hypot(clientX - press.clientX, clientY - press.clientY) <= TREMBLE_PX;
+    if (!press || !asked || asked.defaultPrevented) return;
+    const { target, clientX, clientY } = press;
+    const isTap = Math.hypot(event.clientX - clientX, event.clientY - clientY) <= TREMBLE_PX;
+    // A long press may have opened a menu there, which the browser has then asked for another one.
+    const isThere = findAt(press) === pressed;
     press = undefined;
-    if (!isTap || isForBrowser(target)) return;
+    if (!(target instanceof Element) || !isTap || !isThere || isForBrowser(target)) return;
     const look = { bubbles: true, cancelable: true, detail: 1, clientX, clientY };
     setTimeout(() => asked && target.dispatchEvent(new MouseEvent("click", look)), CLICK_MS);
   };
@@ -44,4 +48,8 @@ export function hearSlowTaps(): void {
 function isForBrowser(target: Element): boolean {
   const isText = getComputedStyle(target).userSelect !== "none";
   return target.closest("a") !== null || (isText && String(getSelection()) !== "");
+}
+
+function findAt({ clientX, clientY }: PointerEvent): Element | null {
+  return document.elementFromPoint(clientX, clientY);
 }
