@@ -12,6 +12,8 @@ afterAll(() => built?.close());
 
 /** Pixels from where a finger lies to the edge of what it means. */
 const INSET = 6;
+/** After some 650 ms, Android asks for a menu. */
+const SLOW_PRESS_MS = 1000;
 const CONTROLS = "a[href], button, input, grid-cell, .grid-header-cell";
 
 const routeTo = (dashboard: string) =>
@@ -86,4 +88,33 @@ test.each([
   const way = Array.from({ length: 10 }, (_, step) => [80, 220 - 20 * step] as const);
   await finger.drag([80, 240], ...way);
   await expect.poll(() => page.evaluate(() => visualViewport?.offsetTop)).toBeGreaterThan(100);
+});
+
+/** Its browsers ask for a menu where a finger stays, mark the word next to it, and give no click. */
+test.each([
+  ["under it", 0.5, 0.9],
+  ["beside it", 0.2, 0.5],
+])("a finger on Android does nothing in the menu that it has opened %s", async (_, left, top) => {
+  const page = await built.newPage({ isMobile: true });
+  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await page.getByRole("radio", { name: "Show List" }).check({ force: true });
+  const row = await page.getByRole("button", { name: "Sales Overview" }).boundingBox();
+  if (!row) throw new Error("There is no dashboard.");
+  const place = { x: row.x + row.width * left, y: row.y + row.height * top };
+  const devTools = await page.context().newCDPSession(page);
+  const touch = { enabled: true, configuration: "mobile" } as const;
+  await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
+  for (const type of ["mousePressed", "mouseReleased"] as const) {
+    const finger = {
+      type,
+      x: Math.round(place.x),
+      y: Math.round(place.y),
+      button: "left",
+    } as const;
+    await devTools.send("Input.emulateTouchFromMouseEvent", { ...finger, clickCount: 1 });
+    await page.waitForTimeout(SLOW_PRESS_MS);
+  }
+  await page.getByRole("button", { name: "Set as Default" }).waitFor();
+  expect(await page.evaluate(() => String(getSelection()))).toBe("");
 });

@@ -42,19 +42,6 @@ test("what has a menu is not tapped as well", async () => {
   expect(onTap).not.toHaveBeenCalled();
 });
 
-test("what has opened under the finger that asked for it is not tapped", async () => {
-  const onTap = vi.fn();
-  const { container } = await render(<Row onTap={() => {}} />);
-  await play(["pointerdown"]);
-  const menu = document.createElement("button");
-  menu.style.cssText = "position: fixed; inset: 0";
-  menu.addEventListener("click", onTap);
-  container.append(menu);
-  await play(["contextmenu"], menu);
-  await play(["pointerup"]);
-  expect(onTap).not.toHaveBeenCalled();
-});
-
 test("a text in which a finger has marked a word is not tapped as well", async () => {
   const onTap = vi.fn();
   await render(
@@ -69,11 +56,9 @@ test("a text in which a finger has marked a word is not tapped as well", async (
   expect(onTap).toHaveBeenCalledOnce();
 });
 
-async function play(steps: readonly string[], target?: Element): Promise<void> {
+async function play(steps: readonly string[]): Promise<void> {
   const text = page.getByText("Lille").element();
-  const { x, y } = text.getBoundingClientRect();
-  const place = { clientX: x + 1, clientY: y + 1 };
-  const event = { ...place, pointerType: "touch", bubbles: true, cancelable: true };
-  for (const type of steps) (target ?? text).dispatchEvent(new PointerEvent(type, event));
+  const event = { pointerType: "touch", isPrimary: true, bubbles: true, cancelable: true };
+  for (const type of steps) text.dispatchEvent(new PointerEvent(type, event));
   await new Promise((resolve) => setTimeout(resolve, 200));
 }

@@ -200,6 +200,8 @@ export function ignoreRelease(): void {
   const end = () => ended.abort();
   // Scripts click, too, such as to save what was moved.
   addEventListener("click", (event) => event.isTrusted && stop(event), options);
+  // Android would mark a word of what has opened there, and offer to copy it.
+  addEventListener("selectstart", stop, options);
   for (const type of ["click", "pointerdown", "keydown"]) addEventListener(type, end, options);
 }
 
