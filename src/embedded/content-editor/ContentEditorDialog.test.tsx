@@ -311,6 +311,12 @@ test.each([
     is: "<p><span>One </span><strong>two</strong> <span>three!</span></p>",
   },
   {
+    what: "words that are marked on a grey page stay so without the grey",
+    markup: `<span style="background-color: #eee; orphans: 2; display: inline !important">One </span>
+      <span style="orphans: 2; background: yellow">two</span>`,
+    is: '<p><span>One </span><span style="background-color: yellow;">two!</span></p>',
+  },
+  {
     what: "a table with a title has its lines",
     markup: "<p>One</p><table><caption>Two</caption><tr><td>Three</td></tr></table><p>Four</p>",
     is:

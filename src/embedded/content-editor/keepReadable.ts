@@ -13,6 +13,9 @@ export function keepReadable(body: HTMLElement): void {
     const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data;
     return { red, green, blue };
   };
+  // Browsers put such a one around words that have no look of their own.
+  const plain = body.querySelector<HTMLElement>('span[style*="inline !important"]');
+  const ground = plain?.style.backgroundColor;
   const coloured = 'span:is([style*="color"], [style*="background"])';
   for (const words of body.querySelectorAll<HTMLElement>(coloured)) {
     const paper = paint("white");
@@ -23,7 +26,8 @@ export function keepReadable(body: HTMLElement): void {
     const isDarkPage = isOfPage && contrastOf(paper, behind) >= LEAST_CONTRAST;
     const isReadable = !isDarkPage && contrastOf(letters, behind) >= LEAST_CONTRAST;
     if (!isReadable) words.style.color = "";
-    if (!isReadable || isOfPage) words.style.backgroundColor = "";
+    const { backgroundColor } = words.style;
+    if (!isReadable || backgroundColor === ground) words.style.backgroundColor = "";
     // The words between them would stand out.
     if (isOfPage) Object.assign(words.style, { fontFamily: "", fontSize: "" });
   }
