@@ -101,20 +101,21 @@ test.each([
   await page.getByRole("radio", { name: "Show List" }).check({ force: true });
   const row = await page.getByRole("button", { name: "Sales Overview" }).boundingBox();
   if (!row) throw new Error("There is no dashboard.");
-  const place = { x: row.x + row.width * left, y: row.y + row.height * top };
   const devTools = await page.context().newCDPSession(page);
   const touch = { enabled: true, configuration: "mobile" } as const;
   await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
-  for (const type of ["mousePressed", "mouseReleased"] as const) {
-    const finger = {
-      type,
-      x: Math.round(place.x),
-      y: Math.round(place.y),
-      button: "left",
-    } as const;
-    await devTools.send("Input.emulateTouchFromMouseEvent", { ...finger, clickCount: 1 });
-    await page.waitForTimeout(SLOW_PRESS_MS);
-  }
-  await page.getByRole("button", { name: "Set as Default" }).waitFor();
+  const hold = async (x: number, y: number) => {
+    for (const type of ["mousePressed", "mouseReleased"] as const) {
+      const finger = { type, x: Math.round(x), y: Math.round(y), button: "left" } as const;
+      await devTools.send("Input.emulateTouchFromMouseEvent", { ...finger, clickCount: 1 });
+      await page.waitForTimeout(SLOW_PRESS_MS);
+    }
+  };
+  await hold(row.x + row.width * left, row.y + row.height * top);
+  const command = page.getByRole("button", { name: "Set as Default" });
+  await command.waitFor();
   expect(await page.evaluate(() => String(getSelection()))).toBe("");
+  // Whoever taps slowly beside it means to close it.
+  await hold(row.x + INSET, row.y + INSET);
+  await command.waitFor({ state: "detached" });
 });

@@ -51,7 +51,8 @@ test("a text in which a finger has marked a word is not tapped as well", async (
   );
   await play(["pointerdown", "contextmenu", "pointerup"]);
   expect(onTap).toHaveBeenCalledOnce();
-  getSelection()?.selectAllChildren(page.getByText("Lille").element());
+  const { firstChild: text } = page.getByText("Lille").element();
+  if (text) getSelection()?.setBaseAndExtent(text, 0, text, 5);
   await play(["pointerdown", "contextmenu", "pointerup"]);
   expect(onTap).toHaveBeenCalledOnce();
 });

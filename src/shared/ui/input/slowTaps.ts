@@ -44,10 +44,11 @@ export function hearSlowTaps(): void {
   addEventListener("click", forget, true);
 }
 
-/** A link, or a text of which the finger has marked a word. */
+/** A link, or a text of which the finger has marked a word. Beside all texts, it marks the nearest one. */
 function isForBrowser(target: Element): boolean {
-  const isText = getComputedStyle(target).userSelect !== "none";
-  return target.closest("a") !== null || (isText && String(getSelection()) !== "");
+  const marked = getSelection();
+  const isMarked = String(marked) !== "" && marked?.anchorNode?.parentElement === target;
+  return target.closest("a") !== null || isMarked;
 }
 
 function findAt({ clientX, clientY }: PointerEvent): Element | null {
