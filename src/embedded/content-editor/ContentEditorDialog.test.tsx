@@ -307,7 +307,7 @@ test.each([
   {
     what: "some words of a dark page don't bring it along",
     markup: `<span style="color: #eee; background-color: #111; font-family: Arial; orphans: 2">One </span><b>two</b>
-      <span style="color: #9cf; background-color: #111; orphans: 2">three</span>`,
+      <span style="color: #9cf; background-color: #111; orphans: auto">three</span>`,
     is: "<p><span>One </span><strong>two</strong> <span>three!</span></p>",
   },
   {

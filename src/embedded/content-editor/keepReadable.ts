@@ -21,13 +21,14 @@ export function keepReadable(body: HTMLElement): void {
     const paper = paint("white");
     const behind = paint(findStyle(words, "backgroundColor") || "white");
     const letters = paint(findStyle(words, "color") || "black");
-    // To the outermost words, browsers write the look of the whole page, with this among it.
-    const isOfPage = Boolean(words.style.orphans);
+    // To the outermost words, browsers write the look of the whole page, with this among it. Safari writes a
+    // value that it can't read itself.
+    const isOfPage = words.matches('[style*="orphans"]');
     const isDarkPage = isOfPage && contrastOf(paper, behind) >= LEAST_CONTRAST;
     const isReadable = !isDarkPage && contrastOf(letters, behind) >= LEAST_CONTRAST;
     if (!isReadable) words.style.color = "";
-    const { backgroundColor } = words.style;
-    if (!isReadable || backgroundColor === ground) words.style.backgroundColor = "";
+    const isGround = isOfPage && words.style.backgroundColor === ground;
+    if (!isReadable || isGround) words.style.backgroundColor = "";
     // The words between them would stand out.
     if (isOfPage) Object.assign(words.style, { fontFamily: "", fontSize: "" });
   }
