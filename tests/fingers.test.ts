@@ -1,3 +1,4 @@
+import type { Locator, Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
@@ -91,6 +92,22 @@ test.each([
 });
 
 /** Its browsers ask for a menu where a finger stays, mark the word next to it, and give no click. */
+async function holdOnAndroid(page: Page) {
+  const devTools = await page.context().newCDPSession(page);
+  const touch = { enabled: true, configuration: "mobile" } as const;
+  await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
+  return async (thing: Locator, left: number, top: number) => {
+    const { x, y, width, height } = (await thing.boundingBox()) ?? new DOMRect();
+    const place = { x: Math.round(x + width * left), y: Math.round(y + height * top) };
+    for (const type of ["mousePressed", "mouseReleased"] as const) {
+      const finger = { type, ...place, button: "left", clickCount: 1 } as const;
+      await devTools.send("Input.emulateTouchFromMouseEvent", finger);
+      await page.waitForTimeout(SLOW_PRESS_MS);
+    }
+  };
+}
+/** Its browsers ask for a menu where a finger stays, mark the word next to it, and give no click. */
+
 test.each([
   ["under it", 0.5, 0.9],
   ["beside it", 0.2, 0.5],
@@ -99,23 +116,27 @@ test.each([
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
   await page.getByRole("radio", { name: "Show List" }).check({ force: true });
-  const row = await page.getByRole("button", { name: "Sales Overview" }).boundingBox();
-  if (!row) throw new Error("There is no dashboard.");
-  const devTools = await page.context().newCDPSession(page);
-  const touch = { enabled: true, configuration: "mobile" } as const;
-  await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
-  const hold = async (x: number, y: number) => {
-    for (const type of ["mousePressed", "mouseReleased"] as const) {
-      const finger = { type, x: Math.round(x), y: Math.round(y), button: "left" } as const;
-      await devTools.send("Input.emulateTouchFromMouseEvent", { ...finger, clickCount: 1 });
-      await page.waitForTimeout(SLOW_PRESS_MS);
-    }
-  };
-  await hold(row.x + row.width * left, row.y + row.height * top);
+  const row = page.getByRole("button", { name: "Sales Overview" });
+  await row.waitFor();
+  const hold = await holdOnAndroid(page);
+  await hold(row, left, top);
   const command = page.getByRole("button", { name: "Set as Default" });
   await command.waitFor();
   expect(await page.evaluate(() => String(getSelection()))).toBe("");
   // Whoever taps slowly beside it means to close it.
-  await hold(row.x + INSET, row.y + INSET);
+  await hold(row, 0.02, 0.1);
   await command.waitFor({ state: "detached" });
+});
+
+test("a slow finger on Android opens a list of choices", async () => {
+  const page = await built.newPage({ isMobile: true });
+  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
+  await signIn(page);
+  await page.getByRole("heading", { name: "Home" }).waitFor();
+  await page.evaluate(() => location.assign("#settings"));
+  const choices = page.getByRole("combobox").first();
+  await choices.waitFor();
+  const hold = await holdOnAndroid(page);
+  await hold(choices, 0.5, 0.5);
+  expect(await choices.evaluate((element) => element.matches(":open"))).toBe(true);
 });

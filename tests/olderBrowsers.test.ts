@@ -49,6 +49,7 @@ const KNOWN = new Set([
   "Window.ClipboardItem",
   "Clipboard.write",
   "Element.currentCSSZoom",
+  "HTMLSelectElement.showPicker",
   "Navigator.canShare",
   "Navigator.share",
   "Window.requestIdleCallback",

@@ -30,7 +30,12 @@ export function hearSlowTaps(): void {
     press = undefined;
     if (!(target instanceof Element) || !isTap || !isThere || isForBrowser(target)) return;
     const look = { bubbles: true, cancelable: true, detail: 1, clientX, clientY };
-    setTimeout(() => asked && target.dispatchEvent(new MouseEvent("click", look)), CLICK_MS);
+    setTimeout(() => {
+      if (!asked) return;
+      target.dispatchEvent(new MouseEvent("click", look));
+      // A finger opens it, and no click.
+      if (target instanceof HTMLSelectElement) target.showPicker?.();
+    }, CLICK_MS);
   };
   const forget = () => {
     press = undefined;
