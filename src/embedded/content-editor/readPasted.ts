@@ -51,8 +51,13 @@ function joinLines(body: HTMLElement): void {
     let before = line.previousSibling;
     while (before instanceof Text && before.data.trim() === "") before = before.previousSibling;
     const isEmpty = line.textContent.trim() === "" && !line.querySelector("img");
-    if (isEmpty) paragraph = undefined;
-    else if (paragraph && paragraph === before) {
+    if (isEmpty) {
+      paragraph = undefined;
+      // It still parts the words around it.
+      line.replaceChildren();
+      continue;
+    }
+    if (paragraph && paragraph === before) {
       paragraph.append(page.createElement("br"), ...line.childNodes);
     } else {
       paragraph = page.createElement("p");
