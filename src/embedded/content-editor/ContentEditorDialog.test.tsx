@@ -325,10 +325,10 @@ test.each([
   },
   {
     what: "the lines of a mail stay together, and an empty one parts them",
-    markup: `<div dir="ltr"><div>Anna</div><div>Low Street <b>5</b></div>\n<div><br></div><div>Thanks</div>
+    markup: `<h2><div>To</div></h2><div dir="ltr"><div>Anna<br></div><div>Low Street <b>5</b></div>\n<div><br></div><div>Thanks</div>
       <ul><li><div>One</div></li></ul><div>Two</div>Three<div><br></div>Four</div>`,
     is:
-      "<p>Anna<br>Low Street <strong>5</strong></p><p>Thanks</p><ul><li>One</li></ul>" +
+      "<h2>To</h2><p>Anna<br>Low Street <strong>5</strong></p><p>Thanks</p><ul><li>One</li></ul>" +
       "<p>Two</p><p>Three</p><p>Four!</p>",
   },
   {

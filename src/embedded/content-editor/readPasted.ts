@@ -7,6 +7,8 @@ const OPEN_ADDRESSES = ["http:", "https:", "data:", `blob:${window.origin}/`];
 /** Chats draw them as pictures, some by styles that don't come along. */
 const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
 const BLOCKS = "blockquote, div, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, table, ul";
+/** What others have in place of paragraphs. In headings and code, the editor knows better. */
+const LINES = `div:not(:has(${BLOCKS}), :is(h1, h2, h3, h4, h5, h6, pre) *)`;
 
 /**
  * What comes from other programs. These draw the lines of a table with styles, which are lost on the way,
@@ -46,8 +48,9 @@ export function readPasted(markup: string): string {
 function joinLines(body: HTMLElement): void {
   const { ownerDocument: page } = body;
   let paragraph: Element | undefined;
-  for (const line of body.querySelectorAll("div")) {
-    if (line.querySelector(BLOCKS)) continue;
+  for (const line of body.querySelectorAll(LINES)) {
+    // Behind the words of a line, nobody sees it.
+    if (line.lastChild?.nodeName === "BR") line.lastChild.remove();
     let before = line.previousSibling;
     while (before instanceof Text && before.data.trim() === "") before = before.previousSibling;
     const isEmpty = line.textContent.trim() === "" && !line.querySelector("img");
