@@ -1,4 +1,3 @@
-import type { Locator, Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type BuiltClient, buildClient } from "./builtClient.ts";
 import { handOn } from "./handOn.ts";
@@ -91,23 +90,7 @@ test.each([
   await expect.poll(() => page.evaluate(() => visualViewport?.offsetTop)).toBeGreaterThan(100);
 });
 
-/** Its browsers ask for a menu where a finger stays, mark the word next to it, and give no click. */
-async function holdOnAndroid(page: Page) {
-  const devTools = await page.context().newCDPSession(page);
-  const touch = { enabled: true, configuration: "mobile" } as const;
-  await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
-  return async (thing: Locator, left: number, top: number) => {
-    const { x, y, width, height } = (await thing.boundingBox()) ?? new DOMRect();
-    const place = { x: Math.round(x + width * left), y: Math.round(y + height * top) };
-    for (const type of ["mousePressed", "mouseReleased"] as const) {
-      const finger = { type, ...place, button: "left", clickCount: 1 } as const;
-      await devTools.send("Input.emulateTouchFromMouseEvent", finger);
-      await page.waitForTimeout(SLOW_PRESS_MS);
-    }
-  };
-}
-/** Its browsers ask for a menu where a finger stays, mark the word next to it, and give no click. */
-
+/** Its browsers ask for a menu where a finger stays, and mark the word next to it. */
 test.each([
   ["under it", 0.5, 0.9],
   ["beside it", 0.2, 0.5],
@@ -116,27 +99,20 @@ test.each([
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
   await page.getByRole("radio", { name: "Show List" }).check({ force: true });
-  const row = page.getByRole("button", { name: "Sales Overview" });
-  await row.waitFor();
-  const hold = await holdOnAndroid(page);
-  await hold(row, left, top);
-  const command = page.getByRole("button", { name: "Set as Default" });
-  await command.waitFor();
+  const row = await page.getByRole("button", { name: "Sales Overview" }).boundingBox();
+  if (!row) throw new Error("There is no dashboard.");
+  const place = {
+    x: Math.round(row.x + row.width * left),
+    y: Math.round(row.y + row.height * top),
+  };
+  const devTools = await page.context().newCDPSession(page);
+  const touch = { enabled: true, configuration: "mobile" } as const;
+  await devTools.send("Emulation.setEmitTouchEventsForMouse", touch);
+  for (const type of ["mousePressed", "mouseReleased"] as const) {
+    const finger = { type, ...place, button: "left", clickCount: 1 } as const;
+    await devTools.send("Input.emulateTouchFromMouseEvent", finger);
+    await page.waitForTimeout(SLOW_PRESS_MS);
+  }
+  await page.getByRole("button", { name: "Set as Default" }).waitFor();
   expect(await page.evaluate(() => String(getSelection()))).toBe("");
-  // Whoever taps slowly beside it means to close it.
-  await hold(row, 0.02, 0.1);
-  await command.waitFor({ state: "detached" });
-});
-
-test("a slow finger on Android opens a list of choices", async () => {
-  const page = await built.newPage({ isMobile: true });
-  await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
-  await signIn(page);
-  await page.getByRole("heading", { name: "Home" }).waitFor();
-  await page.evaluate(() => location.assign("#settings"));
-  const choices = page.getByRole("combobox").first();
-  await choices.waitFor();
-  const hold = await holdOnAndroid(page);
-  await hold(choices, 0.5, 0.5);
-  expect(await choices.evaluate((element) => element.matches(":open"))).toBe(true);
 });

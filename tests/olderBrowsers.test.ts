@@ -49,7 +49,6 @@ const KNOWN = new Set([
   "Window.ClipboardItem",
   "Clipboard.write",
   "Element.currentCSSZoom",
-  "HTMLSelectElement.showPicker",
   "Navigator.canShare",
   "Navigator.share",
   "Window.requestIdleCallback",

@@ -5,7 +5,6 @@ import { createRoot } from "react-dom/client";
 import { log } from "../shared/core/log.ts";
 import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
 import { scrollByKeys } from "../shared/ui/input/scrollKeys.ts";
-import { hearSlowTaps } from "../shared/ui/input/slowTaps.ts";
 import { endSwipes } from "../shared/ui/input/swipes.ts";
 import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
 import { markZoomedPage } from "../shared/ui/input/zoomedPage.ts";
@@ -21,7 +20,6 @@ const beginning = [...element.children];
 ignoreStrayTaps("body");
 ignoreStrayKeys("body");
 endSwipes("body");
-hearSlowTaps();
 scrollByKeys();
 markZoomedPage();
 const root = createRoot(element, {
