@@ -664,7 +664,7 @@ test("shortcuts of the page work from the menu button of a caption, whose keys a
   const caption = {
     dataIndex: "year",
     text: "This year",
-    menuItems: [{ name: "customizeHeader" }],
+    menuItems: [{ name: "customizeHeader", editor: true }],
   };
   const openColumnMenu = vi.fn();
   await show(
@@ -689,6 +689,28 @@ test("shortcuts of the page work from the menu button of a caption, whose keys a
   expect(document.querySelector("[data-current]")).toBe(marked);
   await userEvent.keyboard("{Enter}");
   expect(openColumnMenu).toHaveBeenCalledOnce();
+});
+
+test("a caption has a menu button for those alone whom it offers something", async () => {
+  const record = new ViewerRecord({ currentMode: "view" });
+  vi.stubGlobal("References", { getDashboardRecord: () => record });
+  vi.stubGlobal("SystemUtil", { isPermissionAllowed: () => false });
+  const { headerMap } = makeSwapGrid().columns;
+  const year = { text: "Year", menuItems: [{ name: "customizeHeader", editor: true }] };
+  const month = { text: "Month", menuItems: [{ name: "showComp", editor: true, viewer: true }] };
+  const headerTrees = [
+    { id: "member" },
+    { id: "year", children: [{ id: "sales" }] },
+    { id: "month", children: [{ id: "m0" }] },
+  ];
+  await show({}, { columns: { headerTrees, headerMap: { ...headerMap, year, month } } });
+  await expect.element(page.getByText("Year")).toBeVisible();
+  const listButtons = () =>
+    ["Year", "Month"].filter((name) => page.getByRole("button", { name }).query());
+  expect(listButtons()).toEqual([]);
+  record.apply({ currentMode: "edit" });
+  await userEvent.hover(page.getByText("Store 2", { exact: true }));
+  await expect.poll(listButtons).toEqual(["Year"]);
 });
 
 test("whoever comes back to a grid is at a cell, though figures have led behind the last one", async () => {

@@ -7,8 +7,10 @@ import {
   useRef,
   useState,
 } from "react";
+import { classNames } from "../../../shared/ui/classNames.ts";
 import { useUnloadQuestion } from "../../../shared/ui/useUnloadQuestion.ts";
 import { Button } from "../../controls/Button.tsx";
+import { isViewing } from "../../host/page.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
@@ -31,6 +33,9 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const id = useId();
   const scroller = useRef<HTMLDivElement>(null);
   const [drawing] = useState(() => new GridDrawing(grid, id));
+  // The page doesn't tell when its user turns from viewing the dashboard to editing it.
+  const [isViewed, setViewed] = useState(isViewing);
+  const lookUp = () => setViewed(isViewing());
   const { panes, hover, fieldPlace, cursor, gestures } = drawing;
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selection, wantedIndex, state, entering } = grid;
@@ -83,17 +88,21 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     <div className="widgetgrid">
       <div
         ref={scroller}
-        className="widgetgrid-scroller"
+        className={classNames("widgetgrid-scroller", isViewed && "is-viewed")}
         role="treegrid"
         aria-label={String(grid.host.widgetRecord.get("title") ?? "")}
         aria-rowcount={1 + rows.lines.length + totals.length}
         tabIndex={0}
+        onFocus={lookUp}
         onKeyDown={(event) => isForCaption(event) || cursor.onKeyDown(event)}
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
         // By then, the cells that have come into view are drawn.
         onScroll={() => cell && requestAnimationFrame(fieldPlace.follow)}
-        onPointerOver={hover.enter}
+        onPointerOver={(event) => {
+          lookUp();
+          hover.enter(event);
+        }}
         onPointerDown={(event) => {
           hover.move(event);
           gestures.press(event);

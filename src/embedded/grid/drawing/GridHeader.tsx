@@ -7,6 +7,7 @@ import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { menuButtonClass } from "../menus/menuItems.ts";
 import { HeaderPointer } from "./HeaderPointer.ts";
 import "./grid-header.css";
 
@@ -109,6 +110,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
   const { colId, headerName, children } = def;
   const { tooltip, color, hasFilter } = def.header;
   const texts = useEmbeddedTexts();
+  const menuClass = menuClassOf(def);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it has one of two roles.
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
@@ -143,12 +145,12 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
           </svg>
         )}
       </span>
-      {hasMenu(def) && (
+      {menuClass && (
         <button
           type="button"
           // The keys of the grid lead to the headers below a caption alone.
           tabIndex={children ? 0 : -1}
-          className="group-menu-icon"
+          className={menuClass}
           aria-label={headerName}
           aria-haspopup="menu"
           onClick={(event) => {
@@ -168,8 +170,9 @@ function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string 
 }
 
 /** Columns can at least be given their own width back; groups have what the server offers. */
-function hasMenu({ kind, children, header, menuItems = header.menuItems }: ColumnDef): boolean {
-  return (kind !== "rowHeader" && !children) || Boolean(menuItems?.length);
+function menuClassOf({ kind, children, header, menuItems = header.menuItems }: ColumnDef) {
+  const hasOwn = kind !== "rowHeader" && !children;
+  return hasOwn ? "group-menu-icon" : menuButtonClass(menuItems);
 }
 
 export function sum(values: readonly number[]): number {

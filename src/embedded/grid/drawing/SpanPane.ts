@@ -49,7 +49,7 @@ export class SpanPane {
   }
 
   #draw(
-    { column, line, first, count, text, label, isGroup, hasMenu }: Span,
+    { column, line, first, count, text, label, isGroup, menuClass }: Span,
     rowHeight: number,
   ): HTMLElement {
     const element = document.createElement("div");
@@ -63,9 +63,9 @@ export class SpanPane {
     shown.className = "cell-pre-left-padding";
     shown.textContent = text;
     element.append(shown);
-    if (hasMenu) {
+    if (menuClass) {
       const menu = document.createElement("span");
-      menu.className = "group-menu-icon";
+      menu.className = menuClass;
       element.append(menu);
     }
     this.#element.append(element);

@@ -1,5 +1,6 @@
 import type { GridColumn } from "../columns/GridColumns.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
+import { menuButtonClass } from "../menus/menuItems.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderStructure } from "../state/swapGrid.ts";
@@ -15,7 +16,8 @@ export interface Span {
   readonly label: string;
   /** It has others behind it. */
   readonly isGroup: boolean;
-  readonly hasMenu: boolean;
+  /** Of the button that opens its menu, if it has one. */
+  readonly menuClass: string | undefined;
 }
 
 /** From the first row to the last, the outer headers before those that they span. */
@@ -41,9 +43,9 @@ export function listSpans(
         .reverse()
         .map((other) => names.get(other));
       const header = findHeader(String(readLabel(line.row, colId, "field")), headers);
-      const hasMenu = Boolean(header?.menuItems?.length);
+      const menuClass = menuButtonClass(header?.menuItems);
       const isGroup = column !== columns.at(-1);
-      const own = { text: String(text), label: label.join(", "), isGroup, hasMenu };
+      const own = { text: String(text), label: label.join(", "), isGroup, menuClass };
       return [{ column, line, first, count, ...own }];
     }),
   );

@@ -87,12 +87,24 @@ const MIXES = {
   IDS_ST_TOTAL: "mixTotals",
 } as const;
 
+/** Nothing where its user lacks the right. */
+function kindOf({ name }: ServerMenuItem): ItemKind | undefined {
+  const key = name.toLowerCase();
+  return key === "showcomp" && !isAllowed("engineComparative") ? undefined : KINDS_BY_NAME.get(key);
+}
+
+/** The class of the button that opens these items. Without any for its user, there is no button. */
+export function menuButtonClass(items: readonly ServerMenuItem[] = []): string | undefined {
+  const offered = items.filter(kindOf);
+  if (offered.some(({ viewer }) => viewer)) return "group-menu-icon";
+  return offered.some(({ editor }) => editor) ? "group-menu-icon is-for-editors" : undefined;
+}
+
 /** Nothing where it is not offered to this user, or not at present. */
 export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | undefined {
   const name = item.name.toLowerCase();
-  const kind = KINDS_BY_NAME.get(name);
+  const kind = kindOf(item);
   if (!kind || !(isViewing() ? item.viewer : item.editor)) return undefined;
-  if (name === "showcomp" && !isAllowed("engineComparative")) return undefined;
   const { label, act } = kind;
   return {
     text: getResourceText(label),
