@@ -264,6 +264,12 @@ test.each([
     {},
     "remove",
   ],
+  [
+    "one of which nothing is said",
+    { members: [], permissions: { remove: null, edit: null } },
+    {},
+    "remove",
+  ],
   ["one that has to stay", { members: [], permissions: { remove: false, edit: true } }, {}, ""],
   ["a collection", { collection }, {}, "remove"],
   ["a collection of a hidden category", { collection }, hidden, ""],

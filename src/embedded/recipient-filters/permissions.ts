@@ -1,10 +1,10 @@
-import { type JsonObject, toList, toObject } from "../../shared/core/json.ts";
+import { type JsonObject, toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { isCategoryShown, isInMode } from "../host/page.ts";
 
 /** Where nothing is said about removing a filter, everything may be done with it. */
 function permissionsOf({ permissions }: FilterItem): JsonObject {
-  const given = toObject(permissions);
+  const given = withoutNulls(toObject(permissions));
   return "remove" in given ? given : { remove: true, edit: true };
 }
 
