@@ -60,6 +60,13 @@ test("who only looks at a dashboard is offered less than who edits it", async ()
   expect(forViewers).not.toContain("Remove");
 });
 
+test("a menu that offers nothing doesn't come up later, when its user edits the dashboard", async () => {
+  const { grid } = await startGridPage("Several Dates", "Regions, at Three Times", "view");
+  const dates = grid.columns.defs.findLast(({ children }) => children);
+  if (dates) grid.menu.openForColumn(dates, BUTTON);
+  expect([dates?.header.menuItems?.length, grid.menu.opened]).toEqual([2, undefined]);
+});
+
 test.each([
   ["Grids", "Stores (Regular)"],
   ["Cross Tabs and Dates", "Stores by Quarter"],

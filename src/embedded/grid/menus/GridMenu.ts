@@ -40,6 +40,8 @@ export class GridMenu {
 
   #open(beside: Element, aim: Opened["aim"]): void {
     this.opened = { beside, aim, isOpen: watchDashboard() };
+    // It would come up as soon as its user may do more.
+    if (this.entries.length === 0) this.close();
   }
 
   close(): void {
