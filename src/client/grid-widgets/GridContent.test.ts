@@ -170,6 +170,17 @@ describe("sorting", () => {
     expect(server.requests).toEqual([]);
   });
 
+  it("opens no menu without anything in it while rows are chosen", () => {
+    const { server, grid } = openGrid();
+    const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: [{ name: "sort" }] }];
+    server.widget.swapGrid = { ...server.widget.swapGrid, columns };
+    Object.assign(server.host, { disabled: { drilling: true } });
+    const tapped: unknown[] = [];
+    server.host.events.on("headertap", (_, column) => tapped.push(column.dataIndex));
+    grid.onHeaderTap("sales", ANCHOR);
+    expect(tapped).toEqual([]);
+  });
+
   it.each([[[null, {}]], ["sort"], [[]]])("sorts a column whose menu is %j", async (menu) => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: menu }];

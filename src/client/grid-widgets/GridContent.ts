@@ -161,8 +161,10 @@ export class GridContent implements GridModel {
   onHeaderTap(id: string, anchor: Anchor, isOfRow = false): void {
     const found = findHeader(id, isOfRow, this.layout, this.gridData);
     if (!found) return;
-    const { header, hasMenu } = found;
+    const { header, menu } = found;
     const direction = this.nextDirection(id, isOfRow);
+    // A menu without anything to do would only keep a tap from sorting.
+    const hasMenu = menu.some((name) => name !== "sort" || direction);
     if (hasMenu && !this.#host.isReadOnly) {
       this.#host.events.fireEvent("headertap", this.#widget, { ...header, id, isOfRow }, anchor);
     } else if (direction) {

@@ -127,7 +127,7 @@ function openHeader(dashboard: Dashboard, widget: Widget, dataIndex: string) {
   dashboard.interaction.card?.panel.leave();
   const grid = dashboard.contentOf(widget, GridContent);
   // Without a menu, a tap would sort.
-  if (!findHeader(dataIndex, false, grid.layout, grid.gridData)?.hasMenu) return undefined;
+  if (!findHeader(dataIndex, false, grid.layout, grid.gridData)?.menu.length) return undefined;
   grid.onHeaderTap(dataIndex, AT);
   return dashboard.interaction.cardOf(HeaderCard);
 }

@@ -8,7 +8,8 @@ export const CORNER_ID = "member";
 interface TappedHeader {
   readonly header: HeaderDescriptor;
   readonly canSort: boolean;
-  readonly hasMenu: boolean;
+  /** The names of what its menu lists. */
+  readonly menu: readonly string[];
 }
 
 /** What can be done with the header of a column, a group of columns or a row. These share ids. */
@@ -21,7 +22,7 @@ export function findHeader(
   const { main, locked, pinnedColumns, rowHeaders } = layout;
   if (rowHeaders && id === CORNER_ID) {
     const header = { dataIndex: "member", type: "field" };
-    return { header, canSort: byName !== undefined, hasMenu: false };
+    return { header, canSort: byName !== undefined, menu: [] };
   }
   if (isOfRow) {
     const row = rowHeaders?.headers.find((each) => each.id === id)?.header;
@@ -29,7 +30,7 @@ export function findHeader(
     const areMeasures = columns.some(({ header }) => header.headerType === "measureField");
     const menu = row.sortable || areMeasures ? readMenu(row) : [];
     const canSort = byName !== undefined && (Boolean(row.sortable) || menu.includes("sort"));
-    return { header: row, canSort, hasMenu: offersAnything(menu, canSort) };
+    return { header: row, canSort, menu };
   }
   const bands = [locked, pinnedColumns, main].flatMap((band) => band ?? []);
   const column = bands.flatMap(({ columns }) => columns).find((each) => each.id === id);
@@ -40,17 +41,11 @@ export function findHeader(
   // have no order of their own.
   const canSort =
     !rowHeaders && column !== undefined && Boolean(header.dataIndex) && header.sortable !== false;
-  return { header, canSort, hasMenu: offersAnything(readMenu(header), canSort) };
+  return { header, canSort, menu: readMenu(header) };
 }
 
 const readEntries = readList(readObject<{ readonly name: string }>({ name: readText }, "name"));
 
-/** The names of what the header's menu lists. */
 function readMenu({ mobileMenuItems }: HeaderDescriptor): readonly string[] {
   return readEntries(mobileMenuItems)?.map(({ name }) => name) ?? [];
-}
-
-/** A menu without anything to do would only keep a tap from sorting. */
-function offersAnything(menu: readonly string[], canSort: boolean): boolean {
-  return menu.some((name) => name !== "sort" || canSort);
 }
