@@ -5,8 +5,8 @@ import { Exchange } from "../window/Exchange.ts";
 
 export interface Trace {
   readonly traceId: string;
-  readonly operationName: string;
-  readonly duration: string;
+  readonly operationName?: string;
+  readonly duration?: string;
 }
 
 const COPIED_MS = 2000;

@@ -67,7 +67,24 @@ export type ReadersOf<Shape> = {
   readonly [Name in keyof Shape]-?: Reader<NonNullable<Shape[Name]>>;
 };
 
+type ValueOf<Read> = Read extends Reader<infer Value> ? Value : never;
+
+/** What these readers give: a field that is not needed may be missing. */
+type ReadBy<Readers, Needed extends keyof Readers> = {
+  readonly [Name in Needed]: ValueOf<Readers[Name]>;
+} & {
+  readonly [Name in Exclude<keyof Readers, Needed>]?: ValueOf<Readers[Name]>;
+};
+
 /** Reads each field by itself: an odd one counts as not sent. Without a needed one there is no object. */
+export function readObject<
+  Readers extends MapOf<Reader<unknown>>,
+  Needed extends keyof Readers = never,
+>(readers: Readers, ...needed: Needed[]): Reader<ReadBy<Readers, Needed>>;
+export function readObject<Shape extends object>(
+  readers: ReadersOf<Shape>,
+  ...needed: (keyof Shape)[]
+): Reader<Shape>;
 export function readObject<Shape extends object>(
   readers: ReadersOf<Shape>,
   ...needed: (keyof Shape)[]
