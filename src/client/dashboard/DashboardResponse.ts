@@ -71,7 +71,7 @@ export type DashboardDescription = Omit<DashboardResponse, "widgets">;
 
 interface PriceBasis {
   readonly name?: string;
-  readonly value?: string | null;
+  readonly value?: string;
   readonly description?: string;
 }
 
@@ -128,17 +128,17 @@ const readResponse = readWithin<DashboardResponse>({
   filters: readList(readJsonObject),
   filterList: readList(readJsonObject),
   equivFilter: readObject({
-    value: readText,
+    value: readWord,
     equivFilter: readObject({
       equivs: readList(
-        readObject<PriceBasis>({ name: readText, value: readText, description: readText }),
+        readObject<PriceBasis>({ name: readWord, value: readWord, description: readWord }),
       ),
     }),
   }),
   equivs: leave,
   dateFilter: readObject({
-    value: readText,
-    dateFilter: readObject({ dates: readList(readText) }),
+    value: readWord,
+    dateFilter: readObject({ dates: readList(readWord) }),
   }),
   userFilterSets: leave,
   locationSelections: readList(

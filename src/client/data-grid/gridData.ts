@@ -123,7 +123,7 @@ export function readGridData(given: JsonObject): GridData {
     sortInfo: readSortInfo(given.sortInfo),
     foundIndex: Number(toObject(given.paging).foundIndex ?? -1),
     keyDimensions: toList(given.keyDimensions),
-    byName: typeof given.byName === "string" ? given.byName : undefined,
+    byName: readWord(given.byName),
     expansionColumns: toList(given.expansionColumns).map(readHeader),
     expandedPaths: toList(expandedPaths),
   };

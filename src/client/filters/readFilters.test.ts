@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Features } from "../connection/Features.ts";
-import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
+import { type DashboardResponse, readDashboard } from "../dashboard/DashboardResponse.ts";
 import { listFilters, readFilters } from "./readFilters.ts";
 import { selectionFields } from "./selections.ts";
 
@@ -23,6 +23,23 @@ test("the wish to compare no prices is known in every language", () => {
     { name: "None", value: "", description: "None" },
     { name: "Prices of Q1", value: "q1", description: "Prices of Q1" },
   ]);
+});
+
+test("a filter by years is known as one, though the server writes these as numbers", () => {
+  const year = { name: 2026, value: 2026, description: 2026 };
+  const data = {
+    filterList: [
+      { type: "filterWidget", displayText: 2026, members: [year] },
+      { type: "dateWidget" },
+      { type: "equivWidget" },
+    ],
+    dateFilter: { value: 2026, dateFilter: { dates: [2027, 2026] } },
+    equivFilter: { value: 2026, equivFilter: { equivs: [year] } },
+  };
+  const answer = readDashboard({ ok: true, data });
+  const filters = answer.ok && answer.data ? read(answer.data) : [];
+  expect(filters.map((filter) => filter.summarize(texts))).toEqual(["2026", "2026", "2026"]);
+  expect(filters.map(({ chosen }) => chosen[0]?.value)).toEqual(["2026", "2026", "2026"]);
 });
 
 test("the applied dates are selected, once", () => {

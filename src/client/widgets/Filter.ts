@@ -1,6 +1,13 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import { readWord } from "../../shared/core/readers.ts";
-import { flag, json, list, number, object, recordOf, text } from "../../shared/core/records.ts";
+import {
+  readEither,
+  readFlag,
+  readList,
+  readObject,
+  readWithin,
+  readWord,
+} from "../../shared/core/readers.ts";
+import { field, flag, json, number, object, recordOf, text } from "../../shared/core/records.ts";
 import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { keyTextOf } from "./keyDimension.ts";
@@ -11,6 +18,10 @@ export interface FilterMember {
   readonly value?: string;
   readonly selected?: boolean;
 }
+
+const readMembers = readList(
+  readWithin<FilterMember>({ name: readWord, value: readWord, selected: readFlag }),
+);
 
 /** What a filter lets pass. Whoever sends or keeps it has to name each part. */
 export interface Chosen {
@@ -31,15 +42,22 @@ export interface WholeChoice extends Chosen {
 
 export const ALL_PASS: WholeChoice = { members: [], isExcluded: false, isWhole: true };
 
+interface NamedOption extends FilterMember {
+  readonly description?: string;
+}
+
 /** What a filter for dates or price bases offers. Dates are plain texts. */
-export type FilterOption =
-  | string
-  | {
-      readonly name?: string;
-      readonly value?: string | null;
-      readonly description?: string;
-      readonly selected?: boolean;
-    };
+export type FilterOption = string | NamedOption;
+
+const readOption = readEither(
+  readWord,
+  readWithin<NamedOption>({
+    name: readWord,
+    value: readWord,
+    description: readWord,
+    selected: readFlag,
+  }),
+);
 
 /** What the server lets the user do with a filter. Members can always be chosen. */
 interface FilterPermissions {
@@ -91,16 +109,16 @@ export class Filter extends recordOf({
   /** What `isExclude` is in the older form: "exclude" or "include". */
   dimFilterType: text(),
   filterType: text(),
-  members: list<FilterMember>(),
+  members: field(readMembers),
   /** How many are chosen, also where only some are listed. */
   memberCount: number(),
   /** The client knows that no other member is chosen. No server says so. */
   knowsAll: flag(),
-  options: list<FilterOption>(),
+  options: field(readList(readOption)),
   /** The chosen members in the older form. */
-  selectedOptions: list<FilterMember>(),
+  selectedOptions: field(readMembers),
   /** The same once more, with names. */
-  selectedMembers: list<{ readonly hostCode?: string; readonly name?: string }>(),
+  selectedMembers: field(readList(readObject({ hostCode: readWord, name: readWord }))),
   properties: object<JsonObject>(),
   collection: object<JsonObject>(),
   /** The server works out anew who is meant. */

@@ -25,8 +25,10 @@ function textStorage() {
 }
 
 test("fields convert what comes from outside and keep what they were not given", () => {
-  const person = new Person({ name: 42, isTall: true, size: "1", extra: "ignored" });
+  const person = new Person({ name: true, isTall: true, size: "1", extra: "ignored" });
   expect(person.toSaved()).toEqual({ name: "nobody", isTall: true, size: 0, tags: undefined });
+  person.merge({ name: 42 });
+  expect(person.name).toBe("42");
   person.merge({ name: "Ada", size: 1, tags: null });
   expect(person).toMatchObject({ name: "Ada", isTall: true, size: 1, tags: undefined });
 });

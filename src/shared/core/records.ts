@@ -1,6 +1,6 @@
 import { observable, runInAction } from "mobx";
 import { isObject, withoutNullsWithin } from "./json.ts";
-import { readAmount } from "./readers.ts";
+import { readAmount, readWord } from "./readers.ts";
 import { uuid } from "./uuid.ts";
 
 /** One declared field of a record: how given values become its own, and whether it is kept. */
@@ -20,7 +20,7 @@ export function field<Value>(convert: (given: unknown) => Value): Field<Value> {
 }
 
 export function text(initial = ""): Field<string> {
-  return field((given) => (typeof given === "string" ? given : initial));
+  return field((given) => readWord(given) ?? initial);
 }
 
 export function flag(initial = false): Field<boolean> {

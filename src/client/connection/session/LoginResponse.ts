@@ -91,7 +91,7 @@ const readFlags: Reader<FeatureFlags> = (given) =>
   isObject(given) ? withoutNulls(given) : undefined;
 
 const readCubes = readList(
-  readObject<Cube>({ id: readId, description: readText }, "id", "description"),
+  readObject<Cube>({ id: readId, description: readWord }, "id", "description"),
 );
 
 /** Undefined for an answer without the key of a session: it is none, whatever its status said. */
@@ -146,7 +146,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     passwordResetMsg: readText,
     requiresPasswordReset: readFlag,
     currencies: readList(
-      readObject<Currency>({ id: readId, description: readText }, "id", "description"),
+      readObject<Currency>({ id: readId, description: readWord }, "id", "description"),
     ),
     selectedCurrencyId: readId,
     userFilterSets: (given) => given ?? undefined,

@@ -1,4 +1,5 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import { readWord } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
@@ -17,10 +18,10 @@ export function measuresLabel({ context }: Widget, texts: Texts): string | undef
   const shown = discreteMeasures(responses.filter(isObject)).filter(
     ({ isHidden, hideOnFiltered }) => !isHidden && !hideOnFiltered,
   );
-  const names = shown.map(
-    ({ customFieldName, fieldName, description }) => customFieldName || fieldName || description,
+  const names = shown.map(({ customFieldName, fieldName, description }) =>
+    readWord(customFieldName || fieldName || description),
   );
-  const distinct = new Set(names.filter((name) => typeof name === "string" && name !== ""));
+  const distinct = new Set(names.filter(Boolean));
   return [...distinct].join(", ") || texts.IDS_BTN_FILTER_NONE_N;
 }
 

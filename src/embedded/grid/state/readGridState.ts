@@ -1,5 +1,5 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { readAmount, readList, readWithin } from "../../../shared/core/readers.ts";
+import { readAmount, readList, readWithin, readWord } from "../../../shared/core/readers.ts";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import { addHeaders, type Needed } from "../columns/addHeaders.ts";
@@ -61,7 +61,7 @@ export function readGridData(record: WidgetRecord, needed: Needed): GridData {
   const readSide = (side: "columns" | "rows") =>
     tickOnGraph(readHeaders(read(side)), toObject(graphIndicators));
   const columns = readSide("columns");
-  const { message, byName } = { message: read("message"), byName: read("byName") };
+  const message = read("message");
   return {
     columns: addHeaders(columns, needed, readColumnOrder(record)) ?? columns,
     rows: readSide("rows"),
@@ -70,7 +70,7 @@ export function readGridData(record: WidgetRecord, needed: Needed): GridData {
     rowTotals: read("rowTotals") ? readRecords(read("rowTotals")) : undefined,
     sortInfo: readSortInfo(read("sortInfo")),
     graphIndicators,
-    byName: typeof byName === "string" ? byName : undefined,
+    byName: readWord(read("byName")),
     message: typeof message === "string" ? message : undefined,
     numCheckedMembers: readCheckedCount(record),
     columnDefs: [],
