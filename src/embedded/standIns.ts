@@ -99,7 +99,7 @@ class PageListener {
 
   #hear<Name extends keyof PageEvents>(name: Name): () => void {
     const take = (...event: PageEvents[Name]) => {
-      this.latest[name] = event as Partial<PageEvents>[Name];
+      this.latest[name] = event;
     };
     this.#bus?.on?.(name, take);
     return () => this.#bus?.un?.(name, take);

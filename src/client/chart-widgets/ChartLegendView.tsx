@@ -20,7 +20,7 @@ function lettersOf({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}):
   return {
     color,
     fontFamily,
-    fontWeight: fontWeight as CSSProperties["fontWeight"],
+    fontWeight,
     fontSize: size > 0 ? `calc(${size}rem / 16)` : undefined,
   };
 }

@@ -24,7 +24,7 @@ function toPlainText(markup: string): string {
     element.append(EDGE);
   }
   // Blocks in blocks begin one line, and a break at the end of a block adds none.
-  return (body.textContent ?? "").replace(/ *\n?\0[ \0]*/g, "\n").trim();
+  return body.textContent.replace(/ *\n?\0[ \0]*/g, "\n").trim();
 }
 
 /** Markup is written in lines that nobody is to see. */

@@ -57,7 +57,7 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
       // What is taken back later moves the cursor.
       onBeforeInput={(event) => {
         const { selectionStart, selectionEnd } = event.currentTarget;
-        const { data } = event.nativeEvent as InputEvent;
+        const { data } = event.nativeEvent;
         const rest = value.slice(selectionEnd ?? value.length);
         const text = value.slice(0, selectionStart ?? value.length) + (data ?? "") + rest;
         added.current = data ?? "";

@@ -40,8 +40,8 @@ export interface ChangedFields {
 export interface WidgetRecord extends HostRecord {
   set(field: string, value: unknown): void;
   getProperties?(): unknown;
-  /** Takes over the fields of an answer, and tells which of them have changed. Views listen to it. */
-  apply(answer: object): ChangedFields;
+  /** Takes over the fields of an answer, and may tell which of them have changed. Views listen to it. */
+  apply(answer: object): ChangedFields | undefined;
 }
 
 /** A window, or the page itself, in which the host opens windows of its own. */

@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import type { CSSProperties } from "react";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { areasOf } from "../../layouts/slots/layoutTypes.ts";
@@ -26,7 +25,7 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
             key={index}
             slot={slot}
             number={index + 1}
-            style={{ gridArea: letters[index] } as CSSProperties}
+            style={{ gridArea: letters[index] }}
             isCovered={selector?.panel.isOpen === true}
             onSelect={() => selectWidgets(slot)}
             onRemove={() => removeWidget(slot)}

@@ -83,7 +83,7 @@ export class CellGestures {
     if (!control) return false;
     if (control.matches(".open-control")) this.#grid.openRows.toggle(place.line);
     else if (control.matches(".enable-subtotals-control")) this.#grid.showCheckedTotals();
-    else if (control.matches(".barcode-icon")) this.barcode = place.cell.textContent ?? "";
+    else if (control.matches(".barcode-icon")) this.barcode = place.cell.textContent;
     else this.#grid.actions.openCellMenu(place, control);
     return true;
   }

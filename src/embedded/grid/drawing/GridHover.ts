@@ -27,7 +27,7 @@ export class GridHover {
       rows.length === this.#rows.length && rows.every((row) => this.#rows.includes(row));
     if (!isSame) this.#mark(rows);
     const cell = target.closest<HTMLElement>(".grid-cell");
-    if (cell) cell.title = cell.textContent ?? "";
+    if (cell) cell.title = cell.textContent;
   };
 
   /** A finger that rests on a chart never moves: its press tells where it is. */

@@ -131,7 +131,7 @@ function findHit({ clientX: x, clientY: y }: MouseEvent, target: Element): Hit |
 
 function hitOn(target: Element, x: number, y: number): Hit {
   const control = findControl(target);
-  const text = control.matches(CELLS) ? (control.textContent ?? "") : undefined;
+  const text = control.matches(CELLS) ? control.textContent : undefined;
   return { control, text, x, y };
 }
 

@@ -1,6 +1,6 @@
 import { type JsonObject, toObject } from "../../../../shared/core/json.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
-import { type Reader, readObject } from "../../../../shared/core/readers.ts";
+import { readObject } from "../../../../shared/core/readers.ts";
 import type { App } from "../../../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../../../connection/Connection.ts";
 import { CollectionNode, readNodes } from "./CollectionNode.ts";
@@ -8,7 +8,7 @@ import { CollectionNode, readNodes } from "./CollectionNode.ts";
 const readAnswer = readObject({
   children: readNodes,
   keys: readNodes,
-  collectionPermissionsMap: ((given) => toObject(given)) as Reader<JsonObject>,
+  collectionPermissionsMap: toObject,
 });
 
 interface Rights {
