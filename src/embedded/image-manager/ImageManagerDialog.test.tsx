@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
@@ -6,28 +6,31 @@ import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { ImageManagerDialog } from "./ImageManagerDialog.tsx";
 
 const texts = await loadEmbeddedTexts("english");
+beforeEach(() => {
+  vi.stubGlobal("RuntimeConfig", {
+    getInitData: () => ({ get: () => undefined }),
+    getAPIUrl: (path: string) => `/server/${path}`,
+  });
+});
 afterEach(() => vi.unstubAllGlobals());
 
 const images = ["a.png", "b.png", "c.png", "d.png"].map((name) => ({ name }));
 const library = { children: [{ name: "Logos", children: images }] };
 
-test("an image is found and chosen by keyboard alone", async () => {
-  vi.stubGlobal("RuntimeConfig", {
-    getInitData: () => ({ get: () => undefined }),
-    getAPIUrl: (path: string) => `/server/${path}`,
-  });
-  vi.stubGlobal("fetch", async () => Response.json(library));
-  const onSave = vi.fn();
-  const onCalloutCancel = vi.fn();
-  await render(
+const open = (hostContainer: object, width: number, onSave = vi.fn()) =>
+  render(
     <EmbeddedTextsProvider texts={texts}>
-      <div className="embedded-view">
-        <div style={{ width: 400, height: 500 }}>
-          <ImageManagerDialog hostContainer={{ onCalloutCancel } as never} onSave={onSave} />
-        </div>
+      <div className="embedded-view" style={{ width, height: 500 }}>
+        <ImageManagerDialog hostContainer={hostContainer as never} onSave={onSave} />
       </div>
     </EmbeddedTextsProvider>,
   );
+
+test("an image is found and chosen by keyboard alone", async () => {
+  vi.stubGlobal("fetch", async () => Response.json(library));
+  const onSave = vi.fn();
+  const onCalloutCancel = vi.fn();
+  await open({ onCalloutCancel }, 400, onSave);
   await expect.element(page.getByRole("button", { name: "Logos" })).toBeVisible();
   // Neither key reaches the dialog while there is something to search for.
   await page.getByRole("searchbox").click();
@@ -48,23 +51,13 @@ test("an image is found and chosen by keyboard alone", async () => {
 });
 
 test("images go for good only after a question", async () => {
-  vi.stubGlobal("RuntimeConfig", {
-    getInitData: () => ({ get: () => undefined }),
-    getAPIUrl: (path: string) => `/server/${path}`,
-  });
   const deleted: unknown[] = [];
   vi.stubGlobal("fetch", async (_: string, { method, body }: { method: string; body: string }) => {
     if (method !== "DELETE") return Response.json({ children: images });
     deleted.push(JSON.parse(body));
     return Response.json(true);
   });
-  await render(
-    <EmbeddedTextsProvider texts={texts}>
-      <div className="embedded-view" style={{ width: 600, height: 500 }}>
-        <ImageManagerDialog hostContainer={{} as never} onSave={vi.fn()} />
-      </div>
-    </EmbeddedTextsProvider>,
-  );
+  await open({}, 600);
   await page.getByRole("button", { name: texts.SELECT_SEVERAL }).click();
   await page.getByText("a.png").click();
   // Who says No has them marked, and goes on.
@@ -79,19 +72,9 @@ test("images go for good only after a question", async () => {
 });
 
 test("what was scrolled past keeps the images in view from coming no more", async () => {
-  vi.stubGlobal("RuntimeConfig", {
-    getInitData: () => ({ get: () => undefined }),
-    getAPIUrl: (path: string) => `/server/${path}`,
-  });
   const many = Array.from({ length: 60 }, (_, index) => ({ name: `${index + 1}.png` }));
   vi.stubGlobal("fetch", async () => Response.json({ children: many }));
-  await render(
-    <EmbeddedTextsProvider texts={texts}>
-      <div className="embedded-view" style={{ width: 600, height: 500 }}>
-        <ImageManagerDialog hostContainer={{} as never} onSave={vi.fn()} />
-      </div>
-    </EmbeddedTextsProvider>,
-  );
+  await open({}, 600);
   const hasImage = (name: string) =>
     page.getByTitle(name, { exact: true }).element().querySelector("img") !== null;
   await expect.poll(() => [hasImage("1.png"), hasImage("60.png")]).toEqual([true, false]);
