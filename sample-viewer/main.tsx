@@ -1,5 +1,4 @@
 import { configure } from "mobx";
-import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { loadEmbeddedTexts } from "../src/embedded/text/embeddedTexts.ts";
 import { readPageLanguage } from "../src/embedded/text/pageTexts.ts";
@@ -25,11 +24,6 @@ installServices(viewer);
 addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
 await areViewsReady;
 const place = document.querySelector("#viewer");
-if (place) {
-  createRoot(place).render(
-    <StrictMode>
-      <ViewerPage viewer={viewer} />
-    </StrictMode>,
-  );
-}
+// Not in strict mode: while developing, that would end each view and mount it anew, as if its user had left.
+if (place) createRoot(place).render(<ViewerPage viewer={viewer} />);
 await viewer.start();
