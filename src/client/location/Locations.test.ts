@@ -140,6 +140,16 @@ test("without the map itself, places are found by their distance", async () => {
   expect(panel?.phase).toBe("found");
 });
 
+test("each opening shows all places on the map, which then stays where the user has it", async () => {
+  const { open } = await startAt(ANTWERP);
+  for (const _ of [1, 2]) {
+    const { map, retry } = await open();
+    expect(map?.isToFit).toBe(true);
+    await retry();
+    expect(map?.isToFit).toBe(false);
+  }
+});
+
 test("the order of places lasts from one opening to the next", async () => {
   const { names, open } = await startAt(ANTWERP);
   const { list } = await open();

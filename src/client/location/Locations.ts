@@ -16,8 +16,6 @@ export class Locations {
   searchedDistance: LocationDistance | undefined = undefined;
   /** They hold for a request that the server may still refuse. */
   tried: readonly StoredLocation[] | undefined = undefined;
-  /** The map has shown all places of this distance once. From then on it stays where the user has it. */
-  hasFittedMap = false;
 
   constructor(app: App) {
     this.#app = app;

@@ -26,6 +26,8 @@ export class LocationPanel implements PanelPage {
   readonly #app: App;
   readonly #onApply: (places: readonly StoredLocation[]) => void;
   readonly #questions = new Latest();
+  /** The map has shown all places of this distance once. From then on it stays where the user has it. */
+  #hasFittedMap = false;
   readonly name = "locationPanel";
   readonly onDismiss = "drop";
   readonly panel = new Panel(this);
@@ -145,7 +147,7 @@ export class LocationPanel implements PanelPage {
     this.distance = distance;
     this.hasNewDistance = true;
     // What lies within a distance is to be seen apart; an area is on show already.
-    if (value > 0) this.#app.locations.hasFittedMap = false;
+    if (value > 0) this.#hasFittedMap = false;
     await this.#search();
   }
 
@@ -236,11 +238,11 @@ export class LocationPanel implements PanelPage {
   }
 
   #take(found: NonNullable<ReturnType<typeof readFoundPlaces>>, reach: number): void {
-    const { entrance, locations, user } = this.#app;
+    const { entrance, user } = this.#app;
     const { keyName, members = [], ...figures } = found;
     this.list.fill(members, figures, reach);
-    if (this.map) this.map.isToFit = !locations.hasFittedMap;
-    locations.hasFittedMap = true;
+    if (this.map) this.map.isToFit = !this.#hasFittedMap;
+    this.#hasFittedMap = true;
     this.phase = "found";
     if (keyName === undefined || keyName === user.location?.geoKeyName) return;
     void entrance.store.keep({ location: { ...user.location, geoKeyName: keyName } });
