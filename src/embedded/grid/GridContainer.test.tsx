@@ -1021,6 +1021,13 @@ test("the header of many rows stays in view as long as one of them does", async 
   expect(top).toBeCloseTo(boxOf(".widgetgrid-header")?.bottom ?? 0, -1);
 });
 
+test("the header of a row can be read to its end, also if it was entered on several lines", async () => {
+  const r1 = { dataIndex: "r1", text: "Müller\r\nGhent", width: 200 };
+  await show({}, { rows: { ...rows, headerMap: { r1 } } });
+  const name = page.getByText("Müller").last().element();
+  expect(name.getBoundingClientRect().height).toBeLessThan(25);
+});
+
 test("keys lead from a figure to what its row is called, and on to the header of many", async () => {
   await show({}, { rows: makeRowHeaders() });
   const current = () => document.querySelector(".widgetgrid-scroller [data-current]")?.textContent;

@@ -71,10 +71,13 @@ function describeValue(
   const value = readName(row, def);
   const isBarcode = def.kind === "barcode" && Boolean(value);
   const style = cellInlineStyle(row, def.colId, def, headers);
-  // A cell has one line, and a name may have been entered on several.
-  const written = String(value ?? "").replace(/\s*\n\s*/g, " ");
-  const text = typeof value === "number" ? writeNumber(value) : written;
+  const text = typeof value === "number" ? writeNumber(value) : writeLine(value);
   return { text, className: "", style, ...(isBarcode && { isBarcode }) };
+}
+
+/** A row has room for one line, and a name may have been entered on several. */
+export function writeLine(name: unknown): string {
+  return String(name ?? "").replace(/\s*\n\s*/g, " ");
 }
 
 type Styled = Pick<GridColumn["def"], "color" | "header">;

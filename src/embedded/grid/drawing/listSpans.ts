@@ -1,3 +1,4 @@
+import { writeLine } from "../cells/describeWidgetCell.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import { menuButtonClass } from "../menus/menuItems.ts";
@@ -45,7 +46,8 @@ export function listSpans(
       const header = findHeader(String(readLabel(line.row, colId, "field")), headers);
       const menuClass = menuButtonClass(header?.menuItems);
       const isGroup = column !== columns.at(-1);
-      const own = { text: String(text), label: label.join(", "), isGroup, menuClass };
+      const shown = count === 1 ? writeLine(text) : String(text);
+      const own = { text: shown, label: label.join(", "), isGroup, menuClass };
       return [{ column, line, first, count, ...own }];
     }),
   );
