@@ -305,31 +305,11 @@ test.each([
       '<p><span style="background-color: transparent; color: orange;">Five!</span></p>',
   },
   {
-    what: "some words of a dark page don't bring it along",
-    markup: `<span style="color: #eee; background-color: #111; font-family: Arial; orphans: 2">One </span><b>two</b>
-      <span style="color: #9cf; background-color: #111; orphans: auto">three</span>`,
-    is: "<p><span>One </span><strong>two</strong> <span>three!</span></p>",
-  },
-  {
-    what: "words that are marked on a grey page stay so without the grey",
-    markup: `<span style="background-color: #eee; orphans: 2; display: inline !important">One </span>
-      <span style="orphans: 2; background: yellow">two</span>`,
-    is: '<p><span>One </span><span style="background-color: yellow;">two!</span></p>',
-  },
-  {
     what: "a table with a title has its lines",
     markup: "<p>One</p><table><caption>Two</caption><tr><td>Three</td></tr></table><p>Four</p>",
     is:
       '<p>One</p><p>Two</p><table border="1" cellspacing="0" cellpadding="4"><tbody><tr><td>Three</td></tr></tbody></table>' +
       "<p>Four!</p>",
-  },
-  {
-    what: "the lines of a mail stay together, and an empty one parts them",
-    markup: `<h2><div>To</div></h2><div dir="ltr"><div>Anna<br></div><div>Low Street <b>5</b></div>\n<div><br></div><div>Thanks</div>
-      <ul><li><div>One</div></li></ul><div>Two</div>Three<div><br></div>Four</div>`,
-    is:
-      "<h2>To</h2><p>Anna<br>Low Street <strong>5</strong></p><p>Thanks</p><ul><li>One</li></ul>" +
-      "<p>Two</p><p>Three</p><p>Four!</p>",
   },
   {
     what: "words that a mail program has coloured keep their colour",

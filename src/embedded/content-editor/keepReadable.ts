@@ -13,24 +13,13 @@ export function keepReadable(body: HTMLElement): void {
     const [red = 0, green = 0, blue = 0] = context.getImageData(0, 0, 1, 1).data;
     return { red, green, blue };
   };
-  // Browsers put such a one around words that have no look of their own.
-  const plain = body.querySelector<HTMLElement>('span[style*="inline !important"]');
-  const ground = plain?.style.backgroundColor;
   const coloured = 'span:is([style*="color"], [style*="background"])';
   for (const words of body.querySelectorAll<HTMLElement>(coloured)) {
-    const paper = paint("white");
+    // What lies on it may be transparent.
+    paint("white");
     const behind = paint(findStyle(words, "backgroundColor") || "white");
-    const letters = paint(findStyle(words, "color") || "black");
-    // To the outermost words, browsers write the look of the whole page, with this among it. Safari writes a
-    // value that it can't read itself.
-    const isOfPage = words.matches('[style*="orphans"]');
-    const isDarkPage = isOfPage && contrastOf(paper, behind) >= LEAST_CONTRAST;
-    const isReadable = !isDarkPage && contrastOf(letters, behind) >= LEAST_CONTRAST;
-    if (!isReadable) words.style.color = "";
-    const isGround = isOfPage && words.style.backgroundColor === ground;
-    if (!isReadable || isGround) words.style.backgroundColor = "";
-    // The words between them would stand out.
-    if (isOfPage) Object.assign(words.style, { fontFamily: "", fontSize: "" });
+    if (contrastOf(paint(findStyle(words, "color") || "black"), behind) >= LEAST_CONTRAST) continue;
+    Object.assign(words.style, { color: "", backgroundColor: "" });
   }
 }
 

@@ -6,9 +6,6 @@ import { gatherPoints, writeSigns } from "./officeSigns.ts";
 const OPEN_ADDRESSES = ["http:", "https:", "data:", `blob:${window.origin}/`];
 /** Chats draw them as pictures, some by styles that don't come along. */
 const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
-const BLOCKS = "blockquote, div, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, table, ul";
-/** What others have in place of paragraphs. In headings and code, the editor knows better. */
-const LINES = `div:not(:has(${BLOCKS}), :is(h1, h2, h3, h4, h5, h6, pre) *)`;
 
 /**
  * What comes from other programs. These draw the lines of a table with styles, which are lost on the way,
@@ -30,7 +27,6 @@ export function readPasted(markup: string): string {
     if (before instanceof Element && before.matches("p, ul, ol, table, h1, h2, h3"))
       line.replaceWith(body.ownerDocument.createElement("p"));
   }
-  joinLines(body);
   gatherPoints(body);
   writeSigns(body);
   // So mail programs colour words. The editor knows but styles.
@@ -42,33 +38,6 @@ export function readPasted(markup: string): string {
   }
   keepReadable(body);
   return body.innerHTML;
-}
-
-/** Mails and notes have an element for each line, also for an empty one, which ends a paragraph. */
-function joinLines(body: HTMLElement): void {
-  const { ownerDocument: page } = body;
-  let paragraph: Element | undefined;
-  for (const line of body.querySelectorAll(LINES)) {
-    // Behind the words of a line, nobody sees it.
-    if (line.lastChild?.nodeName === "BR") line.lastChild.remove();
-    let before = line.previousSibling;
-    while (before instanceof Text && before.data.trim() === "") before = before.previousSibling;
-    const isEmpty = line.textContent.trim() === "" && !line.querySelector("img");
-    if (isEmpty) {
-      paragraph = undefined;
-      // It still parts the words around it.
-      line.replaceChildren();
-      continue;
-    }
-    if (paragraph && paragraph === before) {
-      paragraph.append(page.createElement("br"), ...line.childNodes);
-    } else {
-      paragraph = page.createElement("p");
-      paragraph.append(...line.childNodes);
-      line.before(paragraph);
-    }
-    line.remove();
-  }
 }
 
 function drawLines(table: HTMLTableElement): void {
