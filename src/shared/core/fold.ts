@@ -50,6 +50,11 @@ export function asMeant(typed: string): string {
   return text.trim() || text;
 }
 
+/** A name to save under. What is there already is replaced under the very name that it has. */
+export function asMeantAmong(names: readonly string[], typed: string): string {
+  return names.includes(typed) ? typed : asMeant(typed);
+}
+
 /**
  * A search as whoever has typed, pasted or said it means it. Dictation ends what it writes with a full stop,
  * and so do iPhones after two blanks.

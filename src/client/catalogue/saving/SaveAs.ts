@@ -1,4 +1,4 @@
-import { asMeant } from "../../../shared/core/fold.ts";
+import { asMeantAmong } from "../../../shared/core/fold.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -62,10 +62,10 @@ export class SaveAs implements PanelPage {
     return this.isOfflineMode ? this.offline : this.online;
   }
 
-  /** What is there already is replaced under the very name that it has. */
   get #newName(): string {
     const { entries = [] } = this.#place ?? {};
-    return entries.some(({ name }) => name === this.text) ? this.text : asMeant(this.text);
+    const names = entries.map(({ name }) => name);
+    return asMeantAmong(names, this.text);
   }
 
   get isChanged(): boolean {

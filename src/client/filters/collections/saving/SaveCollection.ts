@@ -1,4 +1,4 @@
-import { asMeant } from "../../../../shared/core/fold.ts";
+import { asMeantAmong } from "../../../../shared/core/fold.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { readAmount, readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
@@ -67,13 +67,6 @@ export class SaveCollection implements PanelPage {
     return this.#pages.tree.rightsOf(this.walk.shown).canAddFolder;
   }
 
-  /** What is there already is replaced under the very name that it has. */
-  get #newName(): string {
-    const name = this.collectionName;
-    const isThere = this.walk.shown.children.some(({ text }) => text === name);
-    return isThere ? name : asMeant(name);
-  }
-
   /** The top level holds nothing but categories. */
   get canSave(): boolean {
     return !this.walk.isAtTop;
@@ -137,7 +130,8 @@ export class SaveCollection implements PanelPage {
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
     const { shown } = this.walk;
-    const collectionName = this.#newName;
+    const names = shown.children.map(({ text }) => text);
+    const collectionName = asMeantAmong(names, this.collectionName);
     const { engineId: parentFolderId = 0, categoryId } = shown.fields;
     const { keyId, dimId, passing } = this.#chosen;
     const told: ByPart<object> = {
