@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, withoutNulls } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Draft } from "./Draft.ts";
@@ -78,13 +78,14 @@ function countLike({ kind, text, title }: Draft, { comments, resources }: Items)
   ).length;
 }
 
-/** Puts what was sent at the end of its list. What the server does not repeat is as it was sent. */
+/** Puts what was sent at the end of its list. What the server does not repeat is as it was sent just now. */
 function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
   const { kind, link: name, text, title } = draft;
+  const told = { createdOn: new Date().toISOString(), ...withoutNulls(answer) };
   const added = readItems(
     kind === "comment"
-      ? { resources: [], comments: [{ text, ...answer }] }
-      : { resources: [{ title, description: text, name, ...answer }], comments: [] },
+      ? { resources: [], comments: [{ text, ...told }] }
+      : { resources: [{ title, description: text, name, ...told }], comments: [] },
     baseUrl,
   );
   return {

@@ -133,7 +133,7 @@ test("what was added to a member is there once, though the answer was lost", asy
 });
 
 test("a single topic is open at once, and the newest item comes first", async () => {
-  const { openPanel, tap, updates } = await openChart();
+  const { openPanel, server, tap, updates } = await openChart();
   tap(await storeNamed("Antwerp"));
   await settle();
   const { memberTab } = await openPanel("memberInfoTab");
@@ -148,6 +148,12 @@ test("a single topic is open at once, and the newest item comes first", async ()
   expect(updates()[0]?.fields).toMatchObject({ isKeyListMember: "true", commentText: "" });
   expect(updates()[0]?.fields).not.toHaveProperty("dimId");
   expect(memberTab.items[0]).toMatchObject({ text: "" });
+  // Servers need not say when it was written.
+  server.fail("kman/update", { status: 200, body: { response: { id: 8, createdOn: null } } });
+  memberTab.add();
+  memberTab.member?.draft.setText("They paint the door");
+  await memberTab.save();
+  expect(memberTab.items[0]).toMatchObject({ text: "They paint the door" });
 });
 
 test("a store is the same one in charts of stores and of regions with their stores", async () => {
