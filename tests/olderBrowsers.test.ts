@@ -123,7 +123,7 @@ test.each(PRODUCTS)(
 
 /** Without them, all can be read and used as well. */
 const LOOKS =
-  /^(?:::selection|(?:::)?-webkit-.*|(?:animation-timeline|contain-intrinsic-size|content-visibility|cursor|forced-color-adjust|print-color-adjust|resize|scrollbar-.*|text-size-adjust|text-wrap|word-break):.*)$/;
+  /^(?:::selection|(?:::)?-webkit-.*|(?:animation-timeline|contain-intrinsic-size|content-visibility|cursor|forced-color-adjust|print-color-adjust|reading-flow|resize|scrollbar-.*|text-size-adjust|text-wrap|word-break):.*)$/;
 
 /** At-rules, selectors, and properties with the words of their values, as in `justify-content:safe center`. */
 function listStyles(css: string): readonly (readonly [string, ...(Identifier | undefined)[]])[] {

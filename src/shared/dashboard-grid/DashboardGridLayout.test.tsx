@@ -230,6 +230,18 @@ test("a cell stays under the finger while the page scrolls", async () => {
   await expect.poll(() => placeOf("Sales")).toEqual([1, 2]);
 });
 
+test("keys go through the cells as these stand, not in the order in which they came", async () => {
+  const { redraw } = await showGrid({ layout: [{ ...sales, y: 2 }, margin] });
+  const focused = () => document.activeElement?.closest(".host-cell")?.textContent?.trim();
+  await hand.press("Tab");
+  expect(focused()).toBe("Margin");
+  await hand.press("Tab");
+  expect(focused()).toBe("Sales");
+  await redraw({ layout: [sales, { ...margin, x: 2 }] });
+  await hand.press("Tab");
+  expect(focused()).toBe("Margin");
+});
+
 test("its element has the height of its cells, and what its owner gives it", async () => {
   const innerRef = { current: null as HTMLElement | null };
   const layout = [{ ...sales, h: 4 }, margin];

@@ -118,10 +118,15 @@ function canDragBy(
   return !(cancel && isIn(cancel)) && (!handle || isIn(handle));
 }
 
+/** No grid is as wide. */
+const ROW_PX = 10_000;
+
 /**
  * Margins move a cell to its place. If it were positioned or transformed, what it holds could not
- * leave it to fill the page.
+ * leave it to fill the page. Keys and screen readers go through the cells row by row.
  */
 export function positionStyle({ left, top, width, height }: PixelRect): CSSProperties {
-  return { marginLeft: left, marginTop: top, inlineSize: width, blockSize: height };
+  // React takes a number for pixels.
+  const readingOrder = String(Math.round(top) * ROW_PX + Math.round(left));
+  return { marginLeft: left, marginTop: top, inlineSize: width, blockSize: height, readingOrder };
 }
