@@ -341,8 +341,12 @@ test.each([
       writePoint(3, "ü", "Two") +
       writePoint(2, "o", "Three") +
       writePoint(1, "·", "Four") +
-      writePoint(1, "7.", "Five"),
-    is: "<ul><li>One<ul><li>Two</li><li>Three</li></ul></li><li>Four</li></ul><p><span>7.&nbsp; </span>Five!</p>",
+      writePoint(1, "7.", "Five") +
+      writePoint(2, "o", "Six") +
+      writePoint(2, "o", "Seven"),
+    is:
+      "<ul><li>One<ul><li>Two</li><li>Three</li></ul></li><li>Four</li></ul>" +
+      "<p><span>7.&nbsp; </span>Five</p><ul><li>Six</li><li>Seven!</li></ul>",
   },
 ])("from elsewhere, $what", async ({ markup, is }) => {
   const dialog = await open("");

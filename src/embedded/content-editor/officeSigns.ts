@@ -18,6 +18,7 @@ const SIGNS: Readonly<Record<string, string>> = {
  */
 export function gatherPoints(body: HTMLElement): void {
   const { ownerDocument: page } = body;
+  const levels = new Map<Element, number>();
   for (const line of body.querySelectorAll('p[style*="mso-list:"]')) {
     const sign = line.querySelector('[style*="mso-list:Ignore"]');
     if (!sign || !/^\D$/u.test(sign.textContent.trim())) continue;
@@ -26,13 +27,16 @@ export function gatherPoints(body: HTMLElement): void {
     let list = before?.localName === "ul" ? before : page.createElement("ul");
     if (list !== before) line.before(list);
     const level = Number(/level(\d)/.exec(line.getAttribute("style") ?? "")?.[1] ?? 1);
-    for (let depth = 1; depth < level && list.lastElementChild; depth += 1) {
-      const point: Element = list.lastElementChild;
-      const inner = point.querySelector(":scope > ul") ?? page.createElement("ul");
-      point.append(inner);
+    // Below a number, a list may begin at any level.
+    let last = list.lastElementChild;
+    while (last && (levels.get(last) ?? 1) < level) {
+      const inner: Element = last.querySelector(":scope > ul") ?? page.createElement("ul");
+      last.append(inner);
       list = inner;
+      last = list.lastElementChild;
     }
     const point = page.createElement("li");
+    levels.set(point, level);
     point.append(...line.childNodes);
     list.append(point);
     line.remove();
