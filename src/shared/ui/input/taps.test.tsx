@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand, tapLater } from "../../../../tests/hand.ts";
 import { ignoreEarlierTaps, ignoreRelease, ignoreStrayTaps } from "./taps.ts";
+import "../design.css";
 
 const BUSY_MS = 1000;
 

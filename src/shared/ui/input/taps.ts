@@ -65,16 +65,6 @@ export function ignoreStrayTaps(parts: string): void {
   for (const type of ["mousedown", "click", "dblclick"] as const) {
     addEventListener(type, check, true);
   }
-  addEventListener("selectstart", keepFromMarking, true);
-}
-
-/** A mouse moves a little while it clicks on a name. Browsers would mark letters of it, and tick nothing. */
-function keepFromMarking(event: Event): void {
-  const { target } = event;
-  const element = target instanceof Text ? target.parentElement : target;
-  if (!(element instanceof Element && element.closest(ours)) || !press || isFinger(press)) return;
-  const control = element.closest("label")?.control;
-  if (control?.matches("[type=checkbox], [type=radio]")) event.preventDefault();
 }
 
 function begin(event: PointerEvent): void {
