@@ -166,8 +166,11 @@ export function keepWritten(
   }
 }
 
+/** What the server has named just now may have been called otherwise before. */
 function keep(filter: Filter, { members, isExcluded }: Pick<Chosen, "members" | "isExcluded">) {
   const codes = new Set(members.map(({ value }) => value));
   const isListed = filter.chosen.length > 0 && filter.chosen.every(({ value }) => codes.has(value));
-  if (!isWhole(filter) && isExcluded === filter.isExcluded && isListed) filter.complete(members);
+  if (isWhole(filter) || isExcluded !== filter.isExcluded || !isListed) return;
+  const named = new Map(filter.chosen.map((each) => [each.name && each.value, each]));
+  filter.complete(members.map((each) => named.get(each.value) ?? each));
 }

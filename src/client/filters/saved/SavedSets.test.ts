@@ -259,6 +259,18 @@ test("the members of a set are still known after a server with codes of its own 
   ]);
 });
 
+test("a member that was renamed since its set was saved has its present name in the filter", async () => {
+  const { open, openPanel, saved } = await start();
+  await open();
+  const members = [{ value: "R-2", name: "Low Countries" }];
+  const region = { members, isExcluded: false, isWhole: true, keyText: "1 1" } as const;
+  await saved.save("mine", { ...EMPTY_SET, chosen: { "1 1": region } });
+  const { panel, saved: marked } = openPanel();
+  marked.choose(saved.find("mine"));
+  await panel.apply();
+  expect(openPanel().choices[0]?.pills).toEqual(["Benelux"]);
+});
+
 test("a server without keys for filters gives sets back as they were saved", async () => {
   const server = new SampleServer();
   server.setFeatures({ globalFilterSets: false });
