@@ -3,6 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import type { App } from "../app/App.ts";
+import { changeTree } from "../catalogue/changes/changeTree.ts";
 import { WrittenSelections } from "../filters/WrittenSelections.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { Filter } from "../widgets/Filter.ts";
@@ -285,6 +286,24 @@ test("who signs in to a dashboard that does not open learns why, and has the fir
   expect(app.pages.shown).toBe("homeTab");
   expect(app.routes.current).toBe("home");
 });
+
+test.each([{ path: "/Published/Sales+Overview" }, { dashboard: "Sales Overview", categoryId: 1 }])(
+  "what %j has led to is there after a night and a reload, also if it was renamed meanwhile",
+  async (reference) => {
+    const hash = `#dashboards/${encodeURIComponent(JSON.stringify(reference))}`;
+    const { app, device, end, server } = await startClient({ hash });
+    await settle();
+    const { id = "", path = "" } = app.dashboards.current?.description ?? {};
+    const newPath = "/Published/Overview";
+    await changeTree(app, { treeAction: "renamedashboard", path, id, newPath });
+    server.restart();
+    end();
+    const { client } = await openClient({ device, server });
+    await client.entered;
+    await settle();
+    expect(client.app?.dashboards.current?.title).toBe("Overview");
+  },
+);
 
 test("an address that can't be read gives a message and a page", async () => {
   const { app } = await startDashboards({ hash: "#dashboards/%" });

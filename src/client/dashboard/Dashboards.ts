@@ -17,7 +17,7 @@ import {
 } from "./DashboardState.ts";
 import type { Opening } from "./Opening.ts";
 import { fieldsToBegin, readSpawn, type Spawn, spawnIn } from "./openingFields.ts";
-import { readReference } from "./references.ts";
+import { type DashboardToOpen, readReference, writeById } from "./references.ts";
 import { choicesBeside, fieldsAbout } from "./requestFields.ts";
 
 interface OpenOptions {
@@ -57,7 +57,7 @@ export class Dashboards {
       const dashboard = arrival.make(response);
       if (!dashboard) return this.#refuse(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
       // What is explored has the id of the dashboard that it comes from.
-      this.#name(arrival.spawn ? reference : (response.id ?? reference), options);
+      this.#name(reference, wanted, arrival.spawn ? undefined : response.id, options);
       return this.#show(dashboard, response, arrival.before);
     }
     const isAnswered = answer.ok || isRefusal(answer);
@@ -176,9 +176,18 @@ export class Dashboards {
     return id && this.#changed.has(id) ? withoutHandle(state) : state;
   }
 
-  #name(reference: string, { alreadyOpened, arrive }: OpenOptions): void {
+  #name(
+    reference: string,
+    wanted: DashboardToOpen,
+    id: string | undefined,
+    { alreadyOpened, arrive }: OpenOptions,
+  ): void {
+    const { routes } = this.#app;
     if (arrive) arrive();
-    else if (alreadyOpened) this.#app.routes.push(`dashboards/${reference}`);
+    else if (alreadyOpened) routes.push(`dashboards/${id ?? reference}`);
+    // Once it is moved or renamed, the path or name that has led here leads nowhere.
+    else if (id && (wanted.path || wanted.dashboard))
+      routes.rename(`dashboards/${writeById(wanted, id)}`);
   }
 
   #show(dashboard: Dashboard, response: DashboardResponse, before: DashboardState): void {

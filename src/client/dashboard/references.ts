@@ -62,6 +62,17 @@ export function readReference(reference: string): DashboardToOpen | undefined {
   return reference.endsWith(".dash") ? { sharedDashboardFile: reference } : undefined;
 }
 
+/** A reference as it stands in addresses. */
+export function writeReference(wanted: DashboardToOpen): string {
+  return encodeURIComponent(JSON.stringify(wanted));
+}
+
+/** Names by its id what was wanted by its path or name. All else that was wanted stays. */
+export function writeById(wanted: DashboardToOpen, id: string): string {
+  const names = { path: undefined, dashboard: undefined, categoryId: undefined, type: undefined };
+  return writeReference({ ...wanted, ...names, id });
+}
+
 /** The fields of the request that opens the dashboard. */
 export function fieldsToOpen(wanted: DashboardToOpen): RequestFields {
   const { showWidget, widgetMode: mode, isWidgetMaximized } = wanted;

@@ -3,7 +3,7 @@ import { log } from "../../../shared/core/log.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
-import type { DashboardToOpen } from "../../dashboard/references.ts";
+import { type DashboardToOpen, writeReference } from "../../dashboard/references.ts";
 import { redactLinks } from "../../logging/secrets.ts";
 import type { App } from "../App.ts";
 import { type ParsedLink, parseLink, readLocation } from "./parseLink.ts";
@@ -195,5 +195,5 @@ function comparedAddress(address: string): string {
 
 /** The route that opens a dashboard; without one, the first page. */
 export function routeTo(dashboard: DashboardToOpen | undefined): string {
-  return dashboard ? `dashboards/${encodeURIComponent(JSON.stringify(dashboard))}` : "home";
+  return dashboard ? `dashboards/${writeReference(dashboard)}` : "home";
 }
