@@ -267,6 +267,13 @@ test("a link to a data set that does not exist changes nothing", async () => {
   expect(device.page.hash).toBe("");
 });
 
+test("a link that was written before the server's only data set was renamed still opens", async () => {
+  const { client, device } = await startClient();
+  client.entrance.server.dataSets = ["Brindle & Rowe"];
+  await client.links.openUrl(`orvane://?id=${ID}&ds=Retail%202025`);
+  expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
 test("a link signs nobody out unasked, and leaves the automatic sign-in as it is", async () => {
   const { client, device } = await startClient();
   const { messages, server, session, user } = client.entrance;

@@ -128,7 +128,8 @@ export class Links {
     // The server has not told its data sets: it has to be asked again.
     if (server.dataSets.length === 0) return "dataSet";
     const named = server.dataSetNamed(dataSetName);
-    if (named === undefined) return "unknown";
+    // Where there is but one, that may have been renamed since.
+    if (named === undefined) return server.dataSets.length === 1 ? "here" : "unknown";
     return named === server.dataSetIndex ? "here" : "dataSet";
   }
 
