@@ -178,6 +178,8 @@ export class Server {
     if (!answer.ok || !isNameList(answer.data) || this.dataSets !== dataSets) return;
     this.dataSets = answer.data;
     this.#wantedDataSet = undefined;
+    // Where there is but one, it has only got another name.
+    if (dataSets.length === 1 && answer.data.length === 1) return this.choose(0);
     await this.#chooseInitial();
   }
 

@@ -198,6 +198,17 @@ test("an open client goes on with its data set where the server has put another 
   expect([entrance.session.isLoggedIn, app.dashboards.current]).toEqual([true, current]);
 });
 
+test("an open client goes on where the server has renamed its only data set", async () => {
+  const { app, entrance, server } = await start();
+  const current = await beginComment(app);
+  entrance.server.dataSets = [entrance.user.dataSetName];
+  server.fail("authentication/servers", { status: 200, body: ["Retail 2027"] });
+  server.expireSessions();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([entrance.session.isLoggedIn, app.dashboards.current]).toEqual([true, current]);
+  expect(entrance.user.dataSetName).toBe("Retail 2027");
+});
+
 test.each([
   ["while the client was closed", false],
   ["while it was open", true],
