@@ -364,6 +364,21 @@ test("plain lines stay together, and an empty one parts them", async () => {
   );
 });
 
+test("what is copied into a chat keeps its lines, its points and its cells", async () => {
+  const cells = "<tr><td>Antwerp</td><td>1,200</td></tr><tr><td>Porto</td><td>900</td></tr>";
+  await open(
+    `<h2>Hours</h2><p>From 12<br>to 18</p><ul><li>Lille<ul><li>Nord</li></ul></li><li>Lyon</li></ul><table>${cells}</table>`,
+  );
+  const text = page.getByRole("textbox", { name: "Text" });
+  await userEvent.click(text);
+  await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}");
+  const clipboardData = new DataTransfer();
+  text.element().dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect(clipboardData.getData("text/plain")).toBe(
+    "Hours\n\nFrom 12\nto 18\n\nLille\nNord\nLyon\n\nAntwerp\t1,200\nPorto\t900",
+  );
+});
+
 test.each([
   ["by itself", ""],
   ["beside its name, as from a folder on a Mac", "image.png"],

@@ -12,6 +12,7 @@ import { readPasted } from "./readPasted.ts";
 import { readPlainText } from "./readPlainText.ts";
 import { guardChanges, richTextExtensions } from "./richTextExtensions.ts";
 import { writeMarkup } from "./writeMarkup.ts";
+import { writePlainText } from "./writePlainText.ts";
 import "./rich-text-editor.css";
 
 type Props = {
@@ -43,6 +44,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
       attributes: { "aria-label": texts.CONTENT_TEXT, spellcheck: "true" },
       transformPastedHTML: readPasted,
       clipboardTextParser: readPlainText,
+      clipboardTextSerializer: writePlainText,
     },
   });
   const [lost] = useState(() => lostMarkup(original, editor.getHTML()));
