@@ -4,20 +4,33 @@ import { render } from "vitest-browser-react";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { DiagnosticsDialog } from "./DiagnosticsDialog.tsx";
+import "../../shared/ui/design.css";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("of thousands of traces those in view are in the page, and the one where the keyboard is", async () => {
-  const traces = Array.from({ length: 3000 }, (_, index) => ({ traceId: `trace ${index}` }));
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+async function open(traces: readonly object[]) {
   vi.stubGlobal("fetch", async () => Response.json(traces));
-  const { container } = await render(
+  return render(
     <EmbeddedTextsProvider texts={await loadEmbeddedTexts("english")}>
       <div style={{ display: "flex", blockSize: 400 }}>
         <DiagnosticsDialog hostContainer={{ onCalloutCancel: vi.fn() }} />
       </div>
     </EmbeddedTextsProvider>,
   );
-  const button = (name: string) => page.getByRole("button", { name, exact: true });
+}
+
+test("lines that are copied for support have their ids", async () => {
+  await open([{ traceId: "a1", operationName: "Open", duration: 12 }]);
+  await expect.element(button("a1")).toBeVisible();
+  getSelection()?.selectAllChildren(page.getByRole("row").nth(1).element());
+  expect(String(getSelection())).toContain("a1\tOpen\t12");
+});
+
+test("of thousands of traces those in view are in the page, and the one where the keyboard is", async () => {
+  const traces = Array.from({ length: 3000 }, (_, index) => ({ traceId: `trace ${index}` }));
+  const { container } = await open(traces);
   await expect.element(button("trace 0")).toHaveFocus();
   const scroller = container.querySelector("form");
   const scrollToEnd = () => {
