@@ -52,7 +52,7 @@ export function Figure({ label, value, isMain, onPress, image, className }: Figu
             aria-labelledby={`${labelId} ${buttonId}`}
             onClick={onPress}
           >
-            {value}
+            <span className="figure-text">{value}</span>
             <LeadsOn />
           </button>
         ) : (

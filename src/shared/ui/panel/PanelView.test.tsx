@@ -109,6 +109,17 @@ test("a long name without blanks cuts off no value of a card", async () => {
   }
 });
 
+test("whoever copies a card has all its figures, also those that lead on", async () => {
+  const { container } = await render(
+    <Figures>
+      <Figure label="Sales:" value="3,421,555" />
+      <Figure label="Passed:" value="3 of 4" onPress={() => undefined} />
+    </Figures>,
+  );
+  getSelection()?.selectAllChildren(container);
+  expect(String(getSelection()).trim()).toBe("Sales:\n3,421,555\nPassed:\n3 of 4");
+});
+
 test("the focus starts at the title and returns to the line that one came from", async () => {
   await openCard();
   await expect.element(page.getByRole("heading", { name: "Sales" })).toHaveFocus();
