@@ -165,13 +165,17 @@ async function saveAs({ catalogue, dashboards }: App, name: string): Promise<voi
   expect(dashboards.current?.isCopy).toBe(true);
 }
 
-/** Saves it in its own place. */
-async function saveOver({ catalogue, dashboards }: App): Promise<void> {
+/** Saves it in its own place, or in that of another one beside it. */
+async function saveOver({ catalogue, dashboards }: App, name?: string): Promise<void> {
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
   await expect.poll(() => saving?.online.isLoading).toBe(false);
+  if (name) saving?.setText(name);
   await saving?.save({ carryOver: false });
-  expect(dashboards.current).toMatchObject({ isCopy: false, entry: { isSaved: true } });
+  expect(dashboards.current).toMatchObject({
+    isCopy: name !== undefined,
+    entry: { isSaved: true },
+  });
 }
 
 test("what was saved in its own place and then as a copy has each step once after a lost session", async () => {
@@ -445,6 +449,19 @@ test("after a night on show, the first tap brings the figures of the new day to 
   server.goLight();
   await sort();
   await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
+});
+
+test("after a night on show, a dashboard has the widgets that a colleague has put on it", async () => {
+  const dataSet = DATA_SET.strict;
+  const { app, dashboard, server } = await openSample("Where We Grow", { dataSet });
+  await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
+  const { app: colleague } = await openSample("Sales Overview", { dataSet, server });
+  await saveOver(colleague, "Where We Grow");
+  server.restart();
+  await app.entrance.guard.check();
+  const titles = ({ dashboards }: App) => dashboards.current?.widgets.map(({ title }) => title);
+  await expect.poll(() => titles(app)).toEqual(titles(colleague));
+  expect(app.messages.box).toBeUndefined();
 });
 
 test("a dashboard that is never put away shows the figures of each new day by the morning", async () => {

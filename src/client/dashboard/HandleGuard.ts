@@ -3,7 +3,9 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { type Failure, isRefusal } from "../connection/Failure.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
+import { isFilterWidget } from "../filters/readFilters.ts";
 import type { Dashboard } from "./Dashboard.ts";
+import type { WidgetAnswer } from "./DashboardResponse.ts";
 import { retrace, type Trail, wayTo } from "./trail.ts";
 import type { Updates } from "./Updates.ts";
 
@@ -94,22 +96,34 @@ export class HandleGuard {
 
   /** The steps of its user go on: they come with each request. */
   async #openAgain(): Promise<Failure | undefined> {
-    const { connection, dashboards, texts } = this.#app;
-    const { closed, entry, isUnfinished } = this.#dashboard;
+    const { entry, trail } = this.#dashboard;
     // What was saved has some of the steps already: it takes the place of the one on show.
-    if (entry.isSavedOver) {
-      if (!isUnfinished) await dashboards.renew();
-      const failure = connection.noServer();
-      if (!closed.aborted) return failure;
-      // What was to be saved or shared here can be there.
-      return { ...failure, reason: "session", message: texts.RESTORED_CONNECTION_NOTIFICATION };
-    }
+    if (entry.isSavedOver) return (await this.#renew()) ?? this.#app.connection.noServer();
     // Each answer tells what has changed since the question before, which has to know the steps for that.
     const found = await this.#retrace([...wayTo(this.#dashboard), this.#present]);
     if (!found.ok) return found;
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();
-    return undefined;
+    // Somebody may have put widgets on it meanwhile, or taken some off.
+    const isOther = trail.length === 0 && !entry.isSaved && !this.#hasJust(found.widgets);
+    return isOther ? this.#renew() : undefined;
+  }
+
+  #hasJust(found: readonly WidgetAnswer[] = []): boolean {
+    const ids = this.#dashboard.widgets.map(({ id }) => id);
+    const others = found.filter((widget) => !isFilterWidget(widget));
+    return others.length === ids.length && others.every(({ id }) => ids.includes(id));
+  }
+
+  /** Opens the dashboard anew, as its user has left it. Gives nothing if it stays as it is. */
+  async #renew(): Promise<Failure | undefined> {
+    const { connection, dashboards, texts } = this.#app;
+    const { closed, isUnfinished } = this.#dashboard;
+    if (!isUnfinished) await dashboards.renew();
+    if (!closed.aborted) return undefined;
+    // What was to be saved or shared here can be there.
+    const message = texts.RESTORED_CONNECTION_NOTIFICATION;
+    return { ...connection.noServer(), reason: "session", message };
   }
 
   #retrace(trail: Trail): ReturnType<typeof retrace> {

@@ -3,7 +3,7 @@ import type { Answer, RequestFields } from "../connection/Connection.ts";
 import { type Failure, toRefusal } from "../connection/Failure.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { readDashboard, refusalIn } from "./DashboardResponse.ts";
+import { readDashboard, refusalIn, type WidgetAnswer } from "./DashboardResponse.ts";
 import { changesIn } from "./DashboardState.ts";
 import { type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
@@ -76,6 +76,8 @@ interface Found {
   readonly ok: true;
   readonly id?: string | undefined;
   readonly sid?: string | undefined;
+  /** Those of the dashboard with which the way begins. */
+  readonly widgets?: readonly WidgetAnswer[] | undefined;
 }
 
 /** Has the server go the whole way again. */
@@ -102,7 +104,7 @@ export async function retrace(
     if (!data?.sid || refusal) {
       return toRefusal(refusal ?? app.texts.UNEXPECTED_UNKNOWN_ERROR, data);
     }
-    found = { ok: true, id: data.id ?? id, sid: data.sid };
+    found = { ok: true, id: data.id ?? id, sid: data.sid, widgets: found.widgets ?? data.widgets };
   }
   return found;
 }
