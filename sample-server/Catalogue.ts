@@ -50,11 +50,6 @@ export class Catalogue {
     this.#folders = new Set(this.folders.map(move));
     for (const dashboard of this.#dashboards) dashboard.path = move(dashboard.path);
   }
-
-  /** Without one, nothing opens by itself after the sign-in. */
-  setHome(home: SampleDashboard | undefined): void {
-    for (const dashboard of this.#dashboards) dashboard.isHome = dashboard === home;
-  }
 }
 
 /** Makes a proper path of what a client sends. */

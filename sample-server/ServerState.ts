@@ -91,8 +91,8 @@ export class ServerState {
   }
 
   /** What opens after a sign-in; nothing until a user has chosen it from the catalogue. */
-  get homePath(): string {
-    return this.#catalogue?.dashboards.find(({ isHome }) => isHome)?.path ?? "";
+  homePathOf({ homeId }: User): string {
+    return this.#catalogue?.dashboards.find(({ id }) => id === homeId)?.path ?? "";
   }
 }
 

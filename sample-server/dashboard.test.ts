@@ -11,9 +11,16 @@ beforeEach(async () => {
 });
 
 async function signIn(serverIndex: number): Promise<string> {
-  const login = { resource: "authentication", username: "demo", password: "demo" };
-  return (await ask({ ...login, serverIndex: String(serverIndex) })).instanceId;
+  return (await logIn("demo", serverIndex)).instanceId;
 }
+
+const logIn = (name: string, serverIndex: number = DATA_SET.standard) =>
+  ask({
+    resource: "authentication",
+    username: name,
+    password: name,
+    serverIndex: String(serverIndex),
+  });
 
 async function ask(fields: Record<string, string>) {
   const answer = await server.answer(
@@ -68,11 +75,11 @@ test("a renamed folder takes its content along", async () => {
   expect(regions.dashboards[0].path).toMatch("/Published/Turnover/Regions/");
 });
 
-test("the dashboard chosen as home opens after the next sign-in", async () => {
+test("the dashboard chosen as home opens after the next sign-in, and not for others", async () => {
   const path = "/Published/Sales+Overview";
   await changeTree("sethome", { path });
-  const login = { resource: "authentication", username: "demo", password: "demo" };
-  expect(await ask({ ...login, serverIndex: "0" })).toMatchObject({ defaultDashboardPath: path });
+  expect(await logIn("demo")).toMatchObject({ defaultDashboardPath: path });
+  expect(await logIn("ines")).toMatchObject({ defaultDashboardPath: "" });
   expect(await ask({ action: "open", path })).toMatchObject({ name: "Sales Overview" });
 });
 

@@ -15,6 +15,8 @@ export interface User {
   /** What the user has locked for all dashboards, in the form of the answer about it. */
   globalFilter?: StoredSelections;
   filterSets: FilterSet[];
+  /** The dashboard that opens after the sign-in. */
+  homeId?: string | undefined;
   /** Ids of dashboards. Absent for those who go by the marks in the catalogue. */
   readonly favorites?: Set<string>;
   /** The same for when dashboards were last opened, by their ids. */
@@ -129,7 +131,13 @@ export function makeDataSets(): DataSet[] {
       styleSettings: { cssPath: null, loginFederationSupport: 0 },
       users: [
         makeUser(),
-        makeUser({ name: "admin", password: "admin", isAdmin: true, lastAccessed: new Map() }),
+        makeUser({
+          name: "admin",
+          password: "admin",
+          isAdmin: true,
+          favorites: new Set(),
+          lastAccessed: new Map(),
+        }),
         makeUser({
           name: "ines",
           password: "ines",

@@ -99,7 +99,7 @@ function markFavorite({ session, state, fields }: SignedInCall): unknown {
 }
 
 function describeDashboard(call: SignedInCall, dashboard: SampleDashboard) {
-  const { id, path, isHome } = dashboard;
+  const { id, path } = dashboard;
   const lastAccessed = lastAccessOf(call, dashboard);
   return {
     id,
@@ -108,7 +108,7 @@ function describeDashboard(call: SignedInCall, dashboard: SampleDashboard) {
     type: typeOf(path),
     categoryId: CATEGORY_ID,
     isFolder: false,
-    isHome,
+    isHome: id === call.session.user.homeId,
     favorite: isFavorite(call, dashboard),
     ...(lastAccessed && { lastAccessed }),
     imageUrl: `images/dashboards/${id}.svg`,

@@ -1,7 +1,8 @@
 import { type Catalogue, depthOf, nameOf, parentOf, toPath, typeOf } from "./Catalogue.ts";
 import { resolveCollections } from "./collections/routes.ts";
 import { keepState } from "./dashboards/keepState.ts";
-import { noteAccess } from "./listing.ts";
+import type { User } from "./dataSets.ts";
+import { isFavorite, noteAccess } from "./listing.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
 import { type Fields, parse, toFields } from "./widgets/json.ts";
 
@@ -15,19 +16,20 @@ interface Change {
   readonly path: string;
   readonly newPath: string;
   readonly id: string | undefined;
+  readonly user: User;
 }
 
 /** Each returns why it could not be done, if so. */
 const actions: Readonly<
   Record<string, (catalogue: Catalogue, change: Change) => string | undefined>
 > = {
-  sethome(catalogue, { path }) {
+  sethome(catalogue, { path, user }) {
     const dashboard = catalogue.dashboards.find((candidate) => candidate.path === path);
     if (!dashboard) return "Only a dashboard can open after the sign-in.";
-    catalogue.setHome(dashboard);
+    user.homeId = dashboard.id;
   },
-  removehome(catalogue) {
-    catalogue.setHome(undefined);
+  removehome(_, { user }) {
+    user.homeId = undefined;
   },
   removedashboard(catalogue, { id }) {
     catalogue.removeDashboard(id);
@@ -54,12 +56,12 @@ const actions: Readonly<
   },
 };
 
-function changeTree({ state, fields }: SignedInCall): unknown {
+function changeTree({ session: { user }, state, fields }: SignedInCall): unknown {
   const { treeAction = "", id } = fields;
   const path = toPath(fields.path ?? "");
   const action = Object.hasOwn(actions, treeAction) ? actions[treeAction] : undefined;
   const infoMessage = action
-    ? action(state.catalogue, { path, id, newPath: toPath(fields.newPath ?? "") })
+    ? action(state.catalogue, { path, id, newPath: toPath(fields.newPath ?? ""), user })
     : `There is no ${treeAction}.`;
   if (infoMessage) return { success: false, infoMessage };
   const isNew = treeAction === "addfolder";
@@ -99,7 +101,6 @@ function saveAs(call: SignedInCall): unknown {
   const saved = {
     id: existing?.id ?? crypto.randomUUID(),
     path,
-    isHome: existing?.isHome ?? false,
     isFavorite: existing?.isFavorite ?? false,
     lastAccessed: undefined,
     ...keepState(state.company, opened.dashboard, fields),
@@ -107,5 +108,5 @@ function saveAs(call: SignedInCall): unknown {
   noteAccess(call, saved);
   catalogue.addDashboard(saved);
   state.layouts.set(saved.id, state.layouts.get(opened.dashboard.id));
-  return { id: saved.id, path, name: nameOf(path), isFavorite: saved.isFavorite };
+  return { id: saved.id, path, name: nameOf(path), isFavorite: isFavorite(call, saved) };
 }

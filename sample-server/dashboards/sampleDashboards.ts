@@ -34,8 +34,6 @@ export interface SampleDashboard {
   readonly id: string;
   /** Type, folders and name, with "+" for each blank: `/Published/Sales+Reports/Sales+Q1+2026`. */
   path: string;
-  /** It opens by itself after the sign-in. */
-  isHome: boolean;
   isFavorite: boolean;
   /** When the user last opened it. */
   lastAccessed: Date | undefined;
@@ -62,7 +60,6 @@ export function makeDashboards(company: Company): SampleDashboard[] {
     plans.map(({ name, makeContent, isFavorite = false, hoursAgo }, index) => ({
       id: makeId(folderIndex, index),
       path: folder + name.replaceAll(" ", "+"),
-      isHome: false,
       isFavorite,
       lastAccessed: hoursAgo === undefined ? undefined : new Date(morning - hoursAgo * HOUR_MS),
       makeContent,

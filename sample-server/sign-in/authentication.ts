@@ -28,7 +28,7 @@ function signIn(call: Call): unknown {
   const obstacle = findObstacle(call, dataSet, user);
   if (obstacle) return obstacle;
   return {
-    ...describeSession(call.state.startSession(dataSet, user), call.state.homePath),
+    ...describeSession(call.state.startSession(dataSet, user), call.state.homePathOf(user)),
     serverConfig: configureClient(call, dataSet),
   };
 }
