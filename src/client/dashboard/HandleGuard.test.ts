@@ -451,17 +451,36 @@ test("after a night on show, the first tap brings the figures of the new day to 
   await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
 });
 
-test("after a night on show, a dashboard has the widgets that a colleague has put on it", async () => {
+/** A colleague has put other widgets on the dashboard on show, and the server has started anew since. */
+async function openChanged() {
   const dataSet = DATA_SET.strict;
   const { app, dashboard, server } = await openSample("Where We Grow", { dataSet });
   await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
   const { app: colleague } = await openSample("Sales Overview", { dataSet, server });
   await saveOver(colleague, "Where We Grow");
+  server.forgetRequests();
   server.restart();
+  return { app, colleague, server };
+}
+
+test("after a night on show, a dashboard has the widgets that a colleague has put on it", async () => {
+  const { app, colleague } = await openChanged();
   await app.entrance.guard.check();
   const titles = ({ dashboards }: App) => dashboards.current?.widgets.map(({ title }) => title);
   await expect.poll(() => titles(app)).toEqual(titles(colleague));
   expect(app.messages.box).toBeUndefined();
+});
+
+test("who begins a search while a dashboard comes back with other widgets gets what was found", async () => {
+  const { app, server } = await openChanged();
+  server.delay("dashboard/open", 100, 1);
+  server.delay("dashboard/search", 400, 1);
+  const checked = app.entrance.guard.check();
+  await expect.poll(() => server.requestsFor("dashboard/open")).toHaveLength(1);
+  app.routes.go("search/sales");
+  await checked;
+  await expect.poll(() => app.pages.shown).not.toBe("dashboardView");
+  expect([app.routes.route, app.messages.box]).toEqual(["search/sales", undefined]);
 });
 
 test("a dashboard that is never put away shows the figures of each new day by the morning", async () => {

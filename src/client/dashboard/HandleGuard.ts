@@ -118,8 +118,9 @@ export class HandleGuard {
   /** Opens the dashboard anew, as its user has left it. Gives nothing if it stays as it is. */
   async #renew(): Promise<Failure | undefined> {
     const { connection, dashboards, texts } = this.#app;
-    const { closed, isUnfinished } = this.#dashboard;
-    if (!isUnfinished) await dashboards.renew();
+    const { closed, entry, isUnfinished } = this.#dashboard;
+    // Its user may be on the way to another page, which has the address by then.
+    if (!isUnfinished && entry.isHere) await dashboards.renew();
     if (!closed.aborted) return undefined;
     // What was to be saved or shared here can be there.
     const message = texts.RESTORED_CONNECTION_NOTIFICATION;
