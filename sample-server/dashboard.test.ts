@@ -58,6 +58,14 @@ test("lists folders by their paths, with plus signs for blanks or without", asyn
   expect(await list("/Sales+Reports/")).toEqual(reports);
 });
 
+test("private dashboards are offered to their user alone", async () => {
+  const find = async () => names((await ask({ action: "search", criteria: "porto" })).dashboards);
+  expect(await find()).toContain("Porto Ramp-Up");
+  ({ instanceId } = await logIn("ines"));
+  expect(await find()).not.toContain("Porto Ramp-Up");
+  expect(names((await list("/")).folders)).toEqual(["Published", "Unpublished"]);
+});
+
 test("finds dashboards by all words of a search", async () => {
   const { dashboards } = await ask({ action: "search", criteria: "q3 sales" });
   expect(names(dashboards)).toEqual(["Sales Q3 2026"]);

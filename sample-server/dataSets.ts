@@ -15,6 +15,8 @@ export interface User {
   /** What the user has locked for all dashboards, in the form of the answer about it. */
   globalFilter?: StoredSelections;
   filterSets: FilterSet[];
+  /** All private dashboards are the sample user's. */
+  readonly hasPrivate?: boolean;
   /** The dashboard that opens after the sign-in. */
   homeId?: string | undefined;
   /** Ids of dashboards. Absent for those who go by the marks in the catalogue. */
@@ -135,6 +137,7 @@ export function makeDataSets(): DataSet[] {
           name: "admin",
           password: "admin",
           isAdmin: true,
+          hasPrivate: false,
           favorites: new Set(),
           lastAccessed: new Map(),
         }),
@@ -142,6 +145,7 @@ export function makeDataSets(): DataSet[] {
           name: "ines",
           password: "ines",
           isAdvancedViewer: false,
+          hasPrivate: false,
           favorites: new Set(),
           lastAccessed: new Map(),
         }),
@@ -208,6 +212,7 @@ function makeUser(different: Partial<User> = {}): User {
     isAdmin: false,
     isExplorer: true,
     isAdvancedViewer: true,
+    hasPrivate: true,
     currencyId: "eur",
     requiresPasswordReset: false,
     filterSets: makeFilterSets({

@@ -59,14 +59,22 @@ function listFolder(call: SignedInCall): unknown {
 }
 
 /** Without `supportsPrivateDashboards`, clients leave out the type. */
-function findFolder({ state }: SignedInCall, path: string): string | undefined {
-  return [path, `/Published${path}`].find((candidate) =>
-    state.catalogue.folders.includes(candidate),
-  );
+function findFolder(call: SignedInCall, path: string): string | undefined {
+  const folders = call.state.catalogue.folders.filter((folder) => isOffered(call, folder));
+  return [path, `/Published${path}`].find((candidate) => folders.includes(candidate));
 }
 
-function isOffered({ session }: SignedInCall, path: string): boolean {
-  return typeOf(path) !== "private" || session.dataSet.features.supportsPrivateDashboards === true;
+/** All that this user may find. */
+export function listOffered(
+  call: Pick<SignedInCall, "session" | "state">,
+): readonly SampleDashboard[] {
+  return call.state.catalogue.dashboards.filter(({ path }) => isOffered(call, path));
+}
+
+function isOffered({ session }: Pick<SignedInCall, "session">, path: string): boolean {
+  const { dataSet, user } = session;
+  if (typeOf(path) !== "private") return true;
+  return user.hasPrivate === true && dataSet.features.supportsPrivateDashboards === true;
 }
 
 /** Comes back when the user saves a dashboard here. */
@@ -81,9 +89,9 @@ function describePlace(path: string) {
 
 function search(call: SignedInCall): unknown {
   const words = (call.fields.criteria ?? "").toLowerCase().split(/\s+/);
-  const found = call.state.catalogue.dashboards.filter(({ path }) => {
+  const found = listOffered(call).filter(({ path }) => {
     const name = nameOf(path).toLowerCase();
-    return isOffered(call, path) && words.every((word) => name.includes(word));
+    return words.every((word) => name.includes(word));
   });
   return { dashboards: found.map((dashboard) => describeDashboard(call, dashboard)) };
 }

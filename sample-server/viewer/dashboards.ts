@@ -1,5 +1,6 @@
 import { nameOf, parentOf } from "../Catalogue.ts";
 import { findDateChoice } from "../company/calendar.ts";
+import { listOffered } from "../listing.ts";
 import { refuse } from "../routing.ts";
 import { switchAnalysisType } from "../widgets/dialogs/analysisTypes.ts";
 import { toFields, toList } from "../widgets/json.ts";
@@ -26,8 +27,8 @@ export const dashboards: ViewerRoutes = {
   "POST api/dashboards/:sid/widgets/:widgetId/content": inPath(writeContent),
 };
 
-function list({ state }: ViewerCall): unknown {
-  return state.catalogue.dashboards.map(({ id, path }) => ({
+function list(call: ViewerCall): unknown {
+  return listOffered(call).map(({ id, path }) => ({
     id,
     name: nameOf(path),
     folder: parentOf(path).slice(1, -1).replaceAll("+", " "),

@@ -1,6 +1,7 @@
 import { nameOf } from "../../Catalogue.ts";
 import { findDimensionId, listDimensions } from "../../company/company.ts";
 import type { DashboardAnswer } from "../../dashboards/open.ts";
+import { listOffered } from "../../listing.ts";
 import { refuse } from "../../routing.ts";
 import { ADD_WIDGET_CONFIGS, switchAnalysisType } from "../../widgets/dialogs/analysisTypes.ts";
 import { describeGroups, previewGroups } from "../../widgets/dialogs/groupList.ts";
@@ -47,8 +48,8 @@ export const quickActions: ViewerRoutes = {
     nameBys(listDimensions(company).map((dimension) => describeDimension(company, dimension))),
   "POST api/quickactions/members/list": listMembers,
   "POST api/quickactions/filter": inBody(createFilter),
-  "POST api/quickactions/dashboard/list": ({ state }) =>
-    state.catalogue.dashboards.map(({ id, path }) => ({
+  "POST api/quickactions/dashboard/list": (call) =>
+    listOffered(call).map(({ id, path }) => ({
       dashboardId: id,
       displayPath: path.slice(1).replaceAll("+", " ").replaceAll("/", " / "),
       name: nameOf(path),
