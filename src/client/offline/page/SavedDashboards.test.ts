@@ -211,8 +211,8 @@ test.each([
   expect(forms(after)).toEqual(forms(before));
 });
 
-test("a sync brings what has changed, and leaves the rest as it was", async () => {
-  const { look, open, read, save, server, sync } = await startOffline();
+test("a sync brings what has changed, leaves the rest as it was, and says so", async () => {
+  const { app, look, open, read, save, server, sync } = await startOffline();
   const dashboard = await open();
   const place = { layoutConfig: [{ breakpointName: "mobile" }] };
   dashboard.widgets[0]?.merge({ properties: place });
@@ -234,6 +234,8 @@ test("a sync brings what has changed, and leaves the rest as it was", async () =
   const [renewed, ...kept] = widgets;
   // Most figures are as old as before.
   expect(savedAt).toBe(before.savedAt);
+  const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1);
+  expect(app.messages.box?.message).toBe(said);
   expect(kept).toEqual([second, ...others]);
   expect(renewed.title).toBe("New");
   // A setting that is not sent is off.

@@ -37,10 +37,10 @@ export async function syncCopy(
     }
     const answers = await askForCopy(app, copy, signal);
     if (!answers.ok) return answers.reason === "server" ? { refusal: answers.message } : FAILED;
-    const revise = await renew(app, id, copy, answers);
+    const { hasOld, revise } = await renew(app, id, copy, answers);
     if (signal.aborted) return FAILED;
     return await store.revise(revise).then(
-      () => "done",
+      () => (hasOld ? FAILED : "done"),
       (error: unknown) => {
         log.error("The new figures of an offline dashboard could not be kept", error);
         return "full";
@@ -70,13 +70,8 @@ function findElsewhere({ entrance, user }: App, copy: DashboardCopy): string | u
   return dataSet ? `${dataSet}, ${address}` : address;
 }
 
-/** Gives what puts the answers into the place of the old figures. */
-async function renew(
-  app: App,
-  id: string,
-  copy: DashboardCopy,
-  { shown, turned }: CopyAnswers,
-): Promise<Parameters<OfflineStore["revise"]>[0]> {
+/** Gives what puts the answers into the place of the old figures, of which they may leave out some. */
+async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned }: CopyAnswers) {
   const parameters = new WidgetParameters(parametersOf(copy));
   const description = {
     ...copy,
@@ -107,7 +102,7 @@ async function renew(
   ]);
   // Under the old address, there is a picture until the new one has come.
   const image = pictures.size > 0 ? { imageUrl } : {};
-  return (folders) => {
+  const revise: Parameters<OfflineStore["revise"]>[0] = (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // It was deleted meanwhile.
@@ -122,6 +117,7 @@ async function renew(
       pictures,
     };
   };
+  return { hasOld, revise };
 }
 
 /** Texts and pictures don't age. */
