@@ -235,7 +235,7 @@ test("a sync brings what has changed, leaves the rest as it was, and says so", a
   // Most figures are as old as before.
   expect(savedAt).toBe(before.savedAt);
   const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1);
-  expect(app.messages.box?.message).toBe(said);
+  expect(app.messages.box?.message).toBe(`${said}<br><br>Mine`);
   expect(kept).toEqual([second, ...others]);
   expect(renewed.title).toBe("New");
   // A setting that is not sent is off.
@@ -317,9 +317,11 @@ test("of many dashboards, each is kept as soon as it has come, and a line that b
   await sync(saved);
   expect(asked).toBeLessThan(12);
   const after = await read(saved);
-  const failed = after.filter(({ savedAt }, index) => savedAt === before[index].savedAt).length;
-  expect(failed).toBeLessThan(12);
-  expect(app.messages.box?.message).toBe(format(app.texts.OFFLINE_SYNC_FAILURE, failed, 12));
+  const failed = saved.entries.filter((_, index) => after[index].savedAt === before[index].savedAt);
+  expect(failed.length).toBeLessThan(12);
+  const said = format(app.texts.OFFLINE_SYNC_FAILURE, failed.length, 12);
+  const names = failed.map(({ name }) => name).join(", ");
+  expect(app.messages.box?.message).toBe(`${said}<br><br>${names}`);
 });
 
 test("a session that ends during a sync is renewed, and nothing is left out", async () => {

@@ -181,13 +181,14 @@ export class SavedDashboards {
   }
 }
 
-/** In the server's words, each with the dashboards that it is about. */
+/** The dashboards, with what the server says of them. */
 function describeRefusals(
   entries: readonly OfflineEntry[],
   refusals: ReadonlyMap<string, string>,
 ): readonly string[] {
-  return [...new Set(refusals.values())].filter(Boolean).map((refusal) => {
+  return [...new Set(refusals.values())].map((refusal) => {
     const refused = entries.filter(({ internalId }) => refusals.get(internalId) === refusal);
-    return `${escapeMarkup(refused.map(({ savedName }) => savedName).join(", "))}: ${refusal}`;
+    const names = escapeMarkup(refused.map(({ savedName }) => savedName).join(", "));
+    return refusal ? `${names}: ${refusal}` : names;
   });
 }
