@@ -4,6 +4,7 @@ import { openClient, SERVER } from "../../../../tests/startClient.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
 import { mainMenu } from "../../shell/menu/mainMenu.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 import { OfflineStore } from "../store/OfflineStore.ts";
@@ -336,6 +337,21 @@ test("a session that ends during a sync is renewed, and nothing is left out", as
     true,
     true,
   ]);
+  expect(app.messages.box).toBeUndefined();
+});
+
+test("a phone that is put away during a sync goes on with it", async () => {
+  const { app, device, look, read, server, sync } = await startFilled();
+  const saved = await look("Cellar");
+  const before = await read(saved);
+  server.fail("dashboard/update", { status: 0, times: 3 });
+  const syncing = sync(saved);
+  device.life.fireEvent("pause");
+  await settle();
+  device.life.fireEvent("resume");
+  await syncing;
+  const after = await read(saved);
+  expect(after.every(({ savedAt }, index) => savedAt > before[index].savedAt)).toBe(true);
   expect(app.messages.box).toBeUndefined();
 });
 

@@ -92,7 +92,8 @@ async function request(
   signal: AbortSignal,
 ): Promise<Answer<unknown>> {
   const { closed, connection, entrance, session } = app;
-  const options = { signal, mask: false } as const;
+  // What got lost because the phone was put away is asked again, too.
+  const options = { signal, mask: false, isRepeatable: true } as const;
   const answer = await connection.requestData(fields, options);
   if (answer.ok || answer.reason !== "session") return answer;
   await entrance.guard.check();
