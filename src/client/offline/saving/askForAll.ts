@@ -27,7 +27,7 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refr
   };
   /** What a server leaves out of many, it may still give alone. */
   const askFor = async (wanted: readonly Widget[], refresh: Refresh): ReturnType<Refresh> => {
-    const answer = await refresh(fields, {}, { useLocalMode: true });
+    const answer = await refresh(fields, { isRepeatable: true }, { useLocalMode: true });
     if (!answer.ok) return answer;
     const left = wanted.filter(({ id }) => !answer.brought.has(id));
     const { sid, widgets: told = [] } = answer.data;

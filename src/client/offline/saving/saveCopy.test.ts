@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
+import { settle } from "../../dashboard/dashboardFixture.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
@@ -158,6 +159,17 @@ test.each(["refused", "full"])("when saving is %s, the user learns why", async (
   expect(app.mask.isBlocking).toBe(false);
   device.store.revise = revise;
   expect(namesIn((await look()).folders)).toEqual({ Cellar: ["One"] });
+});
+
+test("a dashboard is kept though the phone is put away meanwhile", async () => {
+  const { device, open, place, server } = await startOffline();
+  const found = await place(await open(), "Cellar");
+  server.fail("dashboard/update", { status: 0 });
+  const saving = found.save("Mine");
+  device.life.fireEvent("pause");
+  await settle();
+  device.life.fireEvent("resume");
+  expect(await saving).toBe(true);
 });
 
 test("widgets that the answer leaves out, or only names, are asked for one by one", async () => {
