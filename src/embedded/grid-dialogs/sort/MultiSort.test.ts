@@ -178,6 +178,20 @@ test("at a server without custom sorts the dialog says so", async () => {
   expect(grid.server.requests.at(-1)?.json).toMatchObject({ sorts: [{ groupId: 7 }] });
 });
 
+test("what a newer server says of a sort goes back with it, until its user chooses another field", async () => {
+  const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
+  const sorts = ["this_1", "this_8"].map((id) => ({ ...sort(id), uid: "theirs", nulls: "last" }));
+  const availableSorts = ["this_1", "this_5", "this_8"].map((id) => ({ id, axisIndex: 0 }));
+  const dialog = new MultiSort({ sortInfo: { sorts, availableSorts } });
+  choose(dialog, 0, 1, "this_5");
+  await apply(dialog, grid);
+  const { sorts: sent } = Object(grid.server.requests.at(-1)?.json);
+  expect(sent).toEqual([
+    { ...sort("this_1"), isUserSet: false, nulls: "last" },
+    { ...sort("this_5"), isUserSet: true },
+  ]);
+});
+
 test("without any field there is nothing to apply", () => {
   const dialog = new MultiSort({});
   expect(dialog.canApply).toBe(false);

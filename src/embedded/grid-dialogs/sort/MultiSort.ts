@@ -74,12 +74,13 @@ export class MultiSort {
     this.sorts = this.sorts.filter((sort) => !isSameRow(sort, deleted));
   }
 
-  /** The other fields of its row stood for the old one. */
+  /** The other fields of its row stood for the old one, and so did what else the server says of it. */
   updateSort(updated: Sort, { id }: SortableField): void {
     if (id === updated.id) return;
-    const { groupId: _, ...own } = updated;
+    const { uid, direction, axisIndex } = updated;
     this.sorts = this.sorts.flatMap((sort) => {
-      if (sort.uid === updated.uid) return { ...own, id, dataIndex: id, isUserSet: true };
+      if (sort.uid === uid)
+        return { uid, id, dataIndex: id, direction, isUserSet: true, axisIndex };
       return isSameRow(sort, updated) ? [] : sort;
     });
   }

@@ -6,11 +6,12 @@ import {
   readList,
   readObject,
   readText,
+  readWithin,
   readWord,
 } from "../../../shared/core/readers.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 
-/** One field by which a grid is sorted. */
+/** One field by which a grid is sorted, with all else that the server says of it. */
 export interface Sort {
   /** Tells it from all others while the dialog is open. */
   readonly uid: string;
@@ -33,7 +34,7 @@ export interface SortableField {
   readonly axisIndex: number;
 }
 
-const readSort = readObject<Partial<Omit<Sort, "uid">>>(
+const readSort = readWithin<Partial<Omit<Sort, "uid">>>(
   {
     id: readWord,
     dataIndex: readText,
@@ -70,13 +71,13 @@ export function readSorts(gridData: unknown) {
   const sortInfo = toObject(toObject(gridData).sortInfo);
   const listed = readList(readField)(sortInfo.availableSorts) ?? readColumns(gridData);
   const sorts = (readList(readSort)(sortInfo.sorts) ?? []).map(({ dataIndex = "", ...sort }) => ({
-    uid: uuid(),
     id: dataIndex,
     dataIndex,
     direction: "descending" as const,
     isUserSet: false,
     axisIndex: 0,
     ...sort,
+    uid: uuid(),
   }));
   const fields = listed.map(
     ({ id = "", ...field }): SortableField => ({
