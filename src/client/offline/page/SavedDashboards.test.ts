@@ -340,6 +340,18 @@ test("a session that ends during a sync is renewed, and nothing is left out", as
   expect(app.messages.box).toBeUndefined();
 });
 
+test("a sync outlives a moment without a line", async () => {
+  const { app, look, read, server, sync } = await startFilled();
+  const saved = await look("Cellar");
+  const before = await read(saved);
+  server.goDark();
+  setTimeout(() => server.goLight(), 300);
+  await sync(saved);
+  const after = await read(saved);
+  expect(after.every(({ savedAt }, index) => savedAt > before[index].savedAt)).toBe(true);
+  expect(app.messages.box).toBeUndefined();
+});
+
 test("a phone that is put away during a sync goes on with it", async () => {
   const { app, device, look, read, server, sync } = await startFilled();
   const saved = await look("Cellar");

@@ -85,7 +85,13 @@ function findObstacle(copy: DashboardCopy, { widgets = [] }: DashboardResponse) 
   return widgets.map(({ message }) => readText(message)).find(Boolean);
 }
 
-/** Whoever syncs a shelf of dashboards waits longer than some sessions last: it is asked once more then. */
+/** A phone that goes from one network to the next has a line again by then. */
+const GAP_MS = 1500;
+
+/**
+ * Whoever syncs a shelf of dashboards waits longer than some sessions last, and than a line does on a
+ * train: it is asked once more then.
+ */
 async function request(
   app: App,
   fields: RequestFields,
@@ -95,8 +101,9 @@ async function request(
   // What got lost because the phone was put away is asked again, too.
   const options = { signal, mask: false, isRepeatable: true } as const;
   const answer = await connection.requestData(fields, options);
-  if (answer.ok || answer.reason !== "session") return answer;
-  await entrance.guard.check();
+  if (answer.ok || !["network", "session"].includes(answer.reason)) return answer;
+  if (answer.reason === "session") await entrance.guard.check();
+  else await new Promise((resolve) => setTimeout(resolve, GAP_MS));
   const isOver = closed.aborted || !session.isLoggedIn;
   return isOver ? answer : connection.requestData(fields, options);
 }
