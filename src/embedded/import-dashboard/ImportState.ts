@@ -15,6 +15,7 @@ import type { WidgetId } from "../host/HostApi.ts";
 import { forOpenDashboard, getSid } from "../host/page.ts";
 import { addressOf, isPassing, type RequestFailure, request } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
+import { Exchange } from "../window/Exchange.ts";
 
 /** What can be chosen. All else that the server has sent of it goes back as it came. */
 export interface Part {
@@ -92,18 +93,22 @@ export class ImportState {
   widgets: readonly ImportWidget[] = [];
   groupedSettings: readonly SettingGroup[] = [];
   filterItems: readonly Part[] = [];
-  /** Takes the place of the lists. */
-  errorText: string | undefined = undefined;
-  isLoading = false;
   isImporting = false;
   readonly #promises = new WeakSet<Promise<unknown>>();
-  readonly #leaving = new AbortController();
-  #reading: Promise<void> = Promise.resolve();
-  #turn = 0;
+  readonly #exchange = new Exchange((signal) => this.#read(signal));
 
   constructor(dashboardId: WidgetId) {
     this.dashboardId = dashboardId;
     observeFields(this);
+  }
+
+  get isLoading(): boolean {
+    return this.#exchange.isReading;
+  }
+
+  /** Takes the place of the lists. */
+  get errorText(): string | undefined {
+    return this.isLoading ? undefined : this.#exchange.message;
   }
 
   /** Turns to another source. What was chosen of the last one is dropped. */
@@ -112,29 +117,18 @@ export class ImportState {
     await this.fetchData();
   }
 
-  fetchData(): Promise<void> {
-    this.#reading = this.#read();
-    return this.#reading;
+  fetchData(): Promise<unknown> {
+    return this.#exchange.reload();
   }
 
-  async #read(): Promise<void> {
-    const { dashboardId } = this;
-    const { signal } = this.#leaving;
-    this.#turn += 1;
-    const turn = this.#turn;
+  async #read(signal: AbortSignal): Promise<void> {
     this.#take({});
-    this.errorText = undefined;
-    this.isLoading = true;
-    const address = addressOf("api", "importfromdashboard", "details", dashboardId);
-    const [answer, errorText] = await request(address, { signal }).then(
-      (details) => [toObject(details), undefined] as const,
-      (failure) => [{}, explainMissing(failure)] as const,
-    );
-    // Another source may have been chosen meanwhile, or this one again.
-    if (this.#turn !== turn || signal.aborted) return;
-    this.isLoading = false;
-    this.errorText = errorText;
-    this.#take(answer);
+    const address = addressOf("api", "importfromdashboard", "details", this.dashboardId);
+    const details = await request(address, { signal }).catch((failure) => {
+      throw explainMissing(failure);
+    });
+    signal.throwIfAborted();
+    this.#take(toObject(details));
   }
 
   /** The page resolves it to have the choice imported, and rejects it when it has given up. */
@@ -154,7 +148,7 @@ export class ImportState {
   /** Into the dashboard that was open when the choice began. */
   async submit(sid = getSid()): Promise<void> {
     // Its page may have put another one in its place, which waits for the same promise.
-    if (this.#hasLeft) return;
+    if (this.#exchange.hasLeft) return;
     if (this.isLoading || this.errorText) return this.#refuse();
     const { widgets, groupedSettings, filterItems } = this;
     const chosen = {
@@ -174,12 +168,12 @@ export class ImportState {
     try {
       const asked = request(addressOf("api", "importfromdashboard"), { method: "POST", body });
       const answer = await forOpenDashboard(asked, sid);
-      if (!this.#hasLeft) finish();
+      if (!this.#exchange.hasLeft) finish();
       if (answer !== undefined) tellPage("processDashboardContext", toObject(answer));
     } catch (given) {
       const failure = explainLost(given);
-      if (this.#hasLeft) return reportFailure(failure);
-      tellPage("error", { msg: explainMissing(failure) ?? "" });
+      if (this.#exchange.hasLeft) return reportFailure(failure);
+      tellPage("error", { msg: settleFailure(explainMissing(failure)) ?? "" });
       finish();
     } finally {
       this.isImporting = false;
@@ -188,17 +182,13 @@ export class ImportState {
 
   /** What was sent goes on, and the page shows what comes of it. Only its window doesn't wait. */
   leave(): void {
-    this.#leaving.abort();
-  }
-
-  get #hasLeft(): boolean {
-    return this.#leaving.signal.aborted;
+    this.#exchange.close();
   }
 
   /** Nobody can have chosen yet. The page hears so when there is something to choose from. */
   async #refuse(): Promise<void> {
-    await this.#reading;
-    if (this.#hasLeft) return;
+    while (this.isLoading) await this.#exchange.load();
+    if (this.#exchange.hasLeft) return;
     tellPage("error", { msg: this.errorText ?? getResourceText("CHOOSE_WHAT_TO_IMPORT") });
     finish();
   }
@@ -284,8 +274,8 @@ function explainLost(failure: unknown): unknown {
   return { message: getResourceText("IMPORT_UNCERTAIN"), isOutdated };
 }
 
-function explainMissing(failure: unknown): string | undefined {
-  const { response } = Object(failure);
-  if (response?.status === NOT_FOUND) return getResourceText("KMAN_DASHBOARD_NOT_FOUND");
-  return settleFailure(failure);
+function explainMissing(failure: unknown): unknown {
+  const { response }: RequestFailure = Object(failure);
+  if (response?.status !== NOT_FOUND) return failure;
+  return { message: getResourceText("KMAN_DASHBOARD_NOT_FOUND") };
 }

@@ -60,10 +60,13 @@ export class Exchange {
   open(): () => void {
     this.stay();
     void this.load();
-    return () => {
-      this.hasLeft = true;
-      this.#giveUpReading();
-    };
+    return this.close;
+  }
+
+  /** The dialog is gone. */
+  close(): void {
+    this.hasLeft = true;
+    this.#giveUpReading();
   }
 
   /** The user wants to leave. A page may keep the dialog open all the same. */
