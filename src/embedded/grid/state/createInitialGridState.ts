@@ -8,7 +8,7 @@ import {
   spreadRowHeaders,
 } from "../columns/rowHeaders.ts";
 import { UNCHANGED } from "./drillOrder.ts";
-import type { GridStateValue } from "./GridStateValue.ts";
+import type { GridData, GridStateValue, GridViewFlags } from "./GridStateValue.ts";
 import {
   isSwapped,
   readGridData,
@@ -20,43 +20,35 @@ import {
 
 const NOTHING: Needed = { headers: {}, widths: {} };
 
-export function createInitialGridState(record: WidgetRecord, needed = NOTHING): GridStateValue {
-  const state = {
-    gridRecord: readGridRecord(record),
-    gridView: readGridView(record),
-    gridData: readGridData(record, needed),
-    widgetData: readWidgetData(record, UNCHANGED),
-    needed,
-    rowColumnDefs: [],
-    dataColumnDefs: [],
-  };
-  return buildDefinitions(state, record, { rows: true, columns: true });
-}
-
-interface Wanted {
-  readonly rows: boolean;
-  readonly columns: boolean;
-}
-
-/** Builds anew those definitions of columns for which something has changed. */
-export function buildDefinitions(
-  state: GridStateValue,
-  record: HostRecord,
-  wanted: Wanted,
+/** All of a grid, as the page's record has it. */
+export function createInitialGridState(
+  record: WidgetRecord,
+  needed = NOTHING,
+  drillOrder = UNCHANGED,
 ): GridStateValue {
-  if (!wanted.rows && !wanted.columns) return state;
-  const { gridData, rowColumnDefs } = wanted.rows ? buildRowHeaders(state, record) : state;
-  const dataColumnDefs = wanted.columns ? buildColumns(state, record) : state.dataColumnDefs;
-  const columnDefs = [...rowColumnDefs, ...dataColumnDefs];
-  return { ...state, rowColumnDefs, dataColumnDefs, gridData: { ...gridData, columnDefs } };
+  const gridView = readGridView(record);
+  const given = readGridData(record, needed);
+  const { rowColumnDefs, ...rows } = buildRowHeaders(given, gridView, record);
+  const dataColumnDefs = buildColumns(given, gridView, record);
+  return {
+    gridRecord: readGridRecord(record),
+    gridView,
+    gridData: { ...given, ...rows, columnDefs: [...rowColumnDefs, ...dataColumnDefs] },
+    widgetData: readWidgetData(record, drillOrder),
+    needed,
+    rowColumnDefs,
+    dataColumnDefs,
+  };
 }
 
 /** The columns of headers that stand before the rows. What these say is written into the rows. */
 function buildRowHeaders(
-  { gridData, gridView }: GridStateValue,
+  gridData: GridData,
+  gridView: GridViewFlags,
   record: HostRecord,
-): Pick<GridStateValue, "gridData" | "rowColumnDefs"> {
-  if (!gridView.renderHeaders) return { gridData, rowColumnDefs: [] };
+): Pick<GridData, "records" | "rowTotals"> & Pick<GridStateValue, "rowColumnDefs"> {
+  const { records, rowTotals } = gridData;
+  if (!gridView.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
   const ofRows = gridView.displayAnyGridSummaryRow
     ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
     : // Where members are columns, the switches for their sums are not those for sums of rows.
@@ -65,13 +57,10 @@ function buildRowHeaders(
   const depth = headerTreeDepth(rowDefs);
   const grouping = record.getPath("properties.columnsGroupedBySansDefault");
   const { widths, ...rows } = spreadRowHeaders(gridData, rowDefs, depth);
-  return {
-    gridData: { ...gridData, ...rows },
-    rowColumnDefs: buildRowHeaderColumnDefs(depth, gridData, grouping, widths),
-  };
+  return { ...rows, rowColumnDefs: buildRowHeaderColumnDefs(depth, gridData, grouping, widths) };
 }
 
-function buildColumns({ gridData, gridView }: GridStateValue, record: HostRecord) {
+function buildColumns(gridData: GridData, gridView: GridViewFlags, record: HostRecord) {
   const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
   const isUnsortable = typeOf(record) === "crosstab";
   const surroundings = { gridView, hasChildRows, isUnsortable };

@@ -1,15 +1,8 @@
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
-import { buildDefinitions } from "./createInitialGridState.ts";
-import { type DrillOrderChange, UNCHANGED } from "./drillOrder.ts";
+import { createInitialGridState } from "./createInitialGridState.ts";
+import type { DrillOrderChange } from "./drillOrder.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
-import {
-  readCheckedCount,
-  readGridData,
-  readGridRecord,
-  readGridView,
-  readWidgetData,
-  VIEW_PROPERTIES,
-} from "./readGridState.ts";
+import { VIEW_PROPERTIES } from "./readGridState.ts";
 
 /** Fields of the widget's `properties` that decide what is on show. */
 export function changesView({ properties }: ChangedFields): boolean {
@@ -18,36 +11,34 @@ export function changesView({ properties }: ChangedFields): boolean {
   return properties === true || names.some((name) => properties[name]);
 }
 
-/** The grid after an answer, of which `changed` tells what is new. */
+/**
+ * The grid after an answer, of which `changed` tells what is new: it is read as it would be at first, and all
+ * that has not changed stays the same object.
+ */
 export function followRecord(
   before: GridStateValue,
   record: WidgetRecord,
   changed: ChangedFields,
-  drillOrder: DrillOrderChange = UNCHANGED,
+  drillOrder?: DrillOrderChange,
 ): GridStateValue {
-  const inGrid = (...fields: string[]) => {
-    const { swapGrid } = changed;
-    return swapGrid === true || fields.some((field) => swapGrid?.[field]);
-  };
+  const now = createInitialGridState(record, before.needed, drillOrder);
+  const { swapGrid } = changed;
   const hasOtherView = changesView(changed);
-  const gridView = readGridView(record);
-  const hasRowHeaders = gridView.renderHeaders || before.gridView.renderHeaders;
+  const hasRowHeaders = now.gridView.renderHeaders || before.gridView.renderHeaders;
   // The headers of rows are written into the rows, where those of before would stay.
-  const isReadAnew = Boolean(changed.swapGrid) || (hasOtherView && hasRowHeaders);
-  let { gridData, gridRecord } = before;
-  if (isReadAnew) {
-    gridRecord = readGridRecord(record);
-    gridData = { ...readGridData(record, before.needed), columnDefs: gridData.columnDefs };
-  }
-  const state: GridStateValue = {
-    ...before,
+  const isReadAnew = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);
+  const hasOtherColumns = hasOtherView || swapGrid === true || Boolean(swapGrid?.columns);
+  const { gridRecord, gridData } = isReadAnew ? now : before;
+  const { rowColumnDefs } = isReadAnew && hasRowHeaders ? now : before;
+  const { dataColumnDefs } = hasOtherColumns ? now : before;
+  const isSame = rowColumnDefs === before.rowColumnDefs && dataColumnDefs === before.dataColumnDefs;
+  const columnDefs = isSame ? before.gridData.columnDefs : [...rowColumnDefs, ...dataColumnDefs];
+  const { numCheckedMembers } = now.gridData;
+  return {
+    ...now,
     gridRecord,
-    gridData: { ...gridData, numCheckedMembers: readCheckedCount(record) },
-    gridView,
-    widgetData: readWidgetData(record, drillOrder),
+    gridData: { ...gridData, columnDefs, numCheckedMembers },
+    rowColumnDefs,
+    dataColumnDefs,
   };
-  return buildDefinitions(state, record, {
-    rows: isReadAnew && hasRowHeaders,
-    columns: hasOtherView || inGrid("columns"),
-  });
 }
