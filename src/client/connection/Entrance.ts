@@ -28,6 +28,7 @@ export class Entrance {
   readonly messages: Messages;
   readonly mask = new LoadMask();
   readonly viewport = new Viewport();
+  readonly sleep: Sleep;
   readonly store: UserStore;
   readonly features = new Features();
   readonly connection: Connection;
@@ -46,7 +47,8 @@ export class Entrance {
     this.texts = texts;
     this.store = new UserStore(device);
     this.messages = new Messages(() => texts);
-    const http = new HttpClient((request) => device.fetch(request), new Sleep(device.life));
+    this.sleep = new Sleep(device.life);
+    const http = new HttpClient((request) => device.fetch(request), this.sleep);
     const { address } = device.page;
     this.connection = new Connection(http, texts, this.mask, this.messages, address);
     const theme = new ServerTheme(http, address, device.texts);

@@ -30,6 +30,11 @@ export class Sleep {
     });
   }
 
+  /** Nobody sees the client. */
+  get isAsleep(): boolean {
+    return this.#state === "asleep";
+  }
+
   /** To be called when something is asked. Gives what tells whether sleep may have cost the answer. */
   watch(): () => boolean {
     const wakings = this.#wakings;

@@ -16,8 +16,6 @@ export class CatchUp {
   readonly #loads: WidgetLoads;
   /** When it last did so unasked, by the clock that goes on while a laptop sleeps. */
   #triedAt = Date.now();
-  /** The client is in the background. */
-  #isAway = false;
   /** Nobody has seen yet what there is to bring. */
   #isWaiting = false;
 
@@ -31,7 +29,6 @@ export class CatchUp {
   begin(): void {
     const { device, entrance } = this.#app;
     const { closed } = this.#dashboard;
-    device.life.on("pause", this.#leave, closed);
     device.life.on("resume", () => void this.#comeBack(), closed);
     // Nobody comes back to a tablet that stands on a counter and never sleeps.
     entrance.guard.events.on("alive", this.#followDay, closed);
@@ -46,14 +43,9 @@ export class CatchUp {
     if (!isNight()) void this.catchUp();
   };
 
-  readonly #leave = (): void => {
-    this.#isAway = true;
-  };
-
   /** Who left the client open over night takes what it shows for the figures of the new day. */
   async #comeBack(): Promise<void> {
     const { entrance, session } = this.#app;
-    this.#isAway = false;
     // What failed when it was looked at last may well arrive now.
     if (!this.#isWaiting && !this.#updates.isOfAnotherDay) return this.#loads.retry();
     await entrance.guard.check();
@@ -67,8 +59,8 @@ export class CatchUp {
     // A copy has all that there is to it, of whatever day.
     if (isOffline) return;
     // Signed in again for alerts: no server has to work out figures that nobody sees.
-    this.#isWaiting = this.#isAway;
-    if (this.#isAway) return;
+    this.#isWaiting = this.#app.entrance.sleep.isAsleep;
+    if (this.#isWaiting) return;
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (entry.isSavedOver && interaction.openCard) return;
     this.#loads.forgetFailures();

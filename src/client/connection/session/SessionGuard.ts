@@ -6,6 +6,7 @@ import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { Device } from "../../device/Device.ts";
 import type { Connection, RefusingSession } from "../Connection.ts";
 import type { Server } from "../Server.ts";
+import type { Sleep } from "../Sleep.ts";
 import type { Viewport } from "../Viewport.ts";
 import type { AutomaticSignIn } from "./AutomaticSignIn.ts";
 import type { BiometricGate } from "./BiometricGate.ts";
@@ -25,6 +26,7 @@ interface GuardParts {
   readonly messages: Messages;
   readonly server: Server;
   readonly session: Session;
+  readonly sleep: Sleep;
   readonly texts: Texts;
   readonly viewport: Viewport;
 }
@@ -58,7 +60,6 @@ export class SessionGuard {
   readonly #keepAlive: KeepAlive;
   #line: Line = "well";
   readonly #retries = new Retries();
-  #isSuspended = false;
   /** Whoever comes back to the client has the session looked after. */
   #waking: Promise<void> | undefined;
   readonly events = new Events<{
@@ -90,9 +91,6 @@ export class SessionGuard {
       this.#closeBox();
     });
     viewport.events.on("offline", session.giveUp);
-    device.life.on("pause", () => {
-      this.#isSuspended = true;
-    });
     device.life.on("resume", () => {
       this.#waking = within(WAKING_PATIENCE_MS, this.#onResume());
     });
@@ -121,9 +119,9 @@ export class SessionGuard {
 
   /** Looks after the session, or after the one that was lost and that the user may come back to. */
   async check(pauseMs = 0): Promise<void> {
-    const { mask, session, viewport } = this.#parts;
+    const { mask, session, sleep, viewport } = this.#parts;
     const isAwaited = session.visit !== undefined && viewport.active === "home";
-    if (this.#isSuspended || !(session.isLoggedIn || isAwaited)) return;
+    if (sleep.isAsleep || !(session.isLoggedIn || isAwaited)) return;
     if (typeof this.#line === "object") return this.#line.done;
     this.#retries.note();
     // What somebody waits for may still come, though something else has had no answer.
@@ -160,7 +158,6 @@ export class SessionGuard {
   };
 
   async #onResume(): Promise<void> {
-    this.#isSuspended = false;
     this.#retries.begin();
     this.#forgetTry();
     await this.#parts.biometrics.checkAgain();
@@ -186,7 +183,7 @@ export class SessionGuard {
   }
 
   readonly #retry = (): void => {
-    if (this.#isSuspended || !this.#retries.isDue) return;
+    if (this.#parts.sleep.isAsleep || !this.#retries.isDue) return;
     this.#retries.note();
     this.events.fireEvent("retry");
   };
@@ -197,14 +194,14 @@ export class SessionGuard {
 
   /** Asks the server for the session. Gives nothing if meanwhile that is nobody's any more. */
   async #feelPulse(attempts?: number, pauseMs?: number): Promise<Pulse | undefined> {
-    const { connection, session, viewport } = this.#parts;
+    const { connection, session, sleep, viewport } = this.#parts;
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
     const pulse = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
     // What has kept the server from saying so may just be coming in, and takes longer.
     if (pulse !== "silent" && !session.isLoggedIn)
       await within(ARRIVAL_PATIENCE_MS, connection.http.arrived());
-    if (instanceId !== connection.instanceId || this.#isSuspended) return undefined;
+    if (instanceId !== connection.instanceId || sleep.isAsleep) return undefined;
     // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
     // server said before brings nobody back.
     const isLeft = (wasLoggedIn && !session.isLoggedIn) || viewport.active === "login";
