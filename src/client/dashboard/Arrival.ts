@@ -13,12 +13,7 @@ import {
   readDashboard,
   refusalIn,
 } from "./DashboardResponse.ts";
-import {
-  changesIn,
-  type DashboardState,
-  decodeParameters,
-  withoutHandle,
-} from "./DashboardState.ts";
+import { changesIn, type DashboardState, withoutHandle } from "./DashboardState.ts";
 import { fieldsToBegin, fieldsToReturn, type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, previewedLayout } from "./references.ts";
 import { beginBy, beginTrail, retrace } from "./trail.ts";
@@ -142,11 +137,8 @@ export class Arrival {
     try {
       return new Dashboard(this.#app, layout ? { ...response, layout } : response, {
         names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
-        parameters: before.dbParams
-          ? decodeParameters(before.dbParams.widgets)
-          : (spawn?.parameters ?? []),
-        selections: before.dbParams ?? selectionsOf(spawn, this.#app.features),
-        states: before.widgetState,
+        parameters: spawn?.parameters ?? [],
+        selections: selectionsOf(spawn, this.#app.features),
         // Another handle knows nothing of what was done under this one.
         trail:
           (response.sid === before.sid && before.trail) || beginTrail(this.#app, wanted, spawn),

@@ -44,7 +44,14 @@ import {
   type WidgetAnswer,
   type WidgetState,
 } from "./DashboardResponse.ts";
-import { encodeParameters, type SavedName, type Steps } from "./DashboardState.ts";
+import {
+  decodeParameters,
+  encodeParameters,
+  type SavedName,
+  type SavedState,
+  type Steps,
+  saveUnder,
+} from "./DashboardState.ts";
 import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HandleGuard } from "./HandleGuard.ts";
@@ -83,6 +90,8 @@ export class Dashboard implements LayoutHost {
   /** By which the server has found it. All requests name it so. */
   readonly names: RequestFields;
   description: DashboardDescription;
+  /** What of it was saved since the server gave the handle. */
+  saved: SavedState | undefined;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
   /** What the handle stands for, also after a copy was saved under another id. */
@@ -100,6 +109,7 @@ export class Dashboard implements LayoutHost {
 
   constructor(app: App, response: DashboardResponse, opening: Opening) {
     const { before = {} } = opening;
+    const { dbParams, widgetState = opening.states } = before;
     this.#app = app;
     this.names = opening.names;
     this.#copy = opening.copy;
@@ -107,8 +117,9 @@ export class Dashboard implements LayoutHost {
     this.#updates = new Updates(app, this, this.#loads);
     this.#catchUp = new CatchUp(app, this, this.#updates, this.#loads);
     this.handle = new HandleGuard(app, this, this.#updates);
-    this.entry = new HistoryEntry(app, this, before.saved);
+    this.entry = new HistoryEntry(app, this);
     const { widgets = [], ...description } = response;
+    this.saved = before.saved;
     this.description = { ...description, ...before.saved?.copy?.names };
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
@@ -118,13 +129,15 @@ export class Dashboard implements LayoutHost {
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.trail = opening.trail ?? [];
-    this.parameters = this.#makeParameters(opening.parameters);
+    this.parameters = this.#makeParameters(
+      dbParams ? decodeParameters(dbParams.widgets) : opening.parameters,
+    );
     this.filters = [];
-    takeFirstFilters(app, this, response, opening.selections);
+    takeFirstFilters(app, this, response, { ...opening.selections, ...dbParams });
     this.widgets = widgets
       .filter((widget) => !isFilterWidget(widget))
       .map((widget) => createWidget(this.decode(widget), this.parameters));
-    this.layout = this.#arrange(opening.states ?? response.mobileWidgets ?? [], opening.inFront);
+    this.layout = this.#arrange(widgetState ?? response.mobileWidgets ?? [], opening.inFront);
     this.#hasBegunFilled = this.layout.filling.length > 0;
     this.editor = new LayoutEditor(app, this, before.draft);
     observeFields(this);
@@ -290,10 +303,13 @@ export class Dashboard implements LayoutHost {
 
   /** The server has kept the dashboard as it is now, under other names or in its own place. */
   takeSaved(names: Names): void {
+    const { id } = names;
+    if (id !== undefined) {
+      this.trail = saveTrail(this.trail);
+      this.saved = saveUnder(id, this);
+      this.entry.moveTo(id);
+    }
     this.rename(names);
-    if (names.id === undefined) return;
-    this.trail = saveTrail(this.trail);
-    this.entry.markSaved(names.id);
   }
 
   /** It was saved under an id of its own. The handle still stands for what was opened. */
@@ -303,15 +319,22 @@ export class Dashboard implements LayoutHost {
 
   /** The server knows the same dashboard under another name. */
   rename(names: Names): void {
-    const given = Object.entries(names).filter(([, name]) => name !== undefined);
-    this.description = { ...this.description, ...Object.fromEntries(given) };
+    const told = Object.entries(names).filter(([, name]) => name !== undefined);
+    const given = Object.fromEntries(told);
+    this.description = { ...this.description, ...given };
+    const { saved } = this;
+    // Its handle brings back what was opened, under the names of that.
+    if (saved?.copy) {
+      const names = { ...saved.copy.names, ...given };
+      this.saved = { ...saved, copy: { ...saved.copy, names } };
+    }
     this.remember();
   }
 
   /** No later request tells what was done so far. */
   forgetSteps(): void {
     this.parameters = this.#makeParameters([]);
-    this.entry.forgetSteps();
+    this.saved &&= { ...this.saved, widgets: encodeParameters([]) };
   }
 
   /** Completes a request with all that the server must know of this dashboard. */

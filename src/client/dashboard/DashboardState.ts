@@ -9,11 +9,12 @@ import {
   readParameters,
   type WidgetParameter,
 } from "../widgets/WidgetParameters.ts";
+import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 import type { Trail } from "./trail.ts";
 
 /** What the history remembers of a dashboard, so that going back finds it as it was left. */
-export interface DashboardState extends LeftState {
+export interface DashboardState {
   /**
    * What the user did to the widgets, as requests carry it; from builds until 27 December 2026 also to
    * the filters.
@@ -29,10 +30,6 @@ export interface DashboardState extends LeftState {
   readonly sid?: string | undefined;
   /** What leads to another handle of the same. */
   readonly trail?: Trail;
-}
-
-/** The part of it that no request carries. */
-export interface LeftState {
   /** It was saved since the server gave the handle. */
   readonly saved?: SavedState;
   /** A layout that its user has not finished. */
@@ -78,6 +75,25 @@ export function isSavedOver(saved: SavedState | undefined): boolean {
   return saved !== undefined && (!saved.copy || saved.copy.isLater === true);
 }
 
+/** What becomes of a dashboard that is just saved under this id. */
+export function saveUnder(
+  id: string,
+  { isExplored, openedId, parameters, saved }: Dashboard,
+): SavedState {
+  const widgets = encodeParameters(parameters.toList());
+  if (id === openedId) return { widgets };
+  const { names = {} } = saved?.copy ?? {};
+  return { widgets, copy: { openedId, names, isExplored, isLater: isSavedOver(saved) } };
+}
+
+/** What requests tell that name the dashboard by its id, as it was saved last, and not by its handle. */
+export function withoutSaved(
+  saved: SavedState | undefined,
+  steps: readonly WidgetParameter[],
+): readonly WidgetParameter[] {
+  return stepsSince(decodeParameters(saved?.widgets), steps);
+}
+
 /** Widget parameters as requests carry them: encoded once more than the form that holds them. */
 export function encodeParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));
@@ -97,8 +113,7 @@ export function unfoldSteps(
 export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
   if (!saved) return state;
   const { dbParams, trail } = state;
-  const since = (steps: readonly WidgetParameter[]) =>
-    stepsSince(decodeParameters(saved.widgets), steps);
+  const since = (steps: readonly WidgetParameter[]) => withoutSaved(saved, steps);
   const widgets = encodeParameters(since(decodeParameters(dbParams?.widgets)));
   return { ...state, dbParams: { ...dbParams, widgets }, trail: changesIn(trail, since) };
 }

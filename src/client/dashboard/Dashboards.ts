@@ -9,12 +9,7 @@ import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Arrival } from "./Arrival.ts";
 import { Dashboard } from "./Dashboard.ts";
 import { type DashboardResponse, readDashboard } from "./DashboardResponse.ts";
-import {
-  type DashboardState,
-  decodeParameters,
-  unfoldSteps,
-  withoutHandle,
-} from "./DashboardState.ts";
+import { type DashboardState, unfoldSteps, withoutHandle, withoutSaved } from "./DashboardState.ts";
 import type { Opening } from "./Opening.ts";
 import { fieldsToBegin, readSpawn, type Spawn, spawnIn } from "./openingFields.ts";
 import { type DashboardToOpen, readReference, writeById } from "./references.ts";
@@ -73,7 +68,9 @@ export class Dashboards {
     // The address may be followed when the server has forgotten what is open now.
     const known = await current?.findWhole(current.filters);
     if (!current || !known || current.closed.aborted) return;
-    const parameters = encodeURIComponent(JSON.stringify(byId(current.entry.sinceSaved)));
+    const parameters = encodeURIComponent(
+      JSON.stringify(byId(withoutSaved(current.saved, current.parameters.toList()))),
+    );
     const [filters] = Object.values(selectionFields(known, this.#app.features));
     const source = `${current.description.id}/${id}`;
     this.#app.routes.go(`spawndashboard/${source}/${parameters}/null/${filters}`);
@@ -114,15 +111,7 @@ export class Dashboards {
 
   /** Shows a dashboard that is kept on this device. */
   showCopy(copy: DashboardResponse, opening: Opening): void {
-    const before = this.#app.routes.state;
-    this.#open(
-      new Dashboard(this.#app, copy, {
-        ...opening,
-        before,
-        ...(before.widgetState && { states: before.widgetState }),
-        ...(before.dbParams && { parameters: decodeParameters(before.dbParams.widgets) }),
-      }),
-    );
+    this.#open(new Dashboard(this.#app, copy, { ...opening, before: this.#app.routes.state }));
     this.current?.begin();
   }
 

@@ -172,10 +172,7 @@ async function saveOver({ catalogue, dashboards }: App, name?: string): Promise<
   await expect.poll(() => saving?.online.isLoading).toBe(false);
   if (name) saving?.setText(name);
   await saving?.save({ carryOver: false });
-  expect(dashboards.current).toMatchObject({
-    isCopy: name !== undefined,
-    entry: { isSaved: true },
-  });
+  expect(dashboards.current).toMatchObject({ isCopy: name !== undefined, saved: {} });
 }
 
 test("what was saved in its own place and then as a copy has each step once after a lost session", async () => {

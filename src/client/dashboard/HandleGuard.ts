@@ -6,6 +6,7 @@ import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { WidgetAnswer } from "./DashboardResponse.ts";
+import { isSavedOver } from "./DashboardState.ts";
 import { retrace, type Trail, wayTo } from "./trail.ts";
 import type { Updates } from "./Updates.ts";
 
@@ -71,8 +72,8 @@ export class HandleGuard {
 
   /** Of a forgotten handle, a server may tell what its id names: here, that would be something else. */
   get #isUnderHandleAlone(): boolean {
-    const { entry, isExplored, trail } = this.#dashboard;
-    return isExplored || (!entry.isSavedOver && trail.length > 0);
+    const { isExplored, saved, trail } = this.#dashboard;
+    return isExplored || (!isSavedOver(saved) && trail.length > 0);
   }
 
   /**
@@ -88,24 +89,24 @@ export class HandleGuard {
 
   /** The same under the handle that the server may have forgotten. */
   get #question(): Trail[number] {
-    const { entry, openedId: id, sid } = this.#dashboard;
+    const { openedId: id, saved, sid } = this.#dashboard;
     const { fields, steps } = this.#present;
     // Its id leads to what was saved, which has the steps: the server would take them once more.
-    return { fields: { ...fields, ...(!entry.isSavedOver && { id }), sid }, steps };
+    return { fields: { ...fields, ...(!isSavedOver(saved) && { id }), sid }, steps };
   }
 
   /** The steps of its user go on: they come with each request. */
   async #openAgain(): Promise<Failure | undefined> {
-    const { entry, trail } = this.#dashboard;
+    const { saved, trail } = this.#dashboard;
     // What was saved has some of the steps already: it takes the place of the one on show.
-    if (entry.isSavedOver) return (await this.#renew()) ?? this.#app.connection.noServer();
+    if (isSavedOver(saved)) return (await this.#renew()) ?? this.#app.connection.noServer();
     // Each answer tells what has changed since the question before, which has to know the steps for that.
     const found = await this.#retrace([...wayTo(this.#dashboard), this.#present]);
     if (!found.ok) return found;
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();
     // Somebody may have put widgets on it meanwhile, or taken some off.
-    const isOther = trail.length === 0 && !entry.isSaved && !this.#hasJust(found.widgets);
+    const isOther = trail.length === 0 && !saved && !this.#hasJust(found.widgets);
     return isOther ? this.#renew() : undefined;
   }
 

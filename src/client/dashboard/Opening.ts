@@ -4,7 +4,7 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
-import type { LeftState } from "./DashboardState.ts";
+import type { DashboardState } from "./DashboardState.ts";
 import type { Trail } from "./trail.ts";
 
 /** What is known of a dashboard before the server describes it. */
@@ -22,8 +22,8 @@ export interface Opening {
   readonly inFront?: number | undefined;
   /** The notification that led here. */
   readonly widgetAlert?: JsonObject | undefined;
-  /** How its user had left it beside all that. */
-  readonly before?: LeftState | undefined;
+  /** How its user had left it, which counts before all that. */
+  readonly before?: DashboardState | undefined;
   /** It comes from this device, and there is no server to ask about it. */
   readonly copy?: CopySession | undefined;
 }

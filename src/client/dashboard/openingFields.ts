@@ -63,7 +63,7 @@ export function sourceOf(
 ): Dashboard | undefined {
   if (spawn?.widgetId === undefined || current?.description.id !== id) return undefined;
   // What is explored already has the id of the dashboard that it came from.
-  const isMeant = !current?.entry.isSaved && !current?.isExplored;
+  const isMeant = !current?.saved && !current?.isExplored;
   return isMeant ? current : undefined;
 }
 

@@ -4,7 +4,7 @@ import { type Failure, toRefusal } from "../connection/Failure.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { readDashboard, refusalIn, type WidgetAnswer } from "./DashboardResponse.ts";
-import { changesIn } from "./DashboardState.ts";
+import { changesIn, withoutSaved } from "./DashboardState.ts";
 import { type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
 import { fieldsAbout, type Told } from "./requestFields.ts";
@@ -44,11 +44,11 @@ export function saveTrail(trail: Trail): Trail {
 }
 
 /** What leads from the dashboard as it was saved last to the one on show. */
-export function trailSinceSaved({ description: { id }, entry, trail }: Dashboard): Trail {
-  if (!entry.isSaved) return trail;
+export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard): Trail {
+  if (!saved) return trail;
   return beginBy(
     { id },
-    changesIn(trail, (steps) => entry.withoutSaved(steps)),
+    changesIn(trail, (steps) => withoutSaved(saved, steps)),
   );
 }
 

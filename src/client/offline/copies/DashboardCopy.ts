@@ -9,6 +9,7 @@ import type {
   WidgetAnswer,
   WidgetState,
 } from "../../dashboard/DashboardResponse.ts";
+import { withoutSaved } from "../../dashboard/DashboardState.ts";
 import type { Opening } from "../../dashboard/Opening.ts";
 import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
 import { TRAIL_TO_NEW, type Trail, trailSinceSaved } from "../../dashboard/trail.ts";
@@ -31,8 +32,9 @@ export function describeCopy(
   answer: DashboardResponse,
   filters: readonly WholeFilter[],
 ): DashboardCopy {
-  const { description, entry, features } = dashboard;
+  const { description, features, parameters, saved } = dashboard;
   const trail = trailSinceSaved(dashboard);
+  const steps = withoutSaved(saved, parameters.toList());
   const { dashboardInfo, filterList, preferences } = answer;
   return {
     ...description,
@@ -47,7 +49,7 @@ export function describeCopy(
     widgetStates: dashboard.widgetStates,
     appliedParameters: {
       filterSelections: writeSelections(filters, features),
-      widgets: Object.fromEntries(entry.sinceSaved.map((each) => [each.id, each])),
+      widgets: Object.fromEntries(steps.map((each) => [each.id, each])),
     },
     locationSelections: app.locations.applied,
     ...(trail.length > 0 && { trail }),
