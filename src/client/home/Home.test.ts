@@ -156,6 +156,23 @@ test.each([0, 403, 500])("no old news pass for new ones that did not come (%i)",
   expect(information).toMatchObject({ description: "", resources: [], hasFailed: true });
 });
 
+test("who comes back reads the present news, or those of before where none come", async () => {
+  const { app, device, server } = await startClient();
+  const { information } = app.home;
+  await expect.poll(() => information.description).not.toBe("");
+  const comeBack = () => {
+    device.life.fireEvent("pause");
+    device.life.fireEvent("resume");
+  };
+  server.fail("kman/general", { status: 200, body: { description: "Closed today" } });
+  comeBack();
+  await expect.poll(() => information.description).toBe("Closed today");
+  server.fail("kman/general", { status: 500 });
+  comeBack();
+  await expect.poll(() => information.hasFailed).toBe(true);
+  expect(information.description).toBe("Closed today");
+});
+
 test("whoever stops waiting for newer news keeps those on show", async () => {
   const { app, server } = await startClient();
   const { information } = app.home;

@@ -42,7 +42,7 @@ export class Home {
     await Promise.all([own.load({ isFirst: true }), this.information.load()]);
   }
 
-  /** Meanwhile, the user may have gone on with another device. */
+  /** Meanwhile, the user may have gone on with another device, and the company may have other news. */
   async catchUp(): Promise<void> {
     const { catalogue, connection, filters, session, viewport } = this.#app;
     filters.global.isOutdated = true;
@@ -50,6 +50,7 @@ export class Home {
     if (!session.isLoggedIn || viewport.isOfflineMode) return;
     void filters.global.load();
     void catalogue.own.refresh();
+    void this.information.load();
   }
 
   /** There is news of the user's own dashboards. */

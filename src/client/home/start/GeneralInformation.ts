@@ -39,9 +39,9 @@ export class GeneralInformation {
     );
     if (!answer.ok && answer.reason === "replaced") return;
     this.hasFailed = !answer.ok;
-    // Whoever has stopped waiting for newer ones goes on reading these. After a failure, they would pass
-    // for the newest.
-    if (!answer.ok && isGivenUp(answer)) return;
+    // Whoever has not asked for newer ones, or has stopped waiting for them, goes on reading these. To who
+    // has asked, they would pass for the newest.
+    if (!answer.ok && (mask === false || isGivenUp(answer))) return;
     const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";
     this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];
