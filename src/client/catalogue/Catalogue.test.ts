@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { settle } from "../dashboard/dashboardFixture.ts";
 import { startFilled } from "./catalogueFixture.ts";
 import { changeTree } from "./changes/changeTree.ts";
 
@@ -189,6 +190,28 @@ test.each(["dashboards/%2FPublished%2F", "search/sales"])(
     expect(names()).not.toEqual([]);
   },
 );
+
+test("who comes back to a folder finds what others have put there, and else the same list", async () => {
+  const { app, device, server } = await startFilled();
+  const { catalogue } = app;
+  const comeBack = async () => {
+    const { length } = server.requestsFor("dashboard/list");
+    device.life.fireEvent("pause");
+    device.life.fireEvent("resume");
+    // One for the user's own dashboards, and one for the folder.
+    await expect.poll(() => server.requestsFor("dashboard/list")).toHaveLength(length + 2);
+    await settle();
+  };
+  await catalogue.showFolder("/Published/");
+  const { entries } = catalogue.listing;
+  await comeBack();
+  expect(catalogue.listing.entries).toBe(entries);
+
+  const other = await startFilled({ server });
+  await changeTree(other.app, { treeAction: "addfolder", path: "/Published/Spring", id: null });
+  await comeBack();
+  expect(catalogue.listing.entries.map(({ name }) => name)).toContain("Spring");
+});
 
 test("a failed listing keeps the list and says why", async () => {
   const { app, server } = await startFilled();

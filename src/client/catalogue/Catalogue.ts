@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { Changes } from "../../shared/core/Changes.ts";
 import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
@@ -147,12 +148,14 @@ export class Catalogue {
 
   /** The server may know more than the lists. Without an answer, the one on show stays as it is. */
   async refresh(): Promise<void> {
-    this.own.isOutdated = true;
+    void this.own.refresh();
     if (this.saving?.panel.isOpen) return this.saving.online.renew();
-    if (this.#app.pages.shown !== "dashboardList") return this.own.refresh();
+    if (this.#app.pages.shown !== "dashboardList") return;
     const { number, question } = this.listing;
     const answer = await this.ask(question, { mask: false, isRepeatable: true });
     if (!answer.ok || number !== this.listing.number) return;
+    // A list that comes again as it was must not seem new to the finger on it.
+    if (compareStructural(answer.entries, this.listing.entries)) return;
     this.listing = { ...this.listing, entries: answer.entries };
   }
 

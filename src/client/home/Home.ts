@@ -49,7 +49,7 @@ export class Home {
     await connection.sessionCheck();
     if (!session.isLoggedIn || viewport.isOfflineMode) return;
     void filters.global.load();
-    void catalogue.own.refresh();
+    void catalogue.refresh();
     void this.information.load();
   }
 
