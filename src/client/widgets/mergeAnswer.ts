@@ -1,6 +1,6 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
-import { isTold, newsIn } from "./news.ts";
+import { hasOtherDates, isTold, newsIn } from "./news.ts";
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 import type { WidgetProperties } from "./WidgetProperties.ts";
@@ -27,6 +27,8 @@ const PAIRS = [
   ["grid", "swapGrid"],
   ["customVisualizationHTML", "customVisualizationMessage"],
 ];
+
+const FORMS = ["chart", "geoData", "grid", "swapGrid"];
 
 /** By the mode of a widget, where the figures of its other form stand. */
 const OTHER_FORM: MapOf<readonly string[]> = {
@@ -104,7 +106,12 @@ export function mergeAnswer(
     Object.entries(answer).filter(([name]) => !ignored.includes(name)),
   );
   const message = messageAfter(widget, answer, options);
-  const taken: Answer = { ...listEnded(told), ...told, message };
+  const taken: Answer = {
+    ...listEnded(told),
+    ...listOver(widget, told, options),
+    ...told,
+    message,
+  };
 
   if ("chart" in taken && !options.isGoto) taken.chart = withoutSelection(taken.chart);
   if (isObject(taken.properties)) {
@@ -130,6 +137,20 @@ function listEnded(told: Answer): Answer {
   const names = PAIRS.filter((pair) => pair.some((name) => told[name] !== undefined)).flat();
   if (told.memberList) names.push("isFocusControlledByAnyCollection");
   return Object.fromEntries(names.map((name) => [name, undefined]));
+}
+
+/**
+ * Once a widget shows other dates than before, its other form has yet to be worked out for them. A server that
+ * has just got newer figures need not say so.
+ */
+function listOver(
+  { tooltipData }: Widget,
+  told: Answer,
+  { keepExpansions, useLocalMode }: MergeOptions,
+): Answer {
+  const isShown = FORMS.some((form) => told[form]) && !keepExpansions && !useLocalMode;
+  if (!isShown || !hasOtherDates(tooltipData, told.tooltipData)) return {};
+  return Object.fromEntries(FORMS.map((form) => [form, undefined]));
 }
 
 /** A message stands in place of data until an answer brings some, or word that it is over. */

@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { Widget } from "./Widget.ts";
@@ -55,4 +56,10 @@ export function withoutFigures<W extends JsonObject>(widget: W): W {
   const over = [...FORMS, ...BESIDE];
   const kept = Object.entries(widget).filter(([name]) => !over.includes(name));
   return Object.fromEntries(kept) as W;
+}
+
+/** Whether the dates of its figures are no more those of before, as far as both are told. */
+export function hasOtherDates(before: unknown, tooltipData: unknown): boolean {
+  const [known, told] = [before, tooltipData].map((each) => toObject(each).dateRanges);
+  return Array.isArray(known) && Array.isArray(told) && !compareStructural(known, told);
 }

@@ -180,6 +180,19 @@ test("a form comes anew where the server does not say whether the old one still 
   expect(updates()).toHaveLength(3);
 });
 
+test("who turns back to a chart finds it for the dates that the widget names by then", async () => {
+  const server = new SampleServer();
+  server.startDay("2026-12-07");
+  const { dashboard } = await openOverview(OVERVIEW, { server });
+  server.startDay("2026-12-08");
+  await openCard(dashboard).onItemTapped("grid");
+  await openCard(dashboard).onItemTapped("chart");
+  const opened = await openOverview(OVERVIEW, { server });
+  const [turned, present] = [dashboard, opened.dashboard].map((each) => widgetOf(each, REGIONS));
+  expect(turned?.tooltipData).toEqual(present?.tooltipData);
+  expect(turned?.chart?.series).toEqual(present?.chart?.series);
+});
+
 test("a chart that came with no more than the head of a grid does not turn into nothing", async () => {
   const { open, updates } = await startDashboards();
   const figures = { chart: {}, swapGrid: { rows: {} }, gridDirty: false };
