@@ -402,6 +402,22 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
+test("who left a dashboard open over night reads what was written for the new day", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { dashboard, device } = await openSample("Store Manager's Day");
+  vi.setSystemTime(Date.now() + 24 * 3_600_000);
+  const { fetch } = device;
+  vi.spyOn(device, "fetch").mockImplementation(async (request) => {
+    const answer = await fetch(request);
+    const text = await answer.text();
+    return new Response(text.replace("Black Week is over", "Sale begins"), answer);
+  });
+  device.life.fireEvent("pause");
+  device.life.fireEvent("resume");
+  await expect.poll(() => widgetOf(dashboard, 1).properties?.content).toContain("Sale begins");
+});
+
 test.each([
   [
     "the server refuses",

@@ -120,6 +120,8 @@ export class Updates {
     if (day === this.#day) return;
     this.#day = day;
     this.outdateBefore(question);
+    // People may have written something else for this day.
+    this.#outdate((widget) => this.#order.isOld(widget.id) && typeOf(widget).hasNoHeader === true);
   }
 
   #outdate(isOver: (widget: Widget) => boolean): void {
