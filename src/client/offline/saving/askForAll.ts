@@ -3,6 +3,7 @@ import { type Failure, isPutOff } from "../../connection/Failure.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { stateFields } from "../../dashboard/requestFields.ts";
 import { ExpandedPaths } from "../../grid-widgets/ExpandedPaths.ts";
+import { hasOtherDates } from "../../widgets/news.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 
@@ -11,22 +12,27 @@ type Refresh = Dashboard["refresh"];
 /**
  * Has the server send what the open dashboard lacks to be whole: the other form of widgets that show a
  * chart or a grid, the data of those that have none yet, and grids with all the rows that the user has
- * opened since they came. After a night it lacks everything.
+ * opened since they came. After a night it lacks everything, and so it does once the server has newer figures.
  */
 export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refresh> {
   const { isOfAnotherDay, widgets, widgetStates } = dashboard;
-  const missing = widgets.filter(
+  const lacking = widgets.filter(
     (widget) => isOfAnotherDay || !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
   );
-  const fields = {
-    subAction: "offlineSync",
-    fullWidgetRefresh: false,
-    widgetIds: JSON.stringify(missing.map(({ id }) => id)),
-    // They go on showing the form that they have.
-    ...stateFields(widgetStates),
-  };
+  const before = new Map(widgets.map((widget) => [widget, widget.tooltipData]));
   /** What a server leaves out of many, it may still give alone. */
-  const askFor = async (wanted: readonly Widget[], refresh: Refresh): ReturnType<Refresh> => {
+  const askFor = async (
+    refresh: Refresh,
+    wanted: readonly Widget[],
+    named = wanted,
+  ): ReturnType<Refresh> => {
+    const fields = {
+      subAction: "offlineSync",
+      fullWidgetRefresh: false,
+      widgetIds: JSON.stringify(named.map(({ id }) => id)),
+      // They go on showing the form that they have.
+      ...stateFields(widgetStates),
+    };
     const answer = await refresh(fields, { isRepeatable: true }, { useLocalMode: true });
     if (!answer.ok) return answer;
     const left = wanted.filter(({ id }) => !answer.brought.has(id));
@@ -42,9 +48,14 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refr
   };
 
   // An answer brings one form of each widget.
-  const turned = await askFor(widgets.filter(otherForm), askTurned(dashboard));
-  if (!turned.ok || missing.length === 0) return turned;
-  const answer = await askFor(missing, dashboard.refresh);
+  const turned = await askFor(askTurned(dashboard), widgets.filter(otherForm), lacking);
+  if (!turned.ok) return turned;
+  // Some may come for other dates than those on show: the server has got newer figures since.
+  const missing = widgets.filter(
+    (widget) => lacking.includes(widget) || hasOtherDates(before.get(widget), widget.tooltipData),
+  );
+  if (missing.length === 0) return turned;
+  const answer = await askFor(dashboard.refresh, missing);
   if (answer.ok) return answer;
   // What they have by now is not on show.
   for (const widget of missing) dashboard.outdate(widget);

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
@@ -204,18 +205,27 @@ test("figures from before a change are not kept where the server brings no new o
   expect(kept.map(({ id }: JsonObject) => id)).toEqual([first?.id]);
 });
 
-test.each([DATA_SET.standard, DATA_SET.strict])(
-  "a copy that is saved after a night has no figures of the day before (data set %i)",
-  async (dataSet) => {
+const startNextDay = () => vi.setSystemTime(Date.now() + 24 * 3_600_000);
+/** Its night may end late, or fall into the user's day. */
+const bringFigures = (server: SampleServer) => server.startDay("2026-12-21");
+
+test.each([
+  ["after a night", DATA_SET.standard, startNextDay],
+  ["after a night", DATA_SET.strict, startNextDay],
+  ["once the server has got newer figures", DATA_SET.standard, bringFigures],
+  ["once the server has got newer figures", DATA_SET.strict, bringFigures],
+])(
+  "a copy that is saved %s has no figures of the day before (data set %i)",
+  async (_, dataSet, change) => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
-    const { look, open, read, save } = await startOffline(dataSet);
+    const { look, open, read, save, server } = await startOffline(dataSet);
     const dashboard = await open();
     for (const widget of dashboard.widgets) {
       if (!widget.isLoaded) await dashboard.load(widget);
       Object.assign(widget.chart ?? widget.swapGrid ?? {}, { madeOn: "the day before" });
     }
-    vi.setSystemTime(Date.now() + 24 * 3_600_000);
+    change(server);
     expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
     const [copy] = await read(await look("Cellar"));
     expect(copy.widgets.every(({ isLoaded }: JsonObject) => isLoaded)).toBe(true);
