@@ -120,7 +120,7 @@ export class Updates {
     if (day === this.#day) return;
     this.#day = day;
     this.outdateBefore(question);
-    // People may have written something else for this day.
+    // What speaks for itself may say something else on this day.
     this.#outdate((widget) => this.#order.isOld(widget.id) && typeOf(widget).hasNoHeader === true);
   }
 
