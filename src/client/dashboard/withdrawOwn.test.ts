@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import type { ListPicker } from "../../shared/ui/choices/ListPicker.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 import { describeBreadcrumb } from "../interaction/path/breadcrumb.ts";
@@ -162,11 +163,18 @@ test.each([
   expect(begin()).toContain("2026-03-01");
 });
 
-test.each<[string, (panel: FilterPanel) => void]>([
-  ["in the panel", ({ choices }) => choices[0]?.picker.tap({ hostCode: "R-2", name: "Benelux" })],
-  ["by a saved set", ({ saved }) => saved.choose(saved.list[0])],
-])("a filter that was removed in a widget's path can be set again %s", async (_, choose) => {
-  const { dashboard, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+const chooseBenelux = ({ choices }: FilterPanel) =>
+  choices[0]?.picker.tap({ hostCode: "R-2", name: "Benelux" });
+
+test.each<[string, (panel: FilterPanel) => void, string, boolean]>([
+  ["in the panel", chooseBenelux, "Region: Benelux", true],
+  ["by a saved set", ({ saved }) => saved.choose(saved.list[0]), "Region: Benelux", true],
+  ["in the panel of a server with older filters", chooseBenelux, "Benelux", false],
+])("a filter that was removed in a widget's path can be set again %s", async (...given) => {
+  const [, choose, summary, privateCollections] = given;
+  const server = new SampleServer();
+  server.setFeatures({ privateCollections });
+  const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET.strict, server });
   const apply = async () => {
     dashboard.interaction.openFilters();
     const filters = dashboard.interaction.cardOf(FilterPanel);
@@ -178,11 +186,11 @@ test.each<[string, (panel: FilterPanel) => void]>([
   const widget = widgetOf(dashboard, 1);
   const path = () => describeBreadcrumb(widget, dashboard);
   await apply();
-  expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", "Region: Benelux"]);
+  expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", summary]);
   const remove = path()[0]?.commands.find(({ id }) => id === "remove");
   await dashboard.update(widget, await remove?.update?.());
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Region", ""]);
   await apply();
-  expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", "Region: Benelux"]);
+  expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", summary]);
   expect(server.refusals).toEqual([]);
 });

@@ -132,18 +132,22 @@ function findSame(filters: readonly Filter[], filterItem: JsonObject): readonly 
   return named.length > 0 ? named : same;
 }
 
-/** Whether one of the widget's `filters` stands for this filter of the dashboard. */
+/**
+ * Whether one of the widget's `filters` stands for this filter of the dashboard. Only the latter can have
+ * the older form, which knows no groups.
+ */
 export function isSameFilter(
   filter: Filter,
   { type, group, collection, ...by }: JsonObject,
 ): boolean {
-  const { keyId, dimId } = filter;
+  const isAlike = filter.isOld
+    ? group === "workspace"
+    : filter.type === type && filter.group === group;
   const idsOf = (given: unknown) =>
     isObject(given) ? [given.id, given.categoryId].join(" ") : undefined;
   return (
-    filter.type === type &&
-    filter.group === group &&
-    keyTextOf({ keyId, dimId }) === keyTextOf(by) &&
+    isAlike &&
+    filter.keyDimension === keyTextOf(by) &&
     idsOf(filter.collection) === idsOf(collection)
   );
 }
