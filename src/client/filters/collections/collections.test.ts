@@ -852,6 +852,26 @@ test("the search lists collections alone, the first 500 in the order of the tree
   expect(search("")).toEqual(many.slice(0, 500).map(({ text }) => text));
 });
 
+test("a search goes on in all that is listed later: of all members, or saved by others since", async () => {
+  const { openPanel, server } = await start();
+  const { browser } = await openPanel();
+  const { header } = browser;
+  header.onEnableSearch();
+  header.searchText = "coast";
+  header.onEnableSearch();
+  const found = () => [header.title, browser.hits?.map((hit) => hit.text)];
+  expect(found()).toEqual(["Search: coast", []]);
+  for (const [text, list] of [
+    ["South Coast", () => browser.showAll(true)],
+    ["North Coast", browser.refresh],
+  ] as const) {
+    const body = { keys: [{ type: "collection", text }] };
+    server.fail("collections/retrieveCollectionTree", { status: 200, body });
+    await list();
+    expect(found()).toEqual(["Search: coast", [text]]);
+  }
+});
+
 test.each([
   ["a widget", {}, "collection_1_null_2"],
   ["the dates of a widget", { dateSetupId: "1" }, "collection_1_null_2_date-1"],

@@ -23,8 +23,8 @@ export class CollectionBrowser {
   readonly header: SearchHeader;
   readonly walk: TreeWalk;
   selected: readonly CollectionNode[] = [];
-  /** What the search has found, in the order of the tree. */
-  hits: readonly CollectionNode[] | undefined = undefined;
+  /** What was searched for last, as long as its results show. */
+  searched: string | undefined = undefined;
   showsAll = false;
   menu: NodeMenu | undefined = undefined;
   /** Asks for a new name. */
@@ -39,6 +39,15 @@ export class CollectionBrowser {
     observeFields(this);
     this.header.events.on("searchentered", (_, text) => this.#search(text));
     this.header.events.on("searchcleared", () => this.#endSearch());
+  }
+
+  /** What the search finds, in the order of the tree. */
+  get hits(): readonly CollectionNode[] | undefined {
+    if (this.searched === undefined) return undefined;
+    const isFound = searchFor(this.searched);
+    return this.#pages.tree.root.descendants
+      .filter((node) => node.isCollection && isFound(node.text))
+      .slice(0, MAX_HITS);
   }
 
   /** What a search has found lies on no level. */
@@ -75,13 +84,13 @@ export class CollectionBrowser {
   /** Looks for what others have changed, and stays where the user is. */
   async refresh(): Promise<void> {
     const load = () => this.#pages.tree.load({ isNew: true, showsAll: this.showsAll });
-    if (await this.walk.renew(load)) this.#endSearch();
+    if (await this.walk.renew(load)) this.#takeTree();
   }
 
   async showAll(showsAll: boolean): Promise<void> {
     this.showsAll = showsAll;
     if (!(await this.#pages.tree.load({ showsAll }))) this.showsAll = !showsAll;
-    this.#endSearch();
+    this.#takeTree();
   }
 
   /** Tells whether there is anything to choose from. */
@@ -135,19 +144,22 @@ export class CollectionBrowser {
     return { ...fields, text: name ? `${text} [${name}]` : text };
   }
 
-  #search(text: string): true {
-    const isFound = searchFor(text);
+  /** Another tree has come. A search goes on in it. */
+  #takeTree(): void {
     this.selected = [];
-    this.hits = this.#pages.tree.root.descendants
-      .filter((node) => node.isCollection && isFound(node.text))
-      .slice(0, MAX_HITS);
+    if (!this.header.showSearchResults) this.#endSearch();
+  }
+
+  #search(text: string): true {
+    this.selected = [];
+    this.searched = text;
     return true;
   }
 
   #endSearch(): void {
     this.header.phase = "idle";
     this.header.title = this.walk.shown.text || this.#app.texts.IDS_CONTEXT_FILTER;
-    this.hits = undefined;
+    this.searched = undefined;
     this.selected = [];
   }
 }

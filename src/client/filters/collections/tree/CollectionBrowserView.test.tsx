@@ -79,10 +79,10 @@ test("nobody reads that there are no collections before the server has told them
   await expect.poll(() => app.mask.isBlocking).toBe(false);
   expect(list()).toBe("");
   await hand.tap(button("Search"));
-  await hand.type("Cookware");
+  await hand.type("Presents");
   await hand.press("Enter");
-  await expect.element(page.getByText("Search: Cookware")).toBeVisible();
+  await expect.element(page.getByText("Search: Presents")).toBeVisible();
   expect(list()).toBe("");
   await hand.tap(button("Refresh"));
-  await expect.poll(list).toContain("Product");
+  await expect.element(page.getByRole("radio", { name: "Presents" })).toBeVisible();
 });
