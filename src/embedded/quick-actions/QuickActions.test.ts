@@ -162,6 +162,16 @@ test("whoever has chosen all that was listed finds the next ones there", async (
   expect(actions.shownOptions).toEqual(actions.options.slice(before.length, 2 * before.length));
 });
 
+test("the very name that is typed can be chosen, however many others have it in theirs", async () => {
+  const { actions } = picker;
+  await picker.choose("Create Filter");
+  const [entry = {}] = actions.options.map((option) => option.entry);
+  const names = [...Array.from({ length: 200 }, (_, index) => `Armchair ${index}`), "Chair"];
+  actions.options = names.map((label) => ({ value: label, label, entry }));
+  actions.type("chair");
+  expect(actions.shownOptions[0]?.label).toBe("Chair");
+});
+
 test("a gauge that gets another measure says so, and drops the scale of the one before", async () => {
   const { hostApi, widgets } = picker;
   hostApi.selectWidget(3);

@@ -1,5 +1,5 @@
-import { fold } from "../../shared/core/fold.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { findOptions, listAll } from "../controls/choices/findOptions.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { reportFailure, settleFailure } from "../host/failures.ts";
 import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";
@@ -16,8 +16,6 @@ import { type Entry, focusWidget, type Task } from "./QuickActionService.ts";
 
 export interface ValueOption extends Option {
   readonly entry: Entry;
-  /** The label as it is searched for. */
-  readonly folded: string;
 }
 
 /** One action on the way from the first to the last that follows it. */
@@ -192,10 +190,11 @@ export class QuickActions {
     if (this.step !== step) return;
     this.isLoading = false;
     this.message = message;
-    this.options = entries.map((entry, index) => {
-      const text = String(entry[label] ?? entry.name ?? "");
-      return { value: String(index), label: text, folded: fold(text), entry };
-    });
+    this.options = entries.map((entry, index) => ({
+      value: String(index),
+      label: String(entry[label] ?? entry.name ?? ""),
+      entry,
+    }));
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
     const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
     if (chosen.length > 0) return this.#submit(step, chosen);
@@ -216,8 +215,7 @@ export class QuickActions {
   }
 
   #find(text: string): readonly ValueOption[] {
-    const wanted = fold(text.trim());
-    return this.options.filter(({ folded }) => folded.includes(wanted));
+    return listAll(findOptions(this.options, text));
   }
 
   async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {

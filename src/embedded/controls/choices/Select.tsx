@@ -22,7 +22,7 @@ import { format } from "../../../shared/text/texts.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { findOptions } from "./findOptions.ts";
+import { findOptions, listAll } from "./findOptions.ts";
 import { PackageStyles } from "./PackageStyles.tsx";
 import { PARTS, RemoveButton } from "./selectParts.tsx";
 import "./select.css";
@@ -270,8 +270,4 @@ function findDrawn<Given extends Option<unknown>>(
 ): Given {
   const all = listAll(options);
   return all.includes(chosen) ? chosen : (findOption(all, chosen.value) ?? chosen);
-}
-
-function listAll<Given extends Option<unknown>>(options: SharedProps<Given>["options"]) {
-  return options.flatMap((entry) => ("options" in entry ? entry.options : [entry]));
 }

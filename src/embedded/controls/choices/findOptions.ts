@@ -37,6 +37,13 @@ export function findOptions<Given extends Option<unknown>>(
   );
 }
 
+/** Without their groups. */
+export function listAll<Given extends Option<unknown>>(
+  options: readonly (Given | OptionGroup<Given>)[],
+): readonly Given[] {
+  return options.flatMap((entry) => ("options" in entry ? entry.options : [entry]));
+}
+
 /** Those that are equally far stay in their order. */
 function sortByDistance<Entry>(
   entries: readonly Entry[],
