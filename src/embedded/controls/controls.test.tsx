@@ -128,6 +128,7 @@ test.each([
   ["≠", ">", "≠"],
   ["plan", "Plan reached", "Plan"],
   ["pla", ">", "Above plan"],
+  ["reached plan", ">", "Plan reached"],
 ])("who types %s where %s was chosen gets %s with Enter", async (typed, before, after) => {
   const names = [">", ">=", "=", "≠", "Above plan", "Plan reached", "Plan"];
   const options = names.map((name) => ({ value: name, label: name }));

@@ -11,8 +11,9 @@ function foldLabel(option: Option<unknown>): string {
 }
 
 /**
- * The options that have what was typed in their labels, in their groups. Values are none of the user's
- * business. Enter takes the first one, so "=" comes before ">=", and "Plan" before "Above plan".
+ * The options that have what was typed in their labels, in their groups. Where none has it as it stands, each
+ * word counts: "Jordan Anna" is Anna Jordan, and "sales last" stands in "Sales, last year". Values are none of
+ * the user's business. Enter takes the first one, so "=" comes before ">=", and "Plan" before "Above plan".
  */
 export function findOptions<Given extends Option<unknown>>(
   options: readonly (Given | OptionGroup<Given>)[],
@@ -21,16 +22,20 @@ export function findOptions<Given extends Option<unknown>>(
   const written = typed.trim();
   const wanted = fold(written);
   if (wanted === "") return options;
-  const isFound = (option: Given) => foldLabel(option).includes(wanted);
+  const all = listAll(options);
+  const having = (words: readonly string[]) =>
+    new Set(all.filter((option) => words.every((word) => foldLabel(option).includes(word))));
+  const together = having([wanted]);
+  const isFound = together.size > 0 ? together : having(wanted.split(" "));
   /** 0 for the very same signs: "≠" is folded to "=". */
   const distanceOf = (option: Given | undefined) => {
     if (option?.label === written) return 0;
     return option && foldLabel(option) === wanted ? 1 : 2;
   };
   const found = options.flatMap((entry): (Given | OptionGroup<Given>)[] => {
-    if (!("options" in entry)) return isFound(entry) ? [entry] : [];
-    const own = sortByDistance(entry.options.filter(isFound), distanceOf);
-    return own.length > 0 ? [{ ...entry, options: own }] : [];
+    if (!("options" in entry)) return isFound.has(entry) ? [entry] : [];
+    const own = entry.options.filter((option) => isFound.has(option));
+    return own.length > 0 ? [{ ...entry, options: sortByDistance(own, distanceOf) }] : [];
   });
   return sortByDistance(found, (entry) =>
     distanceOf("options" in entry ? entry.options[0] : entry),
