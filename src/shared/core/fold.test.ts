@@ -19,6 +19,8 @@ test.each([
   ["محمد", "محمـــد"],
   ["فرع ٢", "فرع 2"],
   ["2024", "बजट २०२४"],
+  ["net sales", "Net  Sales"],
+  ["plan\u00a0 reached", "Plan reached"],
   ["ΜΕΣ", "Μεσολόγγι"],
   ["lodz", "Łódź"],
   ["tromso", "Tromsø"],

@@ -76,6 +76,8 @@ export function fold(text: string): string {
     .replace(/[“”„]|′′/g, '"')
     .replace(/[‐-―−]/g, "-")
     .replaceAll("⁄", "/")
+    // Pages show several blanks as one.
+    .replace(/ +/g, " ")
     .toLowerCase();
   return withPlainDigits(plain).replace(FOREIGN, (letter) => FOREIGN_LETTERS[letter] ?? letter);
 }
