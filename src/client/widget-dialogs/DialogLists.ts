@@ -9,6 +9,8 @@ export interface TreeNode<Node> {
   readonly text: string;
   /** What the header says while its children show, if that is not its text. */
   readonly title?: string;
+  /** The folders that hold what a search has found: each key may have a "City". */
+  readonly place?: string;
   /** Stands before its text. */
   readonly icon?: string;
   /** Being chosen, it takes the place of its neighbour. */
@@ -229,9 +231,10 @@ export class DialogLists<Node extends TreeNode<Node>> {
     if (!isWanted || !this.tree) return;
     const { find = (node: Node) => node } = this.#options;
     const isFound = searchFor(text);
-    this.found = leavesOf(this.tree)
-      .flatMap((node) => find(node) ?? [])
-      .filter((node) => isFound(node.text));
+    this.found = leavesOf(this.tree).flatMap(({ node, place }) => {
+      const leaf = find(node);
+      return leaf && isFound(leaf.text) ? [{ ...leaf, place }] : [];
+    });
   }
 
   readonly #endSearch = (): void => {
@@ -255,6 +258,20 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 }
 
-function leavesOf<Node extends TreeNode<Node>>(nodes: readonly Node[]): readonly Node[] {
-  return nodes.flatMap((node) => (node.children ? leavesOf(node.children) : [node]));
+interface Leaf<Node> {
+  readonly node: Node;
+  readonly place: string;
+}
+
+function leavesOf<Node extends TreeNode<Node>>(
+  nodes: readonly Node[],
+  folders: readonly string[] = [],
+): readonly Leaf<Node>[] {
+  return nodes.flatMap((node) => {
+    if (node.children) return leavesOf(node.children, [...folders, node.text]);
+    // With collections, a dimension lies in a folder of its own name.
+    const names = [...folders, node.text];
+    const place = folders.filter((name, index) => name !== names[index + 1]);
+    return [{ node, place: place.join(" / ") }];
+  });
 }

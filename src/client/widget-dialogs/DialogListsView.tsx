@@ -95,6 +95,7 @@ const Available = observer(function Available<Node extends TreeNode<Node>>(props
             // biome-ignore lint/suspicious/noArrayIndexKey: as above.
             key={index}
             text={node.text}
+            {...(node.place && { detail: node.place })}
             checked={isChosen(node)}
             isSingle={node.isSingle === true}
             onChoose={() => tap(node)}

@@ -165,6 +165,28 @@ test("a cleared search leads back to where it began, with what was found and add
   expect([lists.viewMode, lists.tab, lists.hasTabs]).toEqual(["advanced", "available", true]);
 });
 
+test("of two that are called alike, a search says which is whose", async () => {
+  const { dialog, server } = await openMeasures();
+  const children = ["Store", "Customer"].map((name, keyId) => ({
+    name,
+    children: [
+      { name, type: "description", keyId },
+      { name, children: [{ name: "City", type: "description", keyId }] },
+    ],
+  }));
+  server.fail("dashboard/update", { status: 200, body: { children } });
+  const find = async (text: string) => {
+    search(dialog.lists, text);
+    await settle();
+    return dialog.lists.nodes?.map((node) => [node.text, node.place]);
+  };
+  expect(await find("city")).toEqual([
+    ["City", "Store"],
+    ["City", "Customer"],
+  ]);
+  expect(await find("store")).toEqual([["Store", ""]]);
+});
+
 test("without a measure nothing is applied, and the user is told", async () => {
   const { app, dialog, updates } = await openMeasures();
   for (const { rows } of dialog.groups) for (const row of rows) await dialog.toggle(row);
