@@ -370,13 +370,16 @@ test("what is copied into a chat keeps its lines, its points and its cells", asy
     `<h2>Hours</h2><p>From 12<br>to 18</p><ul><li>Lille<ul><li>Nord</li></ul></li><li>Lyon</li></ul><table>${cells}</table>`,
   );
   const text = page.getByRole("textbox", { name: "Text" });
+  const copy = () => {
+    const clipboardData = new DataTransfer();
+    text.element().dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+    return clipboardData.getData("text/plain");
+  };
   await userEvent.click(text);
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}");
-  const clipboardData = new DataTransfer();
-  text.element().dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
-  expect(clipboardData.getData("text/plain")).toBe(
-    "Hours\n\nFrom 12\nto 18\n\nLille\nNord\nLyon\n\nAntwerp\t1,200\nPorto\t900",
-  );
+  expect(copy()).toBe("Hours\n\nFrom 12\nto 18\n\nLille\nNord\nLyon\n\nAntwerp\t1,200\nPorto\t900");
+  await userEvent.dragAndDrop(page.getByText("Antwerp"), page.getByText("Porto"));
+  expect(copy()).toBe("Antwerp\nPorto");
 });
 
 test.each([

@@ -11,7 +11,9 @@ const BETWEEN: { readonly [block: string]: string } = {
 
 /** What is copied, for chats and fields. By itself, the editor would leave five empty lines between two points. */
 export function writePlainText({ content }: Slice): string {
-  return join(content, "\n\n");
+  // Cells that are marked come without their table.
+  const areRows = content.firstChild?.type.name === "tableRow";
+  return join(content, areRows ? "\n" : "\n\n");
 }
 
 function join(parts: Fragment, between: string): string {
