@@ -32,7 +32,7 @@ interface Options<Node> {
   readonly choose: (node: Node) => void;
   /** What a search finds in place of something that holds no others; undefined hides it. */
   readonly find?: (node: Node) => Node | undefined;
-  /** The user has cleared a search that began in basic mode. */
+  /** A search that began in basic mode was cleared, or given up. */
   readonly onReturn?: () => void;
 }
 
@@ -43,7 +43,6 @@ interface Options<Node> {
 export class DialogLists<Node extends TreeNode<Node>> {
   readonly #options: Options<Node>;
   #loading: Promise<void> | undefined;
-  #tabBeforeSearch: "available" | "selected" = "selected";
   readonly header: SearchHeader;
   viewMode: "basic" | "advanced" = "basic";
   tab: "available" | "selected" = "selected";
@@ -55,7 +54,8 @@ export class DialogLists<Node extends TreeNode<Node>> {
   path: readonly Node[] = [];
   /** What a search has found, as long as it shows. */
   found: readonly Node[] | undefined = undefined;
-  searchFromBasic = false;
+  /** Where the last search began, until it is cleared. */
+  searchedFrom: Pick<DialogLists<Node>, "viewMode" | "tab"> | undefined = undefined;
 
   constructor(options: Options<Node>) {
     this.#options = options;
@@ -81,6 +81,11 @@ export class DialogLists<Node extends TreeNode<Node>> {
   get hasTabs(): boolean {
     const isAtRoot = this.path.length === 0 && !this.isSearching;
     return this.viewMode === "advanced" && this.#options.canAdd && isAtRoot;
+  }
+
+  /** A search has led from the basic mode to the advanced one. */
+  get searchFromBasic(): boolean {
+    return this.viewMode === "advanced" && this.searchedFrom?.viewMode === "basic";
   }
 
   /** A search is under way, or shows what it has found. */
@@ -169,8 +174,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   /** Leads out of the folder or the search, to what the widget has. False if that shows already. */
   returnToSelected(): boolean {
     if (this.tab === "selected" && !this.isSearching) return false;
-    this.disableSearch();
-    this.path = [];
+    this.leaveResults();
     this.show("selected");
     return true;
   }
@@ -178,12 +182,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   /** Gives up a search that began in basic mode, and all that came of it. False if there is none. */
   cancelSearch(): boolean {
     if (!this.searchFromBasic) return false;
-    // The header tells that its search was cleared, which is no second reason to return.
-    this.searchFromBasic = false;
-    this.viewMode = "basic";
     this.header.clearSearch();
-    this.path = [];
-    this.show("selected");
     return true;
   }
 
@@ -206,10 +205,8 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   readonly #beginSearch = (): void => {
-    if (this.found) return;
-    this.#tabBeforeSearch = this.tab;
-    // What came of the search before this one was taken over.
-    this.searchFromBasic = false;
+    const { found, viewMode, tab } = this;
+    if (!found) this.searchedFrom = { viewMode, tab };
   };
 
   #search(text: string): boolean {
@@ -222,7 +219,6 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   async #find(text: string): Promise<void> {
-    if (this.viewMode === "basic") this.searchFromBasic = true;
     this.viewMode = "advanced";
     this.tab = "available";
     await this.load();
@@ -238,13 +234,12 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   readonly #endSearch = (): void => {
-    const { found, searchFromBasic } = this;
+    const { found, searchedFrom, searchFromBasic } = this;
     this.found = undefined;
-    this.searchFromBasic = false;
-    if (searchFromBasic) this.viewMode = "basic";
+    this.searchedFrom = undefined;
     if (found || searchFromBasic) {
       this.path = [];
-      this.tab = searchFromBasic ? "selected" : this.#tabBeforeSearch;
+      Object.assign(this, searchedFrom);
     }
     this.#updateTitle();
     if (searchFromBasic) this.#options.onReturn?.();

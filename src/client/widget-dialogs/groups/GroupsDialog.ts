@@ -187,10 +187,7 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   stepBack(cause: "apply" | "cancel"): boolean {
-    if (cause === "apply") return this.lists.returnToSelected();
-    if (!this.lists.cancelSearch()) return false;
-    this.#restore();
-    return true;
+    return cause === "apply" ? this.lists.returnToSelected() : this.lists.cancelSearch();
   }
 
   apply(): Promise<boolean> {
