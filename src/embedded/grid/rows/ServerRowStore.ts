@@ -25,16 +25,15 @@ export class ServerRowStore {
   readonly #onLoaded: (lines: readonly GridLine[]) => void;
   #top: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
-  #seen = { first: 0, end: 0 };
   /** On which it began, or was known to be old. */
   #day = dayOfFigures();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
-  #failed: ReadonlySet<number> = new Set();
+  failed: ReadonlySet<number> = new Set();
   /** Another list after each change. */
   lines: readonly GridLine[] = [];
-  /** Some of the rows in view have not come, and won't by themselves. */
-  hasFailed = false;
+  /** The lines in view. */
+  seen = { first: 0, end: 0 };
 
   /** `onLoaded` hears of new rows. */
   constructor(wishes: Wishes, onLoaded: (lines: readonly GridLine[]) => void) {
@@ -56,7 +55,7 @@ export class ServerRowStore {
     const isSame = isInOrder && count === before.length;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
     this.#blockSize = blockSize;
-    this.#failed = new Set();
+    this.failed = new Set();
     this.#top = Array.from({ length: count }, (_, index) => {
       const row = rows[index - first];
       const old = row ? undefined : before[index];
@@ -73,6 +72,13 @@ export class ServerRowStore {
     this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
 
+  /** Some of the rows in view have not come, and won't by themselves. */
+  get hasFailed(): boolean {
+    const { failed, lines, seen } = this;
+    const isFailed = ({ row, index }: GridLine) => !row && failed.has(this.#startOf(index));
+    return failed.size > 0 && lines.slice(seen.first, seen.end).some(isFailed);
+  }
+
   /** What comes now was worked out for other dates than what is there. */
   get isOfAnotherDay(): boolean {
     return this.#day !== dayOfFigures();
@@ -80,8 +86,7 @@ export class ServerRowStore {
 
   /** Tells which lines can be seen now. */
   see(first: number, end: number): void {
-    this.#seen = { first, end };
-    this.#noticeFailure();
+    this.seen = { first, end };
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.#wishes.ask, LOAD_DELAY_MS);
@@ -89,8 +94,7 @@ export class ServerRowStore {
 
   /** Asks again for what has not come. */
   retry(): void {
-    this.#failed = new Set();
-    this.#noticeFailure();
+    this.failed = new Set();
     void this.#wishes.ask();
   }
 
@@ -124,7 +128,6 @@ export class ServerRowStore {
     };
     this.#top.forEach(add);
     this.lines = lines;
-    this.#noticeFailure();
   }
 
   /** Adds the answer to what was asked for, or keeps in mind that none has come. */
@@ -140,7 +143,7 @@ export class ServerRowStore {
     });
     // What an answer leaves out would be asked for without end.
     const isComplete = this.#top.slice(asked, end).every(({ row }) => row);
-    if (!isComplete) this.#failed = new Set([...this.#failed, asked]);
+    if (!isComplete) this.failed = new Set([...this.failed, asked]);
     this.update();
     this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
@@ -150,22 +153,13 @@ export class ServerRowStore {
    * again below those in view, and what has never come is not held up by what is only old.
    */
   findMissing(): number | undefined {
-    const { first, end } = this.#seen;
+    const { first, end } = this.seen;
     const near = this.lines.slice(first, end + end - first).map(({ top }) => top);
     const missing = near.filter(
-      (line) => isMissing(line) && !this.#failed.has(this.#startOf(line.index)),
+      (line) => isMissing(line) && !this.failed.has(this.#startOf(line.index)),
     );
     const next = missing.find(({ row }) => !row) ?? missing[0];
     return next && this.#startOf(next.index);
-  }
-
-  #noticeFailure(): void {
-    const { first, end } = this.#seen;
-    this.hasFailed =
-      this.#failed.size > 0 &&
-      this.lines
-        .slice(first, end)
-        .some(({ row, index }) => !row && this.#failed.has(this.#startOf(index)));
   }
 
   /** Whoever is about to do something to a member never finds another one in its line. */
