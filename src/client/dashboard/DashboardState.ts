@@ -58,7 +58,6 @@ export interface SavedState {
   readonly widgets: string;
   /** It was saved as another dashboard than the one that the handle stands for. */
   readonly copy?: {
-    readonly openedId: string | undefined;
     readonly names: Pick<DashboardDescription, SavedName>;
     /** What was opened exists under the handle alone, and never was what its id names. */
     readonly isExplored?: boolean;
@@ -83,7 +82,7 @@ export function saveUnder(
   const widgets = encodeParameters(parameters.toList());
   if (id === openedId) return { widgets };
   const { names = {} } = saved?.copy ?? {};
-  return { widgets, copy: { openedId, names, isExplored, isLater: isSavedOver(saved) } };
+  return { widgets, copy: { names, isExplored, isLater: isSavedOver(saved) } };
 }
 
 /** What requests tell that name the dashboard by its id, as it was saved last, and not by its handle. */

@@ -465,24 +465,46 @@ test("after a night on show, the first tap brings the figures of the new day to 
 });
 
 /** A colleague has put other widgets on the dashboard on show, and the server has started anew since. */
-async function openChanged() {
-  const dataSet = DATA_SET.strict;
-  const { app, dashboard, server } = await openSample("Where We Grow", { dataSet });
+async function openChanged(dataSet: number = DATA_SET.strict, copyName?: string) {
+  const { app, dashboard, ...opened } = await openSample("Where We Grow", { dataSet });
+  const { server } = opened;
   await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
+  if (copyName) await saveAs(app, copyName);
   const { app: colleague } = await openSample("Sales Overview", { dataSet, server });
   await saveOver(colleague, "Where We Grow");
   server.forgetRequests();
   server.restart();
-  return { app, colleague, server };
+  return { ...opened, app, colleague };
 }
+
+const titlesIn = (app?: App) => app?.dashboards.current?.widgets.map(({ title }) => title);
 
 test("after a night on show, a dashboard has the widgets that a colleague has put on it", async () => {
   const { app, colleague } = await openChanged();
   await app.entrance.guard.check();
-  const titles = ({ dashboards }: App) => dashboards.current?.widgets.map(({ title }) => title);
-  await expect.poll(() => titles(app)).toEqual(titles(colleague));
+  await expect.poll(() => titlesIn(app)).toEqual(titlesIn(colleague));
   expect(app.messages.box).toBeUndefined();
 });
+
+test.each([
+  { dataSet: DATA_SET.standard, isReloaded: false },
+  { dataSet: DATA_SET.standard, isReloaded: true },
+  { dataSet: DATA_SET.strict, isReloaded: false },
+  { dataSet: DATA_SET.strict, isReloaded: true },
+])(
+  "after a night, a copy shows nothing that a colleague has put on its original (%o)",
+  async ({ dataSet, isReloaded }) => {
+    const { app, device, end, server } = await openChanged(dataSet, "Mine");
+    const before = titlesIn(app);
+    if (isReloaded) end();
+    else await app.entrance.guard.check();
+    const { client } = isReloaded ? await openClient({ device, server }) : { client: { app } };
+    await expect.poll(() => client.app?.dashboards.current?.title).toBe("Mine");
+    await settle();
+    await client.app?.dashboards.current?.update(undefined);
+    expect(titlesIn(client.app)).toEqual(before);
+  },
+);
 
 test("who begins a search while a dashboard comes back with other widgets gets what was found", async () => {
   const { app, server } = await openChanged();

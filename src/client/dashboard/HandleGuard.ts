@@ -91,8 +91,8 @@ export class HandleGuard {
   get #question(): Trail[number] {
     const { openedId: id, saved, sid } = this.#dashboard;
     const { fields, steps } = this.#present;
-    // Its id leads to what was saved, which has the steps: the server would take them once more.
-    return { fields: { ...fields, ...(!isSavedOver(saved) && { id }), sid }, steps };
+    // Once it was saved, its id leads to what has the steps already, or to what a copy was made of.
+    return { fields: { ...fields, ...(!saved && { id }), sid }, steps };
   }
 
   /** The steps of its user go on: they come with each request. */
@@ -106,7 +106,7 @@ export class HandleGuard {
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();
     // Somebody may have put widgets on it meanwhile, or taken some off.
-    const isOther = trail.length === 0 && !saved && !this.#hasJust(found.widgets);
+    const isOther = trail.length === 0 && !this.#hasJust(found.widgets);
     return isOther ? this.#renew() : undefined;
   }
 

@@ -3,7 +3,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { readParameters, type WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardState, decodeParameters, isSavedOver } from "./DashboardState.ts";
+import { type DashboardState, decodeParameters } from "./DashboardState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
 import { fieldsAbout } from "./requestFields.ts";
 
@@ -85,9 +85,9 @@ export function fieldsToReturn(
 ): RequestFields {
   const { widgets, ...choices } = dbParams;
   // The filters of a link were in force when it was followed. What was chosen since counts now.
-  const names = { ...fieldsToName(wanted), ...(saved?.copy && { id: saved.copy.openedId }) };
+  const names = fieldsToName(wanted);
   // Of a forgotten handle, a server would tell what these lead to: here, that is something else.
-  const isUnderHandleAlone = isSavedOver(saved) || trail.length > 0;
+  const isUnderHandleAlone = saved !== undefined || trail.length > 0;
   return {
     resource: "dashboard",
     action: "update",
