@@ -474,7 +474,7 @@ async function openChanged(dataSet: number = DATA_SET.strict, copyName?: string)
   await saveOver(colleague, "Where We Grow");
   server.forgetRequests();
   server.restart();
-  return { ...opened, app, colleague };
+  return { ...opened, app, colleague, dashboard };
 }
 
 const titlesIn = (app?: App) => app?.dashboards.current?.widgets.map(({ title }) => title);
@@ -484,6 +484,15 @@ test("after a night on show, a dashboard has the widgets that a colleague has pu
   await app.entrance.guard.check();
   await expect.poll(() => titlesIn(app)).toEqual(titlesIn(colleague));
   expect(app.messages.box).toBeUndefined();
+});
+
+test("after a night, who was choosing filters goes on, though a colleague has put on other widgets", async () => {
+  const { app, dashboard } = await openChanged();
+  dashboard.interaction.openFilters();
+  const { openCard } = dashboard.interaction;
+  await app.entrance.guard.check();
+  await settle();
+  expect(app.dashboards.current?.interaction.openCard).toBe(openCard);
 });
 
 test.each([

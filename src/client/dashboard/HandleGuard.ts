@@ -97,7 +97,7 @@ export class HandleGuard {
 
   /** The steps of its user go on: they come with each request. */
   async #openAgain(): Promise<Failure | undefined> {
-    const { saved, trail } = this.#dashboard;
+    const { interaction, saved, trail } = this.#dashboard;
     // What was saved has some of the steps already: it takes the place of the one on show.
     if (isSavedOver(saved)) return (await this.#renew()) ?? this.#app.connection.noServer();
     // Each answer tells what has changed since the question before, which has to know the steps for that.
@@ -105,9 +105,9 @@ export class HandleGuard {
     if (!found.ok) return found;
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();
-    // Somebody may have put widgets on it meanwhile, or taken some off.
+    // Somebody may have put widgets on it meanwhile, or taken some off. What is chosen in a card comes first.
     const isOther = trail.length === 0 && !this.#hasJust(found.widgets);
-    return isOther ? this.#renew() : undefined;
+    return isOther && !interaction.openCard ? this.#renew() : undefined;
   }
 
   #hasJust(found: readonly WidgetAnswer[] = []): boolean {
