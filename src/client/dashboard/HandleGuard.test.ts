@@ -402,10 +402,11 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
   },
 );
 
-test("who left a dashboard open over night reads what was written for the new day", async () => {
+test("who left a dashboard open over night reads its text until one for the new day comes", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
-  const { dashboard, device } = await openSample("Store Manager's Day");
+  const { dashboard, device, server } = await openSample("Store Manager's Day");
+  const text = widgetOf(dashboard, 1);
   vi.setSystemTime(Date.now() + 24 * 3_600_000);
   const { fetch } = device;
   vi.spyOn(device, "fetch").mockImplementation(async (request) => {
@@ -413,9 +414,16 @@ test("who left a dashboard open over night reads what was written for the new da
     const text = await answer.text();
     return new Response(text.replace("Black Week is over", "Sale begins"), answer);
   });
-  device.life.fireEvent("pause");
-  device.life.fireEvent("resume");
-  await expect.poll(() => widgetOf(dashboard, 1).properties?.content).toContain("Sale begins");
+  const comeBack = () => {
+    device.life.fireEvent("pause");
+    device.life.fireEvent("resume");
+  };
+  server.fail("dashboard/update", { status: 500, times: 6 });
+  comeBack();
+  await expect.poll(() => dashboard.loadStateOf(widgetOf(dashboard, 6))).toHaveProperty("failure");
+  expect(dashboard.loadStateOf(text)).toBeUndefined();
+  comeBack();
+  await expect.poll(() => text.properties?.content).toContain("Sale begins");
 });
 
 test.each([

@@ -44,8 +44,8 @@ export class WidgetLoads {
 
   stateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
-    if (state === "waiting") return "loading";
-    return state === "outdated" ? undefined : state;
+    if (state === "outdated" || (widget.isLoaded && !canAge(widget))) return undefined;
+    return state === "waiting" ? "loading" : state;
   }
 
   /** The server has yet to tell its present figures, or can't. */
@@ -55,7 +55,7 @@ export class WidgetLoads {
 
   /** What the widget shows is not true any more. */
   outdate(widget: Widget): void {
-    widget.isLoaded = false;
+    if (canAge(widget)) widget.isLoaded = false;
     // What is on its way tells by itself whether it is still true.
     if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
   }
@@ -201,9 +201,14 @@ export class WidgetLoads {
 
   /** The question has brought nothing. Another answer may have done so meanwhile. */
   #giveUp(widget: Widget, state: State): void {
-    if (widget.isLoaded) this.#states.delete(widget);
+    if (widget.isLoaded && canAge(widget)) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
+}
+
+/** Texts and pictures don't: their user goes on reading them, whatever becomes of the question for newer ones. */
+function canAge(widget: Widget): boolean {
+  return !typeOf(widget).hasNoHeader;
 }
 
 function nameWidgets(widgets: readonly Widget[]): RequestFields {
