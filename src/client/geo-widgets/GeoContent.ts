@@ -24,7 +24,7 @@ export class GeoContent {
   isWide = false;
   /** Undefined until the user has shown the legend or put it away. */
   isLegendWanted: boolean | undefined = undefined;
-  /** The map itself did not come, as without a line. */
+  /** The map or what lies on it did not come, as without a line. */
   isBlank = false;
   /** The map comes and goes with its view, as for a look at the figures in the grid. */
   readonly #left = new Tied<MapView>(() => this.#widget.geoData);

@@ -80,6 +80,21 @@ test("a line around places marks them, and leaves the map where it is", async ()
   await expect.poll(shape).toBeNull();
 });
 
+test("a map says so where what lies on it doesn't come, though the land does", async () => {
+  const { container, widget } = await draw();
+  const layer = (wmsUrl: string) => ({ geoInfo: { bbox: [40, 0, 50, 10], wmsUrl } });
+  const show = (...addresses: string[]) =>
+    widget.merge({ geoData: { renderLayers: addresses.map(layer) } });
+  const pictures = () => [...container.querySelectorAll<HTMLImageElement>(".leaflet-tile")];
+  const isAnswered = () => pictures().length > 0 && pictures().every(({ complete }) => complete);
+  show("/server/maps/wms", "/no-server");
+  await expect.poll(isAnswered).toBe(true);
+  const message = page.getByText(texts.SERVER_UNABLE_TO_RESPOND);
+  await expect.element(message).toBeVisible();
+  show("/server/maps/wms");
+  await expect.element(message).not.toBeInTheDocument();
+});
+
 test("who comes back from the grid finds the map as it was, and new figures all in view", async () => {
   const { widget, host, turn } = await draw();
   const content = host.contentOf(widget, GeoContent);

@@ -1,7 +1,7 @@
 import L from "leaflet";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { MapLayerConfig } from "./MapLayerConfig.ts";
-import { boundsOf, toMapLayer } from "./toMapLayer.ts";
+import { boundsOf, type MapLayer, toMapLayer } from "./toMapLayer.ts";
 
 const RESIZE_MS = 300;
 /** The map comes no nearer by itself: a single place has no width, and needs its surroundings. */
@@ -39,7 +39,7 @@ export class ServerMap {
   readonly engine: L.Map;
   readonly #layers: L.LayerGroup;
   readonly #resizing: ResizeObserver;
-  /** Is told whether the server's pictures stay out, so that there is nothing to see. */
+  /** Is told whether a layer stays empty because its pictures don't come. */
   onBlank: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Shows the same area in another size. */
@@ -93,13 +93,16 @@ export class ServerMap {
     const bounds = boundsOf(layers);
     if (bounds) this.fit(bounds, { maxZoom: NEAREST_ZOOM, ...(findRightPx && { findRightPx }) });
     this.onBlank(false);
-    let isSeen = false;
+    /** Of each layer that was answered, whether any picture has come. */
+    const answered = new Map<MapLayer, boolean>();
+    const note = (layer: MapLayer, hasCome: boolean) => {
+      answered.set(layer, hasCome);
+      // Where the land has come, nobody would miss the figures on it.
+      this.onBlank([...answered.values()].includes(false));
+    };
     for (const layer of layers) {
-      layer.on("tileload", () => {
-        isSeen = true;
-        this.onBlank(false);
-      });
-      layer.on("tileerror", () => this.onBlank(!isSeen));
+      layer.on("tileload", () => note(layer, true));
+      layer.on("tileerror", () => note(layer, answered.get(layer) ?? false));
       fillGaps(layer);
       this.#layers.addLayer(layer);
     }
