@@ -2,7 +2,7 @@ import { type JsonObject, toObject, toObjects } from "../../shared/core/json.ts"
 import { readAmount } from "../../shared/core/readers.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
 import { forOpenDashboard } from "../host/page.ts";
-import { request } from "../host/request.ts";
+import { refuse, request } from "../host/request.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
 
 /** One action in progress, with all that it may need to know. */
@@ -19,13 +19,14 @@ export interface Task {
 /** One of the things to choose from, as it came. */
 export type Entry = JsonObject;
 
-const fetchFor = ({ action }: Task, body: object) =>
-  request(action.apiFetch ?? "", { method: "POST", body });
+const fetchFor = ({ action }: Task, body: object) => ask(action.apiFetch, body);
 const submitFor = ({ action, page }: Task, body: object) =>
-  forOpenDashboard(
-    request(action.apiSubmit ?? "", { method: "POST", body }),
-    page.dashboardSessionId,
-  );
+  forOpenDashboard(ask(action.apiSubmit, body), page.dashboardSessionId);
+
+/** An empty answer is a refusal without a word. */
+async function ask(address = "", body: object): Promise<unknown> {
+  return (await request(address, { method: "POST", body })) ?? refuse(undefined);
+}
 
 /** The server knows it by a number here, also where the page has its id as a text. */
 const readWidgetId = ({ page: { widgetId } }: Task) => readAmount(widgetId) ?? widgetId;

@@ -314,14 +314,23 @@ test("what is refused ends the run with a message, before anything else is chang
   expect(actions.selected).toBeUndefined();
 });
 
-test("a refusal that comes as an answer is one, too", async () => {
+test.each([
+  ["with a reason", { errorMessage: "Not now." }, "Not now."],
+  ["without a word", "", "Unexpected"],
+])("a refusal that comes as an answer is one, too: %s", async (_, body, msg) => {
   const { server, hostApi, onEnd } = picker;
   await picker.choose("Change Cube");
-  server.fail("api/quickactions/cube", { status: 200, body: { errorMessage: "Not now." } });
+  server.fail("api/quickactions/cube", { status: 200, body });
   await picker.pick("Stock");
-  expect(errors.mock.calls).toEqual([["error", { msg: "Not now." }]]);
+  expect(errors.mock.calls).toEqual([["error", { msg }]]);
   expect(hostApi.handleWidgetResponse).not.toHaveBeenCalled();
   expect(onEnd).toHaveBeenCalledOnce();
+});
+
+test("an empty answer is no list without values", async () => {
+  picker.server.fail("api/quickactions/measures/list", { status: 200, body: "" });
+  await picker.choose("Add Measures");
+  expect(picker.actions.message).toBe("Unexpected");
 });
 
 test.each([
