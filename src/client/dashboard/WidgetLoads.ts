@@ -44,7 +44,7 @@ export class WidgetLoads {
 
   stateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
-    if (state === "outdated" || (widget.isLoaded && !canAge(widget))) return undefined;
+    if (state === "outdated" || (widget.isLoaded && staysReadable(widget))) return undefined;
     return state === "waiting" ? "loading" : state;
   }
 
@@ -55,7 +55,7 @@ export class WidgetLoads {
 
   /** What the widget shows is not true any more. */
   outdate(widget: Widget): void {
-    if (canAge(widget)) widget.isLoaded = false;
+    if (!staysReadable(widget)) widget.isLoaded = false;
     // What is on its way tells by itself whether it is still true.
     if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
   }
@@ -201,14 +201,14 @@ export class WidgetLoads {
 
   /** The question has brought nothing. Another answer may have done so meanwhile. */
   #giveUp(widget: Widget, state: State): void {
-    if (widget.isLoaded && canAge(widget)) this.#states.delete(widget);
+    if (widget.isLoaded && !staysReadable(widget)) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
 }
 
-/** Texts and pictures don't: their user goes on reading them, whatever becomes of the question for newer ones. */
-function canAge(widget: Widget): boolean {
-  return !typeOf(widget).hasNoHeader;
+/** Texts and pictures do, whatever becomes of the question for newer ones. */
+function staysReadable(widget: Widget): boolean {
+  return typeOf(widget).hasNoHeader === true;
 }
 
 function nameWidgets(widgets: readonly Widget[]): RequestFields {
