@@ -28,13 +28,13 @@ const PAIRS = [
   ["customVisualizationHTML", "customVisualizationMessage"],
 ];
 
-const FORMS = ["chart", "geoData", "grid", "swapGrid"];
-
 /** By the mode of a widget, where the figures of its other form stand. */
 const OTHER_FORM: MapOf<readonly string[]> = {
   chart: ["grid", "swapGrid"],
   grid: ["chart", "geoData"],
 };
+
+const BOTH_FORMS = Object.values(OTHER_FORM).flat();
 
 /** Parts of the context that are never mixed from an old and a new one. */
 const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "crossBy", "parameters"];
@@ -148,9 +148,9 @@ function listOver(
   told: Answer,
   { keepExpansions, useLocalMode }: MergeOptions,
 ): Answer {
-  const isShown = FORMS.some((form) => told[form]) && !keepExpansions && !useLocalMode;
+  const isShown = BOTH_FORMS.some((form) => told[form]) && !keepExpansions && !useLocalMode;
   if (!isShown || !hasOtherDates(tooltipData, told.tooltipData)) return {};
-  return Object.fromEntries(FORMS.map((form) => [form, undefined]));
+  return Object.fromEntries(BOTH_FORMS.map((form) => [form, undefined]));
 }
 
 /** A message stands in place of data until an answer brings some, or word that it is over. */

@@ -52,7 +52,7 @@ export class CollectionBrowser {
 
   /** What a search has found lies on no level. */
   get wayBack(): (() => void) | undefined {
-    return this.walk.isAtTop || this.hits ? undefined : this.back;
+    return this.walk.isAtTop || this.searched !== undefined ? undefined : this.back;
   }
 
   /** The user comes to the tab. */
@@ -76,7 +76,7 @@ export class CollectionBrowser {
   toggle(node: CollectionNode): void {
     const isSelected = this.selected.includes(node);
     // Of what a search has found, one can be taken.
-    if (this.hits) this.selected = [node];
+    if (this.searched !== undefined) this.selected = [node];
     else if (isSelected) this.selected = this.selected.filter((each) => each !== node);
     else this.selected = [...this.selected, node];
   }
