@@ -698,19 +698,24 @@ test("a caption has a menu button for those alone whom it offers something", asy
   const { headerMap } = makeSwapGrid().columns;
   const year = { text: "Year", menuItems: [{ name: "customizeHeader", editor: true }] };
   const month = { text: "Month", menuItems: [{ name: "showComp", editor: true, viewer: true }] };
+  // Whoever looks on can hide them, whatever else the server offers.
+  const total = { text: "All Months", headerSubType: "secondaryTotalData" };
   const headerTrees = [
     { id: "member" },
     { id: "year", children: [{ id: "sales" }] },
     { id: "month", children: [{ id: "m0" }] },
+    { id: "total", children: [{ id: "m1" }] },
   ];
-  await show({}, { columns: { headerTrees, headerMap: { ...headerMap, year, month } } });
+  await show({}, { columns: { headerTrees, headerMap: { ...headerMap, year, month, total } } });
   await expect.element(page.getByText("Year")).toBeVisible();
   const listButtons = () =>
-    ["Year", "Month"].filter((name) => page.getByRole("button", { name }).query());
-  expect(listButtons()).toEqual([]);
+    ["Year", "Month", "All Months"].filter((name) =>
+      page.getByRole("button", { name, exact: true }).query(),
+    );
+  expect(listButtons()).toEqual(["All Months"]);
   record.apply({ currentMode: "edit" });
   await userEvent.hover(page.getByText("Store 2", { exact: true }));
-  await expect.poll(listButtons).toEqual(["Year"]);
+  await expect.poll(listButtons).toEqual(["Year", "All Months"]);
 });
 
 test("whoever comes back to a grid is at a cell, though figures have led behind the last one", async () => {

@@ -39,6 +39,11 @@ export function isMemberColumn(colId: string): boolean {
   return colId === "member" || colId === "member_1";
 }
 
+/** Whether a header stands above totals or averages, which users can hide. */
+export function isOfSums({ headerSubType }: HeaderInfo): boolean {
+  return headerSubType === "totalData" || headerSubType === "secondaryTotalData";
+}
+
 /** Whether users may enter figures of their own. Never in rows of totals. */
 export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
   const { headerSubType, userDefinedVariableName } = header;

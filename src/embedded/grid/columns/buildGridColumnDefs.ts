@@ -1,7 +1,7 @@
 import { toList } from "../../../shared/core/json.ts";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
 import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
-import { type ColumnDef, columnWidthOf, isMemberColumn } from "./ColumnDef.ts";
+import { type ColumnDef, columnWidthOf, isMemberColumn, isOfSums } from "./ColumnDef.ts";
 
 interface Surroundings {
   readonly gridView: GridViewFlags;
@@ -65,7 +65,6 @@ export function makeColumnDef(
 ): ColumnDef {
   const { dataIndex: colId = id, headerSubType, locked, headerType } = header;
   const kind = kindOf(colId, header);
-  const isTotal = headerSubType === "totalData" || headerSubType === "secondaryTotalData";
   return {
     colId,
     kind,
@@ -75,7 +74,7 @@ export function makeColumnDef(
     hidden: Boolean(header.hidden),
     sortable: Boolean(header.sortable) && !isUnsortable,
     align: alignOf(header),
-    pinned: kind === "member" ? "left" : isTotal && locked ? "right" : undefined,
+    pinned: kind === "member" ? "left" : isOfSums(header) && locked ? "right" : undefined,
     isLocked: kind === "member" || kind === "memberLevel" || headerType === "dateTime",
     color: headerSubType === "customGroup" ? undefined : header.color,
     groupType: groupTypeOf(header),

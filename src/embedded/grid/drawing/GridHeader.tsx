@@ -4,7 +4,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import type { ColumnDef } from "../columns/ColumnDef.ts";
+import { type ColumnDef, isOfSums } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { menuButtonClass } from "../menus/menuItems.ts";
@@ -169,9 +169,9 @@ function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string 
   return label || (def.kind === "rowHeader" ? texts.MEASURES : "");
 }
 
-/** Columns can at least be given their own width back; groups have what the server offers. */
+/** Columns can at least be given their own width back, and sums be hidden. All else has what the server offers. */
 function menuClassOf({ kind, children, header, menuItems = header.menuItems }: ColumnDef) {
-  const hasOwn = kind !== "rowHeader" && !children;
+  const hasOwn = (kind !== "rowHeader" && !children) || isOfSums(header);
   return hasOwn ? "group-menu-icon" : menuButtonClass(menuItems);
 }
 

@@ -1,7 +1,7 @@
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
-import { type ColumnDef, isMemberColumn, listColumns } from "../columns/ColumnDef.ts";
+import { isMemberColumn, isOfSums, listColumns } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { SumFlag } from "../state/GridStateValue.ts";
 import { isSwapped } from "../state/readGridState.ts";
@@ -37,9 +37,9 @@ export class TotalsSwitches {
   /** Nothing for menus that have nothing to do with sums. */
   listItems({ place, header, def }: MenuTarget): readonly MenuItem[] {
     const isSecondary = header.headerSubType === "secondaryTotalData";
-    const isOfSums = place ? place.isTotal : isSecondary || header.headerSubType === "totalData";
+    const isForSums = place ? place.isTotal : isOfSums(header);
     const isOfMembers = !place && isMemberColumn(def.colId);
-    if (isOfSums) return this.#describe(!place || isSecondary ? "columns" : "rows");
+    if (isForSums) return this.#describe(!place || isSecondary ? "columns" : "rows");
     return isOfMembers ? this.#listLost() : [];
   }
 
@@ -53,11 +53,11 @@ export class TotalsSwitches {
   /** Where none is left, there is no menu of theirs to bring them back. */
   #listLost(): readonly MenuItem[] {
     const { columns, listTotals } = this.#grid;
-    const isSum = ({ header }: ColumnDef) => /totalData$/i.test(header.headerSubType ?? "");
     const isHidden = ({ averages, totals }: Sums) =>
       [averages, totals].some(([, flag]) => this.#isHidden(flag));
     const areRowsLost = listTotals("").length === 0 && isHidden(this.#sums.rows);
-    const areColumnsLost = !listColumns(columns.defs).some(isSum) && isHidden(this.#sums.columns);
+    const hasSums = listColumns(columns.defs).some(({ header }) => isOfSums(header));
+    const areColumnsLost = !hasSums && isHidden(this.#sums.columns);
     return [
       ...(areRowsLost ? this.#describe("rows") : []),
       ...(areColumnsLost ? this.#describe("columns", !areRowsLost) : []),
