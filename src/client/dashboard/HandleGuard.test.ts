@@ -523,6 +523,39 @@ test.each([
   },
 );
 
+test.each<[string, (colleague: App, original: Dashboard) => Promise<unknown>]>([
+  [
+    "opened a member in",
+    async (colleague, original) => {
+      await original.update(widgetOf(original, 1), { downLevel: REGION });
+      await saveOver(colleague);
+    },
+  ],
+  [
+    "deleted",
+    (colleague, { description: { id = null, path = "" } }) =>
+      changeTree(colleague, { treeAction: "removedashboard", id, path }),
+  ],
+])(
+  "after a night, a copy goes on as it was saved, though a colleague has %s its original",
+  async (_, change) => {
+    const { app, server } = await openSample("Sales Overview");
+    await saveAs(app, "Mine");
+    const current = () => app.dashboards.current as Dashboard;
+    const path = () => widgetOf(current(), 1).viewerPath;
+    const before = path();
+    const { app: colleague, dashboard } = await openSample("Sales Overview", { server });
+    await change(colleague, dashboard);
+    server.restart();
+    await app.entrance.guard.check();
+    await settle();
+    expect(
+      await current().update(widgetOf(current(), 1), { parameters: { sort: undefined } }),
+    ).toBe(true);
+    expect(path()).toEqual(before);
+  },
+);
+
 test("who begins a search while a dashboard comes back with other widgets gets what was found", async () => {
   const { app, server } = await openChanged();
   server.delay("dashboard/open", 100, 1);

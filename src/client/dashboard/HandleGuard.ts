@@ -98,8 +98,13 @@ export class HandleGuard {
   /** The steps of its user go on: they come with each request. */
   async #openAgain(): Promise<Failure | undefined> {
     const { interaction, saved, trail } = this.#dashboard;
-    // What was saved has some of the steps already: it takes the place of the one on show.
-    if (isSavedOver(saved)) return (await this.#renew()) ?? this.#app.connection.noServer();
+    const isOver = isSavedOver(saved);
+    // What was saved takes the place of the one on show: others may have changed what a copy was made of.
+    if (isOver || (saved && !interaction.openCard)) {
+      const failure = await this.#renew();
+      // It has some of the steps already: the server would take them once more.
+      if (failure || isOver) return failure ?? this.#app.connection.noServer();
+    }
     // Each answer tells what has changed since the question before, which has to know the steps for that.
     const found = await this.#retrace([...wayTo(this.#dashboard), this.#present]);
     if (!found.ok) return found;
