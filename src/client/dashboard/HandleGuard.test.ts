@@ -494,14 +494,21 @@ test("after a night on show, a dashboard has the widgets that a colleague has pu
   expect(app.messages.box).toBeUndefined();
 });
 
-test("after a night, who was choosing filters goes on, though a colleague has put on other widgets", async () => {
-  const { app, dashboard } = await openChanged();
-  dashboard.interaction.openFilters();
-  const { openCard } = dashboard.interaction;
-  await app.entrance.guard.check();
-  await settle();
-  expect(app.dashboards.current?.interaction.openCard).toBe(openCard);
-});
+test.each([undefined, "Mine"])(
+  "after a night, who was choosing filters goes on, and then has the widgets of the dashboard (copy: %s)",
+  async (copyName) => {
+    const { app, colleague, dashboard } = await openChanged(DATA_SET.strict, copyName);
+    const expected = titlesIn(copyName ? app : colleague);
+    dashboard.interaction.openFilters();
+    const { openCard } = dashboard.interaction;
+    await app.entrance.guard.check();
+    await settle();
+    expect(app.dashboards.current?.interaction.openCard).toBe(openCard);
+    openCard?.panel.leave();
+    await dashboard.update(undefined);
+    expect(titlesIn(app)).toEqual(expected);
+  },
+);
 
 test.each([
   { dataSet: DATA_SET.standard, isReloaded: false },

@@ -20,6 +20,8 @@ export class HandleGuard {
   readonly #updates: Updates;
   /** By which the session began in which the server was last seen to know the handle. */
   #knownSince: LoginResponse | undefined;
+  /** It stands for something else than what is on show, which opens anew once no card is open. */
+  #isOther = false;
   /** The server has not taken the last thing that the user wanted. */
   #wasRefused = false;
 
@@ -49,16 +51,20 @@ export class HandleGuard {
 
   /** Has the server know the dashboard again after another sign-in, under the same handle or another one. */
   readonly bringBack = oneAtATime(async (): Promise<Failure | undefined> => {
-    const { closed, isOffline, sid } = this.#dashboard;
+    const { closed, interaction, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
-    if (isOffline || sid === undefined || this.#knownSince === response) return undefined;
     // Its user may have left before there was another session.
-    if (closed.aborted) return undefined;
-    const failure = await this.#findWayBack(sid);
-    if (failure) return failure;
-    this.#knownSince = response;
-    this.#updates.noteReturn();
-    return undefined;
+    if (isOffline || sid === undefined || closed.aborted) return undefined;
+    if (this.#knownSince !== response) {
+      const failure = await this.#findWayBack(sid);
+      if (failure) return failure;
+      this.#knownSince = response;
+      this.#updates.noteReturn();
+    }
+    // What is chosen in a card comes first.
+    if (!this.#isOther || interaction.openCard) return undefined;
+    this.#isOther = false;
+    return this.#renew();
   });
 
   async #findWayBack(sid: string): Promise<Failure | undefined> {
@@ -110,9 +116,9 @@ export class HandleGuard {
     if (!found.ok) return found;
     this.#dashboard.sid = found.sid;
     this.#dashboard.remember();
-    // Somebody may have put widgets on it meanwhile, or taken some off. What is chosen in a card comes first.
-    const isOther = trail.length === 0 && !this.#hasJust(found.widgets);
-    return isOther && !interaction.openCard ? this.#renew() : undefined;
+    // Somebody may have put widgets on it meanwhile, or taken some off.
+    this.#isOther = saved !== undefined || (trail.length === 0 && !this.#hasJust(found.widgets));
+    return undefined;
   }
 
   #hasJust(found: readonly WidgetAnswer[] = []): boolean {
