@@ -327,13 +327,17 @@ export class ChartContent {
     return mark(chart, this.#tapped.target);
   }
 
+  /** Pinned members stand out, and so does the one that a search has led to. */
   #withPins(chart: WidgetChart): WidgetChart {
-    const { widget } = this;
+    const { info, widget } = this;
     const hostCodes = pinnedMembersOf(widget, this.#host.parameters);
+    const focus = readFocus(info.paging);
     const [first, ...others] = chart.xAxis ?? [];
-    if (hostCodes.length === 0 || !first?.categories) return chart;
-    const pinnedMembers = [...first.categories.keys()].filter((index) =>
-      hostCodes.includes(describeMember({ chart, widget, index })?.hostCode ?? ""),
+    if ((hostCodes.length === 0 && focus === undefined) || !first?.categories) return chart;
+    const pinnedMembers = [...first.categories.keys()].filter(
+      (index) =>
+        index === focus ||
+        hostCodes.includes(describeMember({ chart, widget, index })?.hostCode ?? ""),
     );
     return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }

@@ -168,10 +168,11 @@ const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSi
   pageSize: readAmount,
 });
 
-/** The place on its page of the member that the user looks for. Servers tell the one among all, or -1. */
-export function readFocus(paging: unknown): number {
-  const { selectedIndex = 0, pageSize = 0 } = readPaging(paging) ?? {};
-  return Math.max(pageSize > 0 ? selectedIndex % pageSize : selectedIndex, 0);
+/** The place on its page of the member that the user was led to. Servers tell the one among all, or -1. */
+export function readFocus(paging: unknown): number | undefined {
+  const { selectedIndex = -1, pageSize = 0 } = readPaging(paging) ?? {};
+  if (selectedIndex < 0) return undefined;
+  return pageSize > 0 ? selectedIndex % pageSize : selectedIndex;
 }
 
 /** Whether the user was led to a member beyond the first page, of which the chart shows nobody. */

@@ -283,9 +283,9 @@ test("years can name members in groups, too", () => {
 
 test.each([
   [{ selectedIndex: 23, pageSize: 10 }, 3],
-  [{ selectedIndex: -1, pageSize: 10 }, 0],
+  [{ selectedIndex: -1, pageSize: 10 }, undefined],
   [{ selectedIndex: 4, pageSize: 0 }, 4],
-  [undefined, 0],
-])("paging %o focuses member %d of the page", (paging, expected) => {
+  [undefined, undefined],
+])("paging %o focuses member %o of the page", (paging, expected) => {
   expect(readFocus(paging)).toBe(expected);
 });

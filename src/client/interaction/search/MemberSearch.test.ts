@@ -52,6 +52,8 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
   };
 }
 
+type Opened = Awaited<ReturnType<typeof open>>;
+
 const namesIn = ({ list }: MemberPicker) => list.members.map(({ name }) => name);
 
 async function enter({ picker }: MemberSearch, text: string): Promise<readonly string[]> {
@@ -61,6 +63,14 @@ async function enter({ picker }: MemberSearch, text: string): Promise<readonly s
   header.onEnableSearch();
   await settle();
   return namesIn(picker);
+}
+
+/** The names that stand out in a widget's chart. */
+function markedIn({ dashboard, widget }: Pick<Opened, "dashboard" | "widget">): readonly unknown[] {
+  const content = dashboard.contentOf(widget, ChartContent);
+  content.resize(400, 300);
+  const [axis] = content.drawing?.options.xAxis ?? [];
+  return (axis?.pinnedMembers ?? []).map((index) => axis?.categories?.[index]);
 }
 
 const memberIn = ({ picker }: MemberSearch, name: string) => {
@@ -86,6 +96,16 @@ test("a tap leads the widget to a member, and only its own request says so", asy
   await dashboard.update(widget);
   expect(parameters()).not.toHaveProperty("goToHostcode");
   expect(parameters()).not.toHaveProperty("goToKeyDimension");
+});
+
+test("in a chart, the member that a tap leads to stands out until the next change", async () => {
+  const opened = await open(REGIONS);
+  const search = await opened.search();
+  search.picker.tap(memberIn(search, "France"));
+  await settle();
+  expect(markedIn(opened)).toEqual(["France"]);
+  await opened.dashboard.update(opened.widget);
+  expect(markedIn(opened)).toEqual([]);
 });
 
 test("a chart that was led to one of the last members begins with the largest when it comes back", async () => {
@@ -141,17 +161,14 @@ test.each([
 });
 
 test("members stay pinned until all are unpinned", async () => {
-  const { dashboard, parameters, search, widget } = await open(REGIONS);
+  const opened = await open(REGIONS);
+  const { parameters, search } = opened;
   const first = await search();
   for (const name of ["Benelux", "France"]) first.picker.toggle(memberIn(first, name));
   expect(first.submitText).toBe("Pin");
   await first.panel.apply();
   expect(parameters()).toMatchObject({ searchedMembersByKeyDimension: { "1 1": ["R-2", "R-5"] } });
-  const content = dashboard.contentOf(widget, ChartContent);
-  content.resize(400, 300);
-  const [axis] = content.drawing?.options.xAxis ?? [];
-  const marked = axis?.pinnedMembers?.map((index) => axis.categories?.[index]);
-  expect(marked?.sort()).toEqual(["Benelux", "France"]);
+  expect(markedIn(opened).toSorted()).toEqual(["Benelux", "France"]);
 
   const second = await search();
   expect(second.picker.selection.members.map(({ name }) => name)).toEqual(["Benelux", "France"]);
