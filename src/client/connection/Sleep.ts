@@ -31,7 +31,7 @@ export class Sleep {
   }
 
   /** Nobody sees the client. */
-  get isAsleep(): boolean {
+  get isSuspended(): boolean {
     return this.#state === "asleep";
   }
 

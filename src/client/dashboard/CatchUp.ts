@@ -60,7 +60,7 @@ export class CatchUp {
     // A copy has all that there is to it, of whatever day.
     if (isOffline) return;
     // Signed in again for alerts: no server has to work out figures that nobody sees.
-    this.#isWaiting = this.#app.entrance.sleep.isAsleep;
+    this.#isWaiting = this.#app.entrance.sleep.isSuspended;
     if (this.#isWaiting) return;
     // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
     if (isSavedOver(saved) && interaction.openCard) return;

@@ -121,7 +121,7 @@ export class SessionGuard {
   async check(pauseMs = 0): Promise<void> {
     const { mask, session, sleep, viewport } = this.#parts;
     const isAwaited = session.visit !== undefined && viewport.active === "home";
-    if (sleep.isAsleep || !(session.isLoggedIn || isAwaited)) return;
+    if (sleep.isSuspended || !(session.isLoggedIn || isAwaited)) return;
     if (typeof this.#line === "object") return this.#line.done;
     this.#retries.note();
     // What somebody waits for may still come, though something else has had no answer.
@@ -183,7 +183,7 @@ export class SessionGuard {
   }
 
   readonly #retry = (): void => {
-    if (this.#parts.sleep.isAsleep || !this.#retries.isDue) return;
+    if (this.#parts.sleep.isSuspended || !this.#retries.isDue) return;
     this.#retries.note();
     this.events.fireEvent("retry");
   };
@@ -201,7 +201,7 @@ export class SessionGuard {
     // What has kept the server from saying so may just be coming in, and takes longer.
     if (pulse !== "silent" && !session.isLoggedIn)
       await within(ARRIVAL_PATIENCE_MS, connection.http.arrived());
-    if (instanceId !== connection.instanceId || sleep.isAsleep) return undefined;
+    if (instanceId !== connection.instanceId || sleep.isSuspended) return undefined;
     // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
     // server said before brings nobody back.
     const isLeft = (wasLoggedIn && !session.isLoggedIn) || viewport.active === "login";
