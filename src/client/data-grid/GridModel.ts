@@ -20,6 +20,8 @@ export interface GridModel {
   readonly isSummary: (row: GridRow) => boolean;
   readonly selection: {
     readonly isMultiple: boolean;
+    /** It goes on from before an answer that brought more rows: that leads nowhere. */
+    readonly isOwn: boolean;
     /** Another choice gives another function. */
     readonly isMarked: (row: GridRow) => boolean;
   };

@@ -166,7 +166,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Goes to where the newest answer is to be read from. */
   #start(): void {
-    const { focusColumn, focusRow, gridData, layout, places } = this.#grid;
+    const { focusColumn, focusRow, gridData, layout, places, selection } = this.#grid;
     const isSortedAnew = this.#shown && this.#isSortedAnew(this.#shown.gridData);
     const { scrollLeft } = this.cells.position;
     const seen = this.#shown && { columns: this.#shown.layout.main.columns, scrollLeft };
@@ -176,8 +176,9 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     else places.forgetBelow(layout);
     const left = places.find(layout);
     const hasGoneOn = left?.hasGoneOn === true;
-    // Who comes back to a grid may have gone on from where the server leads to.
-    const isLed = (focusColumn ?? focusRow) !== undefined && !(hasGoneOn && !this.#shown);
+    // Who comes back to a grid may have gone on from where the server leads to, as who asks for more rows has.
+    const goesOn = this.#shown ? selection.isOwn : hasGoneOn;
+    const isLed = (focusColumn ?? focusRow) !== undefined && !goesOn;
     this.cells.scrollTo(findStart(isLed ? this.#grid : { layout }, left, seen));
     if (isSortedAnew) {
       // The names of other rows may be wider, and have pushed it aside.

@@ -401,6 +401,26 @@ test("the member that the server leads to is reported and comes into view", asyn
   expect(reported).toEqual([name]);
 });
 
+test("more rows come below those in view, also where the server leads to a member with each answer", async () => {
+  const sample = new SampleGrid(
+    texts,
+    { ...SAMPLES.large, grid: { pageSize: 100 } },
+    { flags: { usesNoFocusMember: true } },
+  );
+  const { hostcode } = toList<JsonObject>(sample.widget.swapGrid?.records)[10] ?? {};
+  sample.parameters.updateWidgetParameter(1, "goToHostcode", String(hostcode));
+  const grid = await show(sample);
+  await sample.host.update(sample.widget);
+  await expect.poll(() => grid.scrollTop).toBe(10 * ROW_HEIGHT);
+  grid.scrollTo(0, grid.scrollHeight);
+  await nextFrame();
+  const { scrollTop } = grid;
+  await hand.tap(page.getByText("more..."));
+  await expect.poll(() => toList(sample.widget.swapGrid?.records).length).toBeGreaterThan(150);
+  await nextFrame();
+  expect(grid.scrollTop).toBe(scrollTop);
+});
+
 test("a grid begins where the server leads to, and later where its user has gone on from there", async () => {
   const gridPlaces = new Map();
   const open = (foundIndex: number) => {

@@ -34,7 +34,16 @@ export class RowSelection {
   get current(): Choice {
     const { focusRow } = this.#source;
     const ofAnswer: Choice = { mode: "SIMPLE", keys: new Set(focusRow ? [keyOf(focusRow)] : []) };
-    return this.#choice.value ?? this.kept ?? ofAnswer;
+    return this.#own ?? ofAnswer;
+  }
+
+  /** The answer has not made it: its user has, or it goes on from the rows before. */
+  get isOwn(): boolean {
+    return this.#own !== undefined;
+  }
+
+  get #own(): Choice | undefined {
+    return this.#choice.value ?? this.kept;
   }
 
   get isMultiple(): boolean {
