@@ -9,6 +9,8 @@ import { type AnsweredFigure, FigureAnswers } from "./FigureAnswers.ts";
 /** A figure that was entered in one of the grids. */
 interface Figure extends AnsweredFigure {
   readonly value: number;
+  /** The server has taken it. `follow` shows what it tells of that. */
+  readonly keep: (follow: () => void) => void;
   /** Tells its user that it is not saved. */
   readonly explain: (failure: unknown) => void;
 }
@@ -136,7 +138,7 @@ export class FigureLine {
   }
 
   async #ask(figure: Figure): Promise<void> {
-    const { about, value, explain } = figure;
+    const { about, value, keep, explain } = figure;
     const body = { ...about, value, dashboardSid: this.#sid };
     const take = this.answers.expect(figure);
     try {
@@ -146,7 +148,7 @@ export class FigureLine {
       const keepalive = length <= MOST_KEPT;
       const asked = requestFields(address, { method: "POST", body, signal, keepalive });
       const answer = await forOpenDashboard(asked, this.#sid);
-      if (answer) take(answer);
+      if (answer) keep(() => take(answer));
     } catch (failure) {
       // The answer alone may have been lost.
       if (isPassing(failure)) this.answers.doubt(figure);

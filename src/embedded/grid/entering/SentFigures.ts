@@ -67,12 +67,27 @@ export class SentFigures {
 
   /** The server works out what follows from the figure. `sid` names its dashboard. */
   save(place: GridPlace, value: number, sid = getSid()): Promise<void> {
+    const { changes } = this;
     return lineTo(sid).send({
       value,
       rowKey: place.line.key,
       about: describeFigure(this.#grid, place),
+      keep: (follow) => this.#keep(follow, place, value, changes),
       explain: (failure) => this.#explain(failure, place, value),
     });
+  }
+
+  /**
+   * An answer may lack the row, which is asked for then. Until it comes, it holds what was entered, unless
+   * the page shows something else by now, as other dates.
+   */
+  #keep(follow: () => void, { line: { key }, def }: GridPlace, value: number, changes: number) {
+    const before = this.#grid.findLine(key)?.row;
+    follow();
+    const row = this.#grid.findLine(key)?.row;
+    if (!row || row !== before || changes !== this.changes) return;
+    const text = writeAs(row[def.colId], value, getDecimalSign());
+    this.#grid.takeRows(new Set([key]), { [def.colId]: text });
   }
 
   /** Also to whoever has opened another dashboard since, or has to sign in again before anything else. */

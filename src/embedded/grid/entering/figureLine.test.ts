@@ -15,7 +15,7 @@ test("a list of figures that no answer comes to is never refused for its length"
   const path = "Furniture".repeat(90);
   for (let value = 0; value < 100; value++) {
     const about = { focusPath: path + value, measureName: "Target" };
-    void lineTo("7").send({ value, about, rowKey: "", explain: vi.fn() });
+    void lineTo("7").send({ value, about, rowKey: "", keep: vi.fn(), explain: vi.fn() });
   }
   expect(kept).toBeGreaterThan(0);
   expect(kept).toBeLessThan(MOST_BYTES);

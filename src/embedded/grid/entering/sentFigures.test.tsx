@@ -23,6 +23,29 @@ test("a figure is on show from its entry on, and the one before again if it is r
   await hand.click(page.getByRole("alertdialog").getByRole("button"));
 });
 
+test("a figure stays on show where its answer tells only other rows", async () => {
+  const grid = await openFigures({ title: "Customers without End" });
+  const { line, scroller } = grid;
+  // The rows below those in view are the last ones that it has asked for.
+  scroller.scrollTo({ top: 24 * 138 });
+  await expect.poll(() => line.length).toBe(1);
+  const bringAll = () => {
+    line.letThrough(0);
+    return grid.isResting;
+  };
+  await expect.poll(bringAll).toBe(true);
+  const [cell] = await grid.findCells();
+  await hand.click(cell as HTMLElement);
+  await userEvent.keyboard("1234{Enter}");
+  const seen = new Set<string | null>();
+  const look = () => {
+    seen.add(cell?.textContent ?? "");
+    return bringAll();
+  };
+  await expect.poll(look).toBe(true);
+  expect([...seen]).toEqual(["1234", "1,234"]);
+});
+
 test.each<[string, string, (element: Element) => unknown]>([
   [
     "turns to another window",
