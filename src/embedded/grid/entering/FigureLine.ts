@@ -52,7 +52,7 @@ export class FigureLine {
   constructor(sid: string | undefined) {
     this.#sid = sid;
     this.answers = new FigureAnswers(sid);
-    watchLeaving({ onTurned: () => this.#letGo(), onClosed: () => this.#sendAll() });
+    watchLeaving({ onTurned: () => this.letGo(), onClosed: () => this.#sendAll() });
   }
 
   /** The grid follows all figures until the returned function is called. */
@@ -60,7 +60,7 @@ export class FigureLine {
     const leave = this.answers.join(grid);
     return () => {
       leave();
-      this.#letGo();
+      this.letGo();
     };
   }
 
@@ -91,8 +91,8 @@ export class FigureLine {
     });
   }
 
-  /** The last one is held no longer: its user may not come back. */
-  #letGo(): void {
+  /** The last one is held no longer: its user may not come back, or ask for other dates next. */
+  letGo(): void {
     this.#sendNext(true);
   }
 

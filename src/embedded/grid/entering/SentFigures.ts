@@ -59,6 +59,11 @@ export class SentFigures {
     return this.#line.watch(this.#grid.entering);
   }
 
+  /** No more are entered for now. */
+  letGo(): void {
+    this.#line.letGo();
+  }
+
   /** What a cell shows until the server has settled it. */
   find(place: GridPlace): number | undefined {
     if (!this.isWaiting || !this.#grid.canEdit(place)) return undefined;

@@ -52,6 +52,8 @@ test.each<[string, string, (element: Element) => unknown]>([
     "11{ArrowDown}12{Enter}",
     () => document.dispatchEvent(new Event("visibilitychange")),
   ],
+  // What the page asks for next may be other dates.
+  ["presses elsewhere", "11{ArrowDown}12", () => hand.click(document.body)],
   [
     "corrects a figure and closes the page",
     "57{Enter}60{Enter}75",
