@@ -196,11 +196,13 @@ export class GridWidget {
   }
 
   /**
-   * Some rows have just come. After a night, those beside them and all sums are yesterday's. Who enters
-   * figures finds the rows where they were, until that is done.
+   * Some rows have just come. After a night, those beside them and all sums are yesterday's, and what others
+   * have entered since `mayBeNewer` than these. Who enters figures finds the rows where they were, until that
+   * is done.
    */
-  followDay(): void {
-    if (this.rows.isOfAnotherDay && !this.entering.isUnderWay) void this.sentFigures.catchUp();
+  followRows(mayBeNewer: boolean): void {
+    const isOld = this.rows.isOfAnotherDay || (mayBeNewer && this.isForEntering);
+    if (isOld && !this.entering.isUnderWay) void this.sentFigures.catchUp();
   }
 
   /** The server has settled what becomes of some rows. More may have come with that. */

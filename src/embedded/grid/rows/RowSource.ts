@@ -1,7 +1,9 @@
+import { compareStructural } from "mobx";
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import { describeRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { readRecords } from "../state/readRecords.ts";
 import { readSoleSort, type Sort, writeSort } from "../state/sort.ts";
 import type { Wish } from "../state/Wishes.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
@@ -65,7 +67,7 @@ export class RowSource {
 
   /** A block that somebody has scrolled to. */
   findBlock(): Wish | undefined {
-    const { rows } = this.#grid;
+    const { rows, state } = this.#grid;
     let first = rows.findMissing();
     if (first === undefined) return undefined;
     return {
@@ -77,12 +79,15 @@ export class RowSource {
       },
       take: ({ swapGrid, ...others }) => {
         if (first === undefined) return;
-        const { records, paging } = this.#complete(swapGrid, this.#pageOf(first));
+        const { records, paging, rowTotals } = this.#complete(swapGrid, this.#pageOf(first));
+        // Where these sums are new, one question follows, and none after the rows that it brings.
+        const sums = rowTotals ? readRecords(rowTotals) : state.gridData.rowTotals;
+        const isNewer = !rows.hasCome(first) && !compareStructural(sums, state.gridData.rowTotals);
         // What else comes with them would have the columns jump.
-        if (records) this.#grid.state.take({ records, paging });
+        if (records) state.take({ records, paging });
         rows.take(first, records ? this.held : undefined);
         this.#handOn(others);
-        this.#grid.followDay();
+        this.#grid.followRows(isNewer);
       },
       refuse: () => first !== undefined && rows.take(first, undefined),
     };
