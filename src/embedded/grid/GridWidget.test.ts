@@ -49,6 +49,11 @@ test("a member opens once, also after two quick clicks, and takes its columns al
 
 test.each<[string, string, (grid: GridWidget, line: GridLine) => unknown]>([
   ["opens a member", "Regions with a Forecast", ({ openRows }, line) => openRows.open(line)],
+  [
+    "ticks a member",
+    "Regions with a Forecast",
+    ({ actions }, line) => actions.onCheck(line, true, false),
+  ],
   ["scrolls on", "Customers without End", ({ rows }) => rows.see(100, 120)],
 ])("who %s sees sums with all that others have entered", async (_, title, act) => {
   const { grid, send, sid, sent, isDone } = await startGrid("Grids on Large Screens", title);

@@ -26,6 +26,7 @@ import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridStateValue, SumFlag } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
+import { readRecords } from "./state/readRecords.ts";
 import { readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
 import { Wishes } from "./state/Wishes.ts";
@@ -195,10 +196,17 @@ export class GridWidget {
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
+  /** Whether these have come after somebody has entered figures that the rows on show lack. */
+  hasOtherSums(rowTotals: unknown): boolean {
+    const listSums = (rows: readonly GridRecord[] = []) =>
+      rows.filter(({ rowId }) => !rowId?.includes("selected"));
+    const known = listSums(this.state.gridData.rowTotals);
+    return Boolean(rowTotals) && !compareStructural(listSums(readRecords(rowTotals)), known);
+  }
+
   /**
-   * Some rows have just come. After a night, those beside them and all sums are yesterday's, and what others
-   * have entered since `mayBeNewer` than these. Who enters figures finds the rows where they were, until that
-   * is done.
+   * Some rows or sums have just come. After a night, all beside them is yesterday's. Where figures are
+   * entered, these `mayBeNewer`, too. Who enters some finds the rows where they were, until that is done.
    */
   followRows(mayBeNewer: boolean): void {
     const isOld = this.rows.isOfAnotherDay || (mayBeNewer && this.isForEntering);

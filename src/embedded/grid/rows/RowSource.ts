@@ -1,9 +1,7 @@
-import { compareStructural } from "mobx";
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import { describeRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { readRecords } from "../state/readRecords.ts";
 import { readSoleSort, type Sort, writeSort } from "../state/sort.ts";
 import type { Wish } from "../state/Wishes.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
@@ -67,7 +65,7 @@ export class RowSource {
 
   /** A block that somebody has scrolled to. */
   findBlock(): Wish | undefined {
-    const { rows, state } = this.#grid;
+    const { rows } = this.#grid;
     let first = rows.findMissing();
     if (first === undefined) return undefined;
     return {
@@ -80,11 +78,10 @@ export class RowSource {
       take: ({ swapGrid, ...others }) => {
         if (first === undefined) return;
         const { records, paging, rowTotals } = this.#complete(swapGrid, this.#pageOf(first));
-        // Where these sums are new, one question follows, and none after the rows that it brings.
-        const sums = rowTotals ? readRecords(rowTotals) : state.gridData.rowTotals;
-        const isNewer = !rows.hasCome(first) && !compareStructural(sums, state.gridData.rowTotals);
+        // One question follows, and none after the rows that it brings.
+        const isNewer = !rows.hasCome(first) && this.#grid.hasOtherSums(rowTotals);
         // What else comes with them would have the columns jump.
-        if (records) state.take({ records, paging });
+        if (records) this.#grid.state.take({ records, paging });
         rows.take(first, records ? this.held : undefined);
         this.#handOn(others);
         this.#grid.followRows(isNewer);
