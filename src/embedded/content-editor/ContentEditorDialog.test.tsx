@@ -323,6 +323,11 @@ test.each([
     is: "<p>One</p><p><br></p><p><br></p><ul><li>Two</li></ul><p><br></p><p>Three!</p>",
   },
   {
+    what: "an empty line at the end of a paragraph stays, and a break that nobody sees is gone",
+    markup: "<p>One<br><br></p><p>Two<br></p><p>Three</p>",
+    is: "<p>One<br><br></p><p>Two</p><p>Three!</p>",
+  },
+  {
     what: "an arrow and a smile are no letters on phones",
     markup: `<p class=MsoNormal>Sold out <span style='font-family:Wingdings;mso-char-type:symbol'><span
       style='mso-symbol-font-family:Wingdings'>à</span></span> order <span style='font-family: Wingdings'>J</span></p>`,

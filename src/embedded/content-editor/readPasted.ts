@@ -1,5 +1,4 @@
 import { keepReadable } from "./keepReadable.ts";
-import { withoutLastBreaks } from "./lastBreaks.ts";
 import { gatherPoints, writeSigns } from "./officeSigns.ts";
 
 /** Where a picture lies that others can see, too, or that this page can take over. */
@@ -15,7 +14,7 @@ const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
 export function readPasted(markup: string): string {
   const isOwn = markup.includes("data-pm-slice");
   if (isOwn) return markup;
-  const { body } = new DOMParser().parseFromString(withoutLastBreaks(markup), "text/html");
+  const { body } = new DOMParser().parseFromString(markup, "text/html");
   for (const picture of body.querySelectorAll("img")) {
     if (EMOJI.test(picture.alt)) picture.replaceWith(picture.alt);
     else if (!OPEN_ADDRESSES.some((start) => picture.src.startsWith(start))) picture.remove();
