@@ -44,17 +44,18 @@ export class ReadPlaces {
     const members = this.#listMembers(main);
     const index = members.findLastIndex((row) => row * ROW_HEIGHT <= scrollTop);
     const row = members[index];
-    if (row === undefined) this.#places.delete(this.#keyOf(main));
+    if (row === undefined) this.#places.delete(this.#keyOf(layout));
     else {
       const place = { member: codeOf(main[row]), index, belowPx: scrollTop - row * ROW_HEIGHT };
       const hasGoneOn = !isSame(this.begun, position);
-      this.#places.set(this.#keyOf(main), { ...place, scrollLeft, hasGoneOn });
+      this.#places.set(this.#keyOf(layout), { ...place, scrollLeft, hasGoneOn });
     }
   }
 
   /** Rows that stood open below members may be closed by now, or the other way round. */
-  find({ rows: { main } }: DataGridLayout): FoundPlace | undefined {
-    const place = this.#places.get(this.#keyOf(main));
+  find(layout: DataGridLayout): FoundPlace | undefined {
+    const { main } = layout.rows;
+    const place = this.#places.get(this.#keyOf(layout));
     if (!place) return undefined;
     const { belowPx, hasGoneOn, index, member, scrollLeft } = place;
     const members = this.#listMembers(main);
@@ -69,9 +70,9 @@ export class ReadPlaces {
   }
 
   /** What was opened from this list is to begin anew: it may be below another member the next time. */
-  forgetBelow({ rows: { main } }: DataGridLayout): void {
+  forgetBelow(layout: DataGridLayout): void {
     const lists = this.#lists;
-    const place = lists.indexOf(this.#keyOf(main));
+    const place = lists.indexOf(this.#keyOf(layout));
     if (place < 0) return;
     for (const key of lists.slice(place + 1)) this.#places.delete(key);
   }
@@ -81,8 +82,9 @@ export class ReadPlaces {
     return [...this.#places.keys()].filter((key) => key.startsWith(`${this.#id} `));
   }
 
-  #keyOf([first]: Rows): string {
-    return `${this.#id} ${codeOf(first)}`;
+  /** In a swapped grid, the columns are members. */
+  #keyOf({ main, rowHeaders, rows }: DataGridLayout): string {
+    return `${this.#id} ${rowHeaders ? main.columns[0]?.dataIndex : codeOf(rows.main[0])}`;
   }
 
   /** The rows of the first level. Those that sum up the others or ask for more of them give way to those. */

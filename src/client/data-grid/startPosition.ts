@@ -24,7 +24,8 @@ export function findStart(
   seen?: SeenColumns,
 ): Position {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-  const sideways = seen ? followColumn(layout, seen) : (left?.scrollLeft ?? 0);
+  const isFollowed = seen && !showsOthers(layout, seen);
+  const sideways = isFollowed ? followColumn(layout, seen) : (left?.scrollLeft ?? 0);
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
     scrollLeft: column ? leadTo(column, layout) : sideways,
@@ -35,6 +36,11 @@ export function findStart(
 /** To the edge of what stays in view. The first one is there already. */
 function leadTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
   return left === 0 ? 0 : left + leadWidth - stuckWidth;
+}
+
+/** In a swapped grid, the columns are members. Beside others, the total would lead to their end. */
+function showsOthers({ main, rowHeaders }: DataGridLayout, { columns }: SeenColumns): boolean {
+  return rowHeaders !== undefined && main.columns[0]?.dataIndex !== columns[0]?.dataIndex;
 }
 
 /** Others may have come or gone beside the column at the edge. In another order all begins anew. */

@@ -342,6 +342,25 @@ test("what is below the next member begins at its start, although it has the sam
   }
 });
 
+test("members that stand side by side begin with the first, and go on where they were left", async () => {
+  const sample = new SampleGrid(texts, { ...SAMPLES.swapped, by: ["region"] });
+  const { widget } = sample;
+  const { swapGrid: regions } = widget;
+  const { swapGrid: stores } = new SampleGrid(texts, SAMPLES.swapped).widget;
+  let grid = await show(sample);
+  grid.scrollTo(200, 0);
+  await nextFrame();
+  widget.swapGrid = { ...stores };
+  await expect.poll(() => grid.scrollLeft).toBe(0);
+  widget.swapGrid = { ...regions };
+  await expect.poll(() => grid.scrollLeft).toBe(200);
+  // They are grouped otherwise while the chart is on show.
+  await cleanup();
+  widget.swapGrid = { ...stores };
+  grid = await show(sample);
+  expect(grid.scrollLeft).toBe(0);
+});
+
 test("a grid that was out of sight while its rows changed shows them where it was left", async () => {
   const sample = new SampleGrid(texts, SAMPLES.large);
   const { widget } = sample;
