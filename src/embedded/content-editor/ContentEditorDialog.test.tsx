@@ -328,6 +328,11 @@ test.each([
     is: "<p>One<br><br></p><p>Two</p><p>Three!</p>",
   },
   {
+    what: "an empty line of a word processor is one line high",
+    markup: "<p>One</p>\n<p><br/>\n\n</p>\n<p>Two</p>",
+    is: "<p>One</p><p><br></p><p>Two!</p>",
+  },
+  {
     what: "an arrow and a smile are no letters on phones",
     markup: `<p class=MsoNormal>Sold out <span style='font-family:Wingdings;mso-char-type:symbol'><span
       style='mso-symbol-font-family:Wingdings'>à</span></span> order <span style='font-family: Wingdings'>J</span></p>`,

@@ -14,7 +14,9 @@ const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
 export function readPasted(markup: string): string {
   const isOwn = markup.includes("data-pm-slice");
   if (isOwn) return markup;
-  const { body } = new DOMParser().parseFromString(markup, "text/html");
+  // Word processors end a line of their markup there. The last break would count as one between others.
+  const joined = markup.replace(/(<br[^>]*>)[\r\n]+/gi, "$1");
+  const { body } = new DOMParser().parseFromString(joined, "text/html");
   for (const picture of body.querySelectorAll("img")) {
     if (EMOJI.test(picture.alt)) picture.replaceWith(picture.alt);
     else if (!OPEN_ADDRESSES.some((start) => picture.src.startsWith(start))) picture.remove();
