@@ -391,7 +391,7 @@ test("a widget fills the page, and the others are brought up to date when it goe
   expect(widgetOf(sales, 1).title).toBe("Fresh");
 });
 
-test("without a line, a widget that goes back takes no figures from the others that still hold", async () => {
+test("a widget that goes back takes no figures from the others that still hold, also without a line", async () => {
   const { open, server, updates } = await startDashboards();
   const sales = await open();
   const beside = widgetOf(sales, 1);
@@ -400,6 +400,8 @@ test("without a line, a widget that goes back takes no figures from the others t
     if (isOld) sales.outdate(beside);
     server.fail("dashboard/update", { status: 0 });
     sales.layout.restore();
+    const isOver = () => [sales.isOutdated(beside), sales.loadStateOf(beside) !== undefined];
+    expect(isOver()).toEqual([isOld, isOld]);
     await settle();
     expect(sales.isOutdated(beside)).toBe(isOld);
   }

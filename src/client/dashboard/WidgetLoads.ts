@@ -42,15 +42,16 @@ export class WidgetLoads {
     observeFields(this);
   }
 
+  /** What is loaded stays readable until newer data have come. */
   stateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
-    if (state === "outdated" || (widget.isLoaded && staysReadable(widget))) return undefined;
+    if (state === "outdated" || widget.isLoaded) return undefined;
     return state === "waiting" ? "loading" : state;
   }
 
   /** The server has yet to tell its present figures, or can't. */
   isOutdated(widget: Widget): boolean {
-    return this.#states.has(widget) || this.#isMissing(widget);
+    return !widget.isLoaded && (this.#states.has(widget) || this.#isMissing(widget));
   }
 
   /** What the widget shows is not true any more. */
