@@ -361,6 +361,20 @@ test("back leads no further up while the server has too much to do", async () =>
   expect(saving.online.failure).toBeDefined();
 });
 
+test("a folder that did not come can be saved in once its user comes back to the client", async () => {
+  const { device, saving, server } = await startSaving();
+  server.fail("dashboard/list", { status: 503 });
+  await saving.online.open("/Published/");
+  expect(saving.online.isOpenToUser).toBe(false);
+  device.life.fireEvent("pause");
+  device.life.fireEvent("resume");
+  await expect.poll(() => saving.online.entries).not.toEqual([]);
+  expect(saving.online).toMatchObject({ isOpenToUser: true, failure: undefined });
+  saving.setText("My Quarter");
+  await saving.save();
+  expect(saving.panel.isOpen).toBe(false);
+});
+
 test("a name that only the server knows is asked about as well", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/save", {

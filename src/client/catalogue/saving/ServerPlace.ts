@@ -99,7 +99,10 @@ export class ServerPlace {
   /** Something may have been added to the folder on show. Without an answer, that stays as it is. */
   async renew(): Promise<void> {
     if (!this.folder || this.isLoading) return;
-    const answer = await this.#list(this.folder.path);
+    const { path } = this.folder;
+    // Nothing is known yet of one that did not come.
+    if (this.failure !== undefined) return void (await this.open(path));
+    const answer = await this.#list(path);
     if (answer.ok) this.changeEntries(() => answer.entries);
   }
 
