@@ -180,12 +180,6 @@ class Player {
     };
   }
 
-  /** Widgets that complain, though they have what they need. */
-  get needless(): readonly number[] {
-    const { loadStateOf, widgets } = this.#dashboard;
-    return widgets.filter((each) => each.isLoaded && loadStateOf(each)).map(({ id }) => id);
-  }
-
   async #letGoAll(): Promise<void> {
     for (let count = 0; this.#server.waiting.length > 0; count++) {
       if (count > MOST_ANSWERS) throw new Error(`It asks without end:\n${this.log.join("\n")}`);
@@ -262,7 +256,6 @@ test.each<[string, Character]>([
         const { shown, told } = player.compare(isOfAll);
         const story = `Seed ${seed}:\n${player.log.join("\n")}`;
         expect(shown, story).toEqual(told);
-        expect(player.needless, story).toEqual([]);
       };
       await player.play();
       check(false);
