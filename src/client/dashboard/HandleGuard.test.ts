@@ -530,27 +530,21 @@ test.each([
   },
 );
 
-test.each<[string, (colleague: App, original: Dashboard) => Promise<unknown>]>([
-  [
-    "opened a member in",
-    async (colleague, original) => {
-      await original.update(widgetOf(original, 1), { downLevel: REGION });
-      await saveOver(colleague);
-    },
-  ],
-  [
-    "deleted",
-    (colleague, { description: { id = null, path = "" } }) =>
-      changeTree(colleague, { treeAction: "removedashboard", id, path }),
-  ],
+test.each<[string, string, (colleague: App, original: Dashboard) => Promise<unknown>]>([
+  ["opened a member in", "", openMember],
+  ["opened a member in", "Half a", openMember],
+  ["deleted", "", remove],
+  ["deleted", "Half a", remove],
 ])(
-  "after a night, a copy goes on as it was saved, though a colleague has %s its original",
-  async (_, change) => {
+  "after a night, a copy goes on as it was saved, though a colleague has %s its original (comment: %o)",
+  async (_, comment, change) => {
     const { app, server } = await openSample("Sales Overview");
     await saveAs(app, "Mine");
     const current = () => app.dashboards.current as Dashboard;
     const path = () => widgetOf(current(), 1).viewerPath;
+    const commentOf = () => current().interaction.knowledge.information.draftOf("comment");
     const before = path();
+    commentOf().setText(comment);
     const { app: colleague, dashboard } = await openSample("Sales Overview", { server });
     await change(colleague, dashboard);
     server.restart();
@@ -560,8 +554,34 @@ test.each<[string, (colleague: App, original: Dashboard) => Promise<unknown>]>([
       await current().update(widgetOf(current(), 1), { parameters: { sort: undefined } }),
     ).toBe(true);
     expect(path()).toEqual(before);
+    expect(commentOf().text).toBe(comment);
   },
 );
+
+async function openMember(colleague: App, original: Dashboard): Promise<void> {
+  await original.update(widgetOf(original, 1), { downLevel: REGION });
+  await saveOver(colleague);
+}
+
+function remove(colleague: App, { description: { id, path = "" } }: Dashboard) {
+  return changeTree(colleague, { treeAction: "removedashboard", id: id ?? null, path });
+}
+
+test("after a night, a half-finished layout of a dashboard that was saved before can be saved", async () => {
+  const { app, server } = await openSample("Sales Overview");
+  await saveAs(app, "Mine");
+  await app.dashboards.showDashboard("&dashboard=Mine", { alreadyOpened: true });
+  await saveOver(app);
+  const editor = () => (app.dashboards.current as Dashboard).editor;
+  await editor().edit();
+  editor().setTitle("My stores");
+  server.restart();
+  await app.entrance.guard.check();
+  await settle();
+  await editor().save();
+  await settle();
+  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
+});
 
 test("who begins a search while a dashboard comes back with other widgets gets what was found", async () => {
   const { app, server } = await openChanged();

@@ -62,9 +62,7 @@ export class HandleGuard {
       this.#updates.noteReturn();
     }
     // What is chosen in a card comes first.
-    if (!this.#isOther || interaction.openCard) return undefined;
-    this.#isOther = false;
-    return this.#renew();
+    return this.#isOther && !interaction.openCard ? this.#renew() : undefined;
   });
 
   async #findWayBack(sid: string): Promise<Failure | undefined> {
@@ -130,9 +128,12 @@ export class HandleGuard {
   /** Opens the dashboard anew, as its user has left it. Gives nothing if it stays as it is. */
   async #renew(): Promise<Failure | undefined> {
     const { connection, dashboards, texts } = this.#app;
-    const { closed, entry, isUnfinished } = this.#dashboard;
+    const { closed, entry } = this.#dashboard;
     // Its user may be on the way to another page, which has the address by then.
-    if (!isUnfinished && entry.isHere) await dashboards.renew();
+    if (entry.isHere) {
+      this.#isOther = false;
+      await dashboards.renew();
+    }
     if (!closed.aborted) return undefined;
     // What was to be saved or shared here can be there.
     const message = texts.RESTORED_CONNECTION_NOTIFICATION;
