@@ -331,8 +331,9 @@ export class ChartContent {
   #withPins(chart: WidgetChart): WidgetChart {
     const { info, widget } = this;
     const hostCodes = pinnedMembersOf(widget, this.#host.parameters);
-    const focus = readFocus(info.paging);
     const [first, ...others] = chart.xAxis ?? [];
+    // In groups, that is the first one below the member that was searched.
+    const focus = first?.groupedCategories ? undefined : readFocus(info.paging);
     if ((hostCodes.length === 0 && focus === undefined) || !first?.categories) return chart;
     const pinnedMembers = [...first.categories.keys()].filter(
       (index) =>

@@ -98,15 +98,22 @@ test("a tap leads the widget to a member, and only its own request says so", asy
   expect(parameters()).not.toHaveProperty("goToKeyDimension");
 });
 
-test("in a chart, the member that a tap leads to stands out until the next change", async () => {
-  const opened = await open(REGIONS);
-  const search = await opened.search();
-  search.picker.tap(memberIn(search, "France"));
-  await settle();
-  expect(markedIn(opened)).toEqual(["France"]);
-  await opened.dashboard.update(opened.widget);
-  expect(markedIn(opened)).toEqual([]);
-});
+test.each([
+  { id: REGIONS, name: "Sales Overview", expected: ["France"] },
+  // There, only the names of stores could stand out.
+  { id: 7, name: "Charts", expected: [] },
+])(
+  "in a chart, the member that a tap leads to stands out until the next change (%o)",
+  async ({ id, name, expected }) => {
+    const opened = await open(id, DATA_SET.standard, name);
+    const search = await opened.search();
+    search.picker.tap(memberIn(search, "France"));
+    await settle();
+    expect(markedIn(opened)).toEqual(expected);
+    await opened.dashboard.update(opened.widget);
+    expect(markedIn(opened)).toEqual([]);
+  },
+);
 
 test("a chart that was led to one of the last members begins with the largest when it comes back", async () => {
   const { dashboard, search, widget } = await open(PRODUCTS);
