@@ -5,6 +5,7 @@ import { english } from "../../shared/text/english.ts";
 import type { App } from "../app/App.ts";
 import { changeTree } from "../catalogue/changes/changeTree.ts";
 import type { Answer } from "../connection/Connection.ts";
+import { FilterPanel } from "../filters/FilterPanel.ts";
 import { ButtonWidget } from "../widgets/button/ButtonWidget.ts";
 import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
@@ -566,6 +567,26 @@ async function openMember(colleague: App, original: Dashboard): Promise<void> {
 function remove(colleague: App, { description: { id, path = "" } }: Dashboard) {
   return changeTree(colleague, { treeAction: "removedashboard", id: id ?? null, path });
 }
+
+test("after a night, what was chosen in the filters of a copy is applied to it, and not to its original", async () => {
+  const { app, server } = await openSample("Sales Overview");
+  await saveAs(app, "Mine");
+  const current = () => app.dashboards.current as Dashboard;
+  const path = () => widgetOf(current(), 1).viewerPath?.viewerPathItems;
+  const before = path();
+  current().interaction.openFilters();
+  const filters = current().interaction.cardOf(FilterPanel);
+  const stores = filters?.choices.find(({ title }) => title === "Store");
+  stores?.picker.tap({ hostCode: "S045", name: "Ghent" });
+  const { app: colleague, dashboard } = await openSample("Sales Overview", { server });
+  await openMember(colleague, dashboard);
+  server.restart();
+  await app.entrance.guard.check();
+  await settle();
+  await filters?.panel.apply();
+  await expect.poll(path).toEqual(before);
+  expect(current().filterSummary).toBe("Store: S045");
+});
 
 test("after a night, a half-finished layout of a dashboard that was saved before can be saved", async () => {
   const { app, server } = await openSample("Sales Overview");

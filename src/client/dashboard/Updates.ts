@@ -206,7 +206,10 @@ export class Updates {
     dashboard.entry.remember();
     // Whoever has asked may add a step of its own first, which the next questions are to tell.
     setTimeout(() => {
-      if (!dashboard.closed.aborted) dashboard.loadVisible();
+      if (dashboard.closed.aborted) return;
+      dashboard.loadVisible();
+      // While a card was open, the handle may have stood for something else.
+      void dashboard.handle.bringBack();
     });
     return brought;
   }
