@@ -4,7 +4,6 @@ import { changeGrid } from "./changeGrid.ts";
 import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
 import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
-import type { GridLine } from "./rows/GridLine.ts";
 
 const namesIn = ({ rows }: GridWidget) => rows.lines.map(({ row }) => row?.member);
 const columnsOf = ({ columns }: GridWidget) =>
@@ -45,31 +44,6 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   await vi.waitFor(() => expect(sent.at(-1)).toMatchObject(tracked));
   expect(sent.at(-1)).not.toHaveProperty("requestExpansionRows");
   await isDone();
-});
-
-test.each<[string, string, (grid: GridWidget, line: GridLine) => unknown]>([
-  ["opens a member", "Regions with a Forecast", ({ openRows }, line) => openRows.open(line)],
-  [
-    "ticks a member",
-    "Regions with a Forecast",
-    ({ actions }, line) => actions.onCheck(line, true, false),
-  ],
-  ["scrolls on", "Customers without End", ({ rows }) => rows.see(100, 120)],
-])("who %s sees sums with all that others have entered", async (_, title, act) => {
-  const { grid, send, sid, sent, isDone } = await startGrid("Grids on Large Screens", title);
-  const [first] = grid.rows.lines;
-  if (!first) throw new Error("The grid has no rows.");
-  const measureName = grid.columns.shown.at(-1)?.def.headerName;
-  const about = { focusPath: first.pathList, measureName, dashboardSid: sid };
-  const body = JSON.stringify({ ...about, value: 7 });
-  const headers = { "Content-Type": "application/json" };
-  await send("api/userdefineddata/updatedata", { method: "POST", headers, body });
-  act(grid, first);
-  await vi.waitFor(() => expect(grid.listTotals("")[0]?.own_figure).toBe("7"));
-  grid.rows.see(0, 20);
-  await vi.waitFor(() => expect(grid.rows.lines[0]?.row?.own_figure).toBe("7"));
-  await isDone();
-  expect(sent.length).toBeLessThan(5);
 });
 
 test("a column that waits for figures shows with the first of them, whichever row has it", async () => {
@@ -119,8 +93,8 @@ test("what stands below an open member comes anew when the page divides it by so
   expect(sent).toMatchObject([{ action: "expandrow", requestExpansionRows: true }]);
 });
 
-test("a grid can be used while ticks, opened rows and further ones are on their way", async () => {
-  const { grid, isDone } = await startGrid("Grids on Large Screens", "Customers without End");
+test("a grid can be used while ticks, opened rows and further ones are on their way, and asks for no more", async () => {
+  const { grid } = await startGrid("Grids on Large Screens", "Customers without End");
   const ask = vi.spyOn(grid.host, "getDataHandlerData");
   const [first, second] = grid.rows.lines;
   if (!first || !second) throw new Error("The grid has no rows.");
@@ -128,9 +102,10 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   grid.actions.onCheck(second, true, false);
   void grid.openRows.open(first);
   grid.rows.see(115, 130);
-  await vi.waitFor(() => expect(ask.mock.calls.length).toBeGreaterThan(3));
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(4));
   for (const [, options] of ask.mock.calls) expect(options).toEqual({ isQuiet: true });
-  await isDone();
+  await vi.waitUntil(() => grid.isResting);
+  expect(ask).toHaveBeenCalledTimes(4);
 });
 
 test("ticks whose answers are lost are shown all the same: one question tells of all, and adds no message", async () => {

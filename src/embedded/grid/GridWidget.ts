@@ -26,7 +26,6 @@ import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridStateValue, SumFlag } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
-import { readRecords } from "./state/readRecords.ts";
 import { readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
 import { Wishes } from "./state/Wishes.ts";
@@ -196,21 +195,12 @@ export class GridWidget {
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
-  /** Whether these have come after somebody has entered figures that the rows on show lack. */
-  hasOtherSums(rowTotals: unknown): boolean {
-    const listSums = (rows: readonly GridRecord[] = []) =>
-      rows.filter(({ rowId }) => !rowId?.includes("selected"));
-    const known = listSums(this.state.gridData.rowTotals);
-    return Boolean(rowTotals) && !compareStructural(listSums(readRecords(rowTotals)), known);
-  }
-
   /**
-   * Some rows or sums have just come. After a night, all beside them is yesterday's. Where figures are
-   * entered, these `mayBeNewer`, too. Who enters some finds the rows where they were, until that is done.
+   * Some rows have just come. After a night, those beside them and all sums are yesterday's. Who enters
+   * figures finds the rows where they were, until that is done.
    */
-  followRows(mayBeNewer: boolean): void {
-    const isOld = this.rows.isOfAnotherDay || (mayBeNewer && this.isForEntering);
-    if (isOld && !this.entering.isUnderWay) void this.sentFigures.catchUp();
+  followDay(): void {
+    if (this.rows.isOfAnotherDay && !this.entering.isUnderWay) void this.sentFigures.catchUp();
   }
 
   /** The server has settled what becomes of some rows. More may have come with that. */

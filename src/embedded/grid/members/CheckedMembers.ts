@@ -36,7 +36,7 @@ export class CheckedMembers {
   }
 
   #change(lines: readonly GridLine[], checked: boolean): void {
-    const { host, rows, wishes, takeRows, hasOtherSums, followRows } = this.#grid;
+    const { host, rows, wishes, takeRows } = this.#grid;
     if (lines.length === 0) return;
     const keys = new Set(lines.map(({ key }) => key));
     const members = JSON.stringify(describe(lines));
@@ -50,11 +50,8 @@ export class CheckedMembers {
         newlyUncheckedMembers: checked ? "{}" : members,
       }),
       take({ swapGrid, ...others }) {
-        const { rowTotals } = toObject(swapGrid);
-        const isNewer = hasOtherSums(rowTotals);
-        takeRows(keys, { checked }, { rowTotals });
+        takeRows(keys, { checked }, { rowTotals: toObject(swapGrid).rowTotals });
         host.updateWidget(others);
-        followRows(isNewer);
       },
       refuse: wishes.doubt,
     });

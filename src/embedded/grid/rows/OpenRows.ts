@@ -95,13 +95,12 @@ export class OpenRows {
     const { wishes } = this.#grid;
     if (!this.canOpen(line) || wishes.findMark(key, "expanded")) return;
     const keys = new Set([key]);
-    const isOpen = row?.expanded === true;
     const { hostcode, path: pathToExpand } = row ?? {};
     const about = { hostcode, pathToExpand, requestExpansionRows: true };
     await wishes.add({
       isQuiet: true,
       // Where it stands open already, nothing changes.
-      isReading: isOpen,
+      isReading: row?.expanded === true,
       rows: { keys, expanded: true },
       // Under a filter, the member may be gone.
       describe: () =>
@@ -112,7 +111,7 @@ export class OpenRows {
         this.#grid.state.addColumns(needed);
         this.#grid.takeRows(keys, { expanded: true, children: readRecords(children) });
         this.openByDefault(this.#grid.findLine(key)?.children ?? []);
-        this.#grid.followRows(!isOpen);
+        this.#grid.followDay();
       },
       // Those of before may hold no more: it is shown closed.
       refuse: () => {

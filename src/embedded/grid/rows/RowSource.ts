@@ -77,14 +77,12 @@ export class RowSource {
       },
       take: ({ swapGrid, ...others }) => {
         if (first === undefined) return;
-        const { records, paging, rowTotals } = this.#complete(swapGrid, this.#pageOf(first));
-        // One question follows, and none after the rows that it brings.
-        const isNewer = !rows.hasCome(first) && this.#grid.hasOtherSums(rowTotals);
+        const { records, paging } = this.#complete(swapGrid, this.#pageOf(first));
         // What else comes with them would have the columns jump.
         if (records) this.#grid.state.take({ records, paging });
         rows.take(first, records ? this.held : undefined);
         this.#handOn(others);
-        this.#grid.followRows(isNewer);
+        this.#grid.followDay();
       },
       refuse: () => first !== undefined && rows.take(first, undefined),
     };

@@ -84,11 +84,6 @@ export class ServerRowStore {
     return this.#day !== dayOfFigures();
   }
 
-  /** Whether a row of the first level was there before, be it old by now. */
-  hasCome(index: number): boolean {
-    return this.#top[index]?.row !== undefined;
-  }
-
   /** Tells which lines can be seen now. */
   see(first: number, end: number): void {
     this.seen = { first, end };
