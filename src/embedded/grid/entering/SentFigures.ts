@@ -72,25 +72,25 @@ export class SentFigures {
 
   /** The server works out what follows from the figure. `sid` names its dashboard. */
   save(place: GridPlace, value: number, sid = getSid()): Promise<void> {
-    const { changes } = this;
+    const applied = this.#applied;
     return lineTo(sid).send({
       value,
       rowKey: place.line.key,
       about: describeFigure(this.#grid, place),
-      keep: (follow) => this.#keep(follow, place, value, changes),
+      keep: (follow) => this.#keep(follow, place, value, applied),
       explain: (failure) => this.#explain(failure, place, value),
     });
   }
 
   /**
-   * An answer may lack the row, which is asked for then. Until it comes, it holds what was entered, unless
-   * the page shows something else by now, as other dates.
+   * An answer may lack the row, or be too old for a grid that was changed since. Then the row is asked for,
+   * and holds until then what was entered, unless the page shows something else by now, as other dates.
    */
-  #keep(follow: () => void, { line: { key }, def }: GridPlace, value: number, changes: number) {
+  #keep(follow: () => void, { line: { key }, def }: GridPlace, value: number, applied: number) {
     const before = this.#grid.findLine(key)?.row;
     follow();
     const row = this.#grid.findLine(key)?.row;
-    if (!row || row !== before || changes !== this.changes) return;
+    if (!row || row !== before || applied !== this.#applied) return;
     const text = writeAs(row[def.colId], value, getDecimalSign());
     this.#grid.takeRows(new Set([key]), { [def.colId]: text });
   }

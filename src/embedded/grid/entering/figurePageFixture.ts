@@ -159,6 +159,10 @@ export async function openFigures(settings: Settings) {
     get isResting() {
       return line.length === 0 && !grid.sentFigures.isWaiting && grid.isResting;
     },
+    /** Nothing else is waited for. */
+    get hasOnlyFigures() {
+      return grid.isResting;
+    },
     /** The cells for figures that can be clicked. */
     async findCells(): Promise<readonly Element[]> {
       if (!scroller.isConnected) throw new Error("The grid is gone.");

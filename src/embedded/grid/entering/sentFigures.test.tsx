@@ -23,27 +23,48 @@ test("a figure is on show from its entry on, and the one before again if it is r
   await hand.click(page.getByRole("alertdialog").getByRole("button"));
 });
 
+/** What the cell shows, one after the other, until all is answered. */
+async function listShown(cell: Element | undefined, grid: Awaited<ReturnType<typeof openFigures>>) {
+  const seen = new Set<string | null>();
+  const look = () => {
+    seen.add(cell?.textContent ?? "");
+    grid.line.letThrough(0);
+    return grid.isResting;
+  };
+  await expect.poll(look).toBe(true);
+  return [...seen];
+}
+
 test("a figure stays on show where its answer tells only other rows", async () => {
   const grid = await openFigures({ title: "Customers without End" });
   const { line, scroller } = grid;
   // The rows below those in view are the last ones that it has asked for.
   scroller.scrollTo({ top: 24 * 138 });
   await expect.poll(() => line.length).toBe(1);
-  const bringAll = () => {
-    line.letThrough(0);
-    return grid.isResting;
-  };
-  await expect.poll(bringAll).toBe(true);
+  await listShown(undefined, grid);
   const [cell] = await grid.findCells();
   await hand.click(cell as HTMLElement);
   await userEvent.keyboard("1234{Enter}");
-  const seen = new Set<string | null>();
-  const look = () => {
-    seen.add(cell?.textContent ?? "");
-    return bringAll();
+  expect(await listShown(cell, grid)).toEqual(["1234", "1,234"]);
+});
+
+test("a figure stays on show where a member is ticked before it is answered", async () => {
+  const grid = await openFigures({ title: "Regions with a Forecast" });
+  const { line, element } = grid;
+  const [cell] = await grid.findCells();
+  await hand.click(cell as HTMLElement);
+  await userEvent.keyboard("1234{Enter}");
+  await hand.click(element.querySelector(".grid-checkbox-input") as Element);
+  // Beside it, the click on its cell is on its way.
+  await expect.poll(() => line.length).toBe(3);
+  const bringOthers = () => {
+    line.letThrough(1);
+    return grid.hasOnlyFigures;
   };
-  await expect.poll(look).toBe(true);
-  expect([...seen]).toEqual(["1234", "1,234"]);
+  await expect.poll(bringOthers).toBe(true);
+  // A further sum has had the rows drawn anew.
+  const [drawn] = await grid.findCells();
+  expect(await listShown(drawn, grid)).toEqual(["1234", "1,234"]);
 });
 
 test.each<[string, string, (element: Element) => unknown]>([
