@@ -91,7 +91,12 @@ export class Server {
   }
 
   keyOf(address: string, index: number | undefined): string {
-    return `${index} ${this.#connection.baseUrlOf(address).toLowerCase()}`;
+    return `${index} ${this.#nameOf(address)}`;
+  }
+
+  /** The same however its address was typed. */
+  #nameOf(address: string): string {
+    return this.#connection.baseUrlOf(address).toLowerCase();
   }
 
   get entry(): ServerSettingsEntry {
@@ -143,7 +148,9 @@ export class Server {
     const dataSetName = this.dataSets[index] ?? "";
     const isSame = index === this.dataSetIndex && dataSetName === this.#store.user.dataSetName;
     this.hasOwnSettings &&= isSame;
-    this.#goTo({ serverIndex: index, dataSetName });
+    const dataSet = { serverIndex: index, dataSetName };
+    const dataSets = { ...this.#store.user.dataSets, [this.#nameOf(this.address)]: dataSet };
+    this.#goTo({ ...dataSet, dataSets });
     const answer = await this.#connection.requestData(
       { resource: "authentication", action: "styleSettings", serverIndex: index },
       { ...SETTINGS_REQUEST, signal },
@@ -160,8 +167,11 @@ export class Server {
 
   async #connect(address: string, dataSetName: string | undefined): Promise<void> {
     this.#choosing.end();
+    const isOther = address !== this.address;
+    this.hasOwnSettings &&= !isOther;
     // Others may call something else by the same name.
-    this.#goTo({ serverURL: address, ...(address !== this.address && { dataSetName: "" }) });
+    const last = this.#store.user.dataSets?.[this.#nameOf(address)] ?? { dataSetName: "" };
+    this.#goTo({ serverURL: address, ...(isOther && last) });
     this.#connection.baseUrl = address;
     this.#wantedDataSet = dataSetName;
     this.dataSets = [];
@@ -203,7 +213,9 @@ export class Server {
     await this.#chooseInitial();
   }
 
-  #goTo(place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName">>): void {
+  #goTo(
+    place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName" | "dataSets">>,
+  ): void {
     const { address, key } = this;
     void this.#store.keep(place);
     if (this.key !== key)

@@ -75,6 +75,8 @@ export class User extends recordOf({
   userCredentialsStored: flag(),
   rememberMe: flag(),
   serverURL: text(),
+  /** The data set that was chosen last at each server. */
+  dataSets: json<MapOf<{ readonly serverIndex: number; readonly dataSetName: string }>>(),
   unexploredAreas: json<UnexploredAreas>(),
   layoutMode: field(
     (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
@@ -213,7 +215,7 @@ export class UserStore {
 
   /** The record for support, which wants to know who was where, and when. */
   describe(): JsonObject {
-    return without(this.user.toSaved(), ["choices"]);
+    return without(this.user.toSaved(), ["choices", "dataSets"]);
   }
 
   #tellChanges(): void {

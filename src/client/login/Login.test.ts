@@ -359,6 +359,23 @@ test("a stored password stands for no other server, not even for one that gives 
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
 });
 
+test("who comes back to a server finds the data set that was chosen there last", async () => {
+  const { entrance, login, server } = await openLogin(DATA_SET.older);
+  const { dataSetName } = entrance.user;
+  login.address = "https://elsewhere.test/server";
+  await login.serverUrlEntered();
+  await login.onDatasetSelected(DATA_SET.themed);
+  // Meanwhile, its place in the list has changed.
+  server.changeDataSet(DATA_SET.older, { name: "Archive" });
+  server.changeDataSet(DATA_SET.strict, { name: dataSetName });
+  login.address = SERVER.toUpperCase();
+  await login.serverUrlEntered();
+  expect(entrance.server.dataSetIndex).toBe(DATA_SET.strict);
+  login.address = "https://elsewhere.test/server";
+  await login.serverUrlEntered();
+  expect(entrance.server.dataSetIndex).toBe(DATA_SET.themed);
+});
+
 test("who does not want to wait for the sign-in any longer can go on", async () => {
   const { client, entrance, login, server, signIn } = await openLogin();
   server.delay("authentication/login", 600);
