@@ -442,11 +442,11 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * Whoever looks at a copy may have no server to ask for another dashboard. Else they stay while the
-   * line is gone, as all around them would move.
+   * Whoever looks at a copy may have no server to ask for another dashboard, or not the one that is meant.
+   * Else they stay while the line is gone, as all around them would move.
    */
   get canOpenLinks(): boolean {
-    return !this.isOffline || this.#app.session.isLoggedIn;
+    return !this.#copy || (this.#copy.isFromHere && this.#app.session.isLoggedIn);
   }
 
   openLink({ url, dashboardId }: DashboardLink): void {

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient } from "../../../tests/startClient.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { settle } from "../dashboard/dashboardFixture.ts";
@@ -72,6 +73,24 @@ test("a look at a copy moves nothing among the recent dashboards", async () => {
   if (copy) saved.tap(copy);
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
   expect(own.recent.map(({ name }) => name)).toEqual(before);
+});
+
+test("a copy leads to other dashboards of its own data set alone", async () => {
+  const { client, open, save } = await startOffline();
+  await save(await open(), "Cellar", "Mine");
+  const canOpenLinks = async () => {
+    Object.assign(client.login, { userName: "demo", password: "demo" });
+    await client.login.loginButtonTapped();
+    await client.entered;
+    const { dashboards, offline } = client.app ?? {};
+    await offline?.saved.load();
+    await offline?.open(offline.saved.entries[0]?.path ?? "");
+    return dashboards?.current?.canOpenLinks;
+  };
+  await client.entrance.server.choose(DATA_SET.themed);
+  expect(await canOpenLinks()).toBe(false);
+  await client.entrance.server.choose(DATA_SET.standard);
+  expect(await canOpenLinks()).toBe(true);
 });
 
 test("a copy says to which places it was narrowed, also to who has not signed in", async () => {

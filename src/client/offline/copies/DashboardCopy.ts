@@ -77,6 +77,24 @@ export function describeSession({ entrance, features, session }: App): JsonObjec
   };
 }
 
+/**
+ * Where a copy is from, if not from here. A test server often knows the same dashboards by the same ids, but
+ * with other figures.
+ */
+export function findElsewhere({ entrance, user }: App, copy: DashboardCopy): string | undefined {
+  const { dataSets, key } = entrance.server;
+  const [index, address = ""] = (readText(copy.savedFrom) ?? key).split(" ");
+  const [ownIndex, ownAddress = ""] = key.split(" ");
+  const dataSet = readText(copy.savedIn) ?? "";
+  // Since then, the server may have got a certificate, and other data sets before this one.
+  const isSameServer = address.replace("http:", "https:") === ownAddress.replace("http:", "https:");
+  const isSameDataSet = dataSets.includes(dataSet)
+    ? dataSet === user.dataSetName
+    : index === ownIndex;
+  if (isSameServer && isSameDataSet) return undefined;
+  return dataSet ? `${dataSet}, ${address}` : address;
+}
+
 /** How the dashboard was left when it was saved. */
 export function openingOf(copy: DashboardCopy, app: App): Opening {
   const features = new Features();
@@ -99,6 +117,7 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
       customViewScripts: readList(readText)(copy.customViewScripts),
       savedAt: readMoment(copy.savedAt),
       savedFor: readText(copy.savedFor),
+      isFromHere: findElsewhere(app, copy) === undefined,
     },
   };
 }

@@ -6,7 +6,12 @@ import type { App } from "../../app/App.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
-import { type DashboardCopy, describeSession, parametersOf } from "../copies/DashboardCopy.ts";
+import {
+  type DashboardCopy,
+  describeSession,
+  findElsewhere,
+  parametersOf,
+} from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
 import { fetchPicture } from "../copies/fetchPicture.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
@@ -50,24 +55,6 @@ export async function syncCopy(
     log.error("An offline dashboard could not be synced", error);
     return FAILED;
   }
-}
-
-/**
- * Where a copy is from, if not from here. A test server often knows the same dashboards by the same ids, but
- * with other figures.
- */
-function findElsewhere({ entrance, user }: App, copy: DashboardCopy): string | undefined {
-  const { dataSets, key } = entrance.server;
-  const [index, address = ""] = (readText(copy.savedFrom) ?? key).split(" ");
-  const [ownIndex, ownAddress = ""] = key.split(" ");
-  const dataSet = readText(copy.savedIn) ?? "";
-  // Since then, the server may have got a certificate, and other data sets before this one.
-  const isSameServer = address.replace("http:", "https:") === ownAddress.replace("http:", "https:");
-  const isSameDataSet = dataSets.includes(dataSet)
-    ? dataSet === user.dataSetName
-    : index === ownIndex;
-  if (isSameServer && isSameDataSet) return undefined;
-  return dataSet ? `${dataSet}, ${address}` : address;
 }
 
 /** Gives what puts the answers into the place of the old figures, of which they may leave out some. */
