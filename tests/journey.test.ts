@@ -205,7 +205,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   const countSeen = () =>
     page.evaluate(async () => {
       const { held = [] } = await navigator.locks.query();
-      return held.filter(({ name }) => name === "orvane seen").length;
+      return held.filter(({ name }) => name?.startsWith("orvane seen")).length;
     });
   const other = await page.context().newPage();
   await other.goto(built.address);
@@ -225,8 +225,12 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
     sessionStorage.setItem("place", JSON.stringify({ serverURL, serverIndex: 1, dataSetName: "" }));
   });
   await elsewhere.goto(built.address);
+  const isElsewhereListening = elsewhere.waitForResponse(/api\/alerts\/events/);
   await signIn(elsewhere);
   await isShown(elsewhere, "Home");
+  await isElsewhereListening;
+  await notify();
+  await expect.poll(() => shown.length).toBe(4);
   // It is at work while the notification is tapped, and can't answer.
   await elsewhere.evaluate(() => {
     const end = Date.now() + 2000;

@@ -1,20 +1,23 @@
-const LOCK = "orvane seen";
+const lockOf = (line: string) => `orvane seen ${line}`;
 
-/** Lets the client's other tabs know for as long as this one is before the user. */
-export async function tellWhenSeen(): Promise<void> {
+/**
+ * Lets the client's other tabs know for as long as this one is before the user. Those of other people or
+ * data sets hear other alerts, and so have another line.
+ */
+export async function tellWhenSeen(line: string, signal: AbortSignal): Promise<void> {
   // Missing on plain http pages.
   const { locks } = navigator;
-  while (locks) {
-    await visibility(true);
-    await locks.request(LOCK, { mode: "shared" }, () => visibility(false));
+  while (locks && !signal.aborted) {
+    await visibility(true, signal);
+    await locks.request(lockOf(line), { mode: "shared" }, () => visibility(false, signal));
   }
 }
 
-/** Whether the user has the client before him or her, in whatever tab. */
-export async function isClientSeen(): Promise<boolean> {
+/** Whether the user has the client before him or her, in whatever tab with this line. */
+export async function isClientSeen(line: string): Promise<boolean> {
   if (!document.hidden) return true;
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  return held.some(({ name }) => name === LOCK);
+  return held.some(({ name }) => name === lockOf(line));
 }
 
 /** Settles once the page is seen, or no longer; at the latest with the signal. */

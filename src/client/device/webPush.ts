@@ -17,7 +17,6 @@ export function webPush(texts: TextStorage): PushService {
   /** Whose alerts this page is told of: other tabs may belong to other people, or to other data sets. */
   let line = "";
   const tagOf = (hash: string) => `${line} ${hash}`;
-  tellWhenSeen().catch((error) => log.warn("Other tabs don't know of this one", error));
   // The service worker asks all tabs whose a tapped notification is, and sends one of them there.
   navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
     if (typeof data?.hash !== "string") return;
@@ -29,9 +28,13 @@ export function webPush(texts: TextStorage): PushService {
   return {
     owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
     register: async () => token,
-    listen: (listening, signal) => {
+    listen: async (listening, signal) => {
       line = listening.name;
-      return listenForAll(listening, signal);
+      const ended = new AbortController();
+      tellWhenSeen(line, ended.signal).catch((error) =>
+        log.warn("Other tabs don't know of this one", error),
+      );
+      await listenForAll(listening, signal).finally(() => ended.abort());
     },
     askPermission: () => {
       // An app that isn't seen sleeps there, and would show none.
@@ -43,7 +46,7 @@ export function webPush(texts: TextStorage): PushService {
     notify: async (notice) => {
       if (globalThis.Notification?.permission !== "granted") return;
       try {
-        if (await isClientSeen()) return;
+        if (await isClientSeen(line)) return;
         const worker = await findWorker();
         const options = optionsOf(notice, tagOf(notice.hash));
         if (worker) await worker.showNotification(notice.title, options);
