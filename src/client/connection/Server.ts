@@ -9,6 +9,7 @@ import type { HelpSite } from "./HelpSite.ts";
 import type { ServerTheme } from "./ServerTheme.ts";
 import { readStyleSettings, type StyleSettings } from "./StyleSettings.ts";
 import type { ServerSettingsEntry, User, UserStore } from "./User.ts";
+import { writeRequest } from "./writeRequest.ts";
 
 const SETTINGS_TIMEOUT_MS = 10_000;
 /** The user may go on typing meanwhile; callers that need an answer first put up their own mask. */
@@ -125,6 +126,14 @@ export class Server {
   connect(address: string, dataSetName?: string): Promise<void> {
     if (address !== "") this.connected = this.#connect(address, dataSetName);
     return this.connected;
+  }
+
+  /** Whether a server answers there, for whoever thinks of leaving the present one for it. */
+  async isAt(address: string): Promise<boolean> {
+    const asked = { baseUrl: this.#connection.baseUrlOf(address), headers: { instanceId: "" } };
+    const request = writeRequest(asked, LIST_FIELDS, SETTINGS_REQUEST);
+    const answer = await this.#connection.http.send(request);
+    return answer.isOk && isNameList(parseJson(answer.text));
   }
 
   /** Asks a server once more that has failed. Until it answers, all stays as it is. */

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../../tests/startClient.ts";
 import { FakeDevice } from "../../device/FakeDevice.ts";
@@ -90,12 +90,13 @@ test("a link leads who works offline to the sign-in, and from there to the dashb
 });
 
 test("another server is named and asked for first, and gets nothing of this one", async () => {
-  const { client, device, server } = await startClient();
+  const { client, device } = await startClient();
   const { connection, credentials, messages, session, viewport } = client.entrance;
-  const link = `orvane://other.test/app/viewer?id=${ID}`;
+  const link = `orvane://other.test/server/viewer?id=${ID}`;
+  const asked = vi.spyOn(device, "fetch");
 
   const refused = client.links.openUrl(link);
-  expect(messages.box?.message).toContain("https://other.test/app");
+  expect(messages.box?.message).toContain("https://other.test/server");
   messages.closeBox("cancel");
   await refused;
   expect(session.isLoggedIn).toBe(true);
@@ -105,12 +106,23 @@ test("another server is named and asked for first, and gets nothing of this one"
   await accepted;
   expect(viewport.active).toBe("login");
   expect(client.app).toBeUndefined();
-  expect(connection.baseUrl).toBe("https://other.test/app");
+  expect(connection.baseUrl).toBe("https://other.test/server");
   expect(await credentials.read(client.entrance.server.key)).toBeUndefined();
-  expect(server.requests).not.toHaveLength(0);
-  const there = server.requests.filter(({ path }) => path.startsWith("/app"));
-  expect(there.map(({ headers }) => headers.instanceid)).toEqual([""]);
+  const there = asked.mock.calls.flat().filter(({ url }) => url.startsWith("https://other.test/"));
+  const sessions = there.map(({ headers }) => headers.get("instanceid") ?? "");
+  expect(new Set(sessions)).toEqual(new Set([""]));
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
+});
+
+test("a link to a server that is gone takes nobody from the present one", async () => {
+  const { client, server } = await startClient();
+  const { messages, session, texts } = client.entrance;
+  server.fail("authentication/servers", { status: 502, body: "<html>" });
+  const opened = client.links.openUrl(`orvane://old.test/server/viewer?id=${ID}`);
+  messages.closeBox("login");
+  await opened;
+  expect(messages.box?.message).toBe(texts.SERVER_UNABLE_TO_RESPOND);
+  expect([session.isLoggedIn, client.entrance.server.address]).toEqual([true, SERVER]);
 });
 
 test("a server can't give itself another name in the question", async () => {

@@ -181,8 +181,21 @@ export class Links {
       ],
     );
     if (answer !== "login") return false;
+    if (target === "server" && !(await this.#isThere(address))) {
+      void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
+      return false;
+    }
     const isUnfinished = this.#getApp()?.dashboards.current?.isUnfinished;
     return !isUnfinished || messages.askToDiscard();
+  }
+
+  /**
+   * Links outlive the move of their server. Who had left the present one for its old address could come back
+   * only by heart. Without a present one, there is nothing to lose.
+   */
+  async #isThere(address: string): Promise<boolean> {
+    const { mask, server, texts } = this.#entrance;
+    return server.status !== "ready" || mask.until(server.isAt(address), texts.LOADING);
   }
 }
 
