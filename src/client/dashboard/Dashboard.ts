@@ -247,13 +247,13 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * The line under the title. Of a copy it tells first how old the figures are, and whose: a sync by
-   * somebody with other rights brings other ones.
+   * The line under the title. Of a copy it tells first how old the figures are, and whose: several companies
+   * may have the same dashboards, and a sync by somebody with other rights brings other figures.
    */
   get detail(): string {
-    const { savedAt, savedFor = "" } = this.#copy ?? {};
+    const { elsewhere = "", savedAt, savedFor = "" } = this.#copy ?? {};
     // On a narrow phone there is room for the first part alone.
-    const age = savedAt ? [formatMoment(savedAt), savedFor, this.texts.OFFLINE] : [];
+    const age = savedAt ? [formatMoment(savedAt), elsewhere, savedFor, this.texts.OFFLINE] : [];
     return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 
@@ -446,7 +446,7 @@ export class Dashboard implements LayoutHost {
    * Else they stay while the line is gone, as all around them would move.
    */
   get canOpenLinks(): boolean {
-    return !this.#copy || (this.#copy.isFromHere && this.#app.session.isLoggedIn);
+    return !this.#copy || (!this.#copy.elsewhere && this.#app.session.isLoggedIn);
   }
 
   openLink({ url, dashboardId }: DashboardLink): void {

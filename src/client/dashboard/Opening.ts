@@ -38,6 +38,6 @@ export interface CopySession {
   readonly savedAt: Date | undefined;
   /** The user whose rights its figures follow. */
   readonly savedFor: string | undefined;
-  /** From the server and data set in use. Others may know something else by the same ids. */
-  readonly isFromHere: boolean;
+  /** Where it is from, unless that is in use. Others may know something else by the same ids. */
+  readonly elsewhere: string | undefined;
 }

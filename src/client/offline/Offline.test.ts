@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
-import { openClient } from "../../../tests/startClient.ts";
+import { openClient, SERVER } from "../../../tests/startClient.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { settle } from "../dashboard/dashboardFixture.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
@@ -75,22 +75,24 @@ test("a look at a copy moves nothing among the recent dashboards", async () => {
   expect(own.recent.map(({ name }) => name)).toEqual(before);
 });
 
-test("a copy leads to other dashboards of its own data set alone", async () => {
-  const { client, open, save } = await startOffline();
+test("at another data set, a copy says where it is from, and leads to none of the dashboards there", async () => {
+  const { app, client, open, save } = await startOffline();
+  const { dataSetName } = app.user;
   await save(await open(), "Cellar", "Mine");
-  const canOpenLinks = async () => {
+  const look = async () => {
     Object.assign(client.login, { userName: "demo", password: "demo" });
     await client.login.loginButtonTapped();
     await client.entered;
     const { dashboards, offline } = client.app ?? {};
     await offline?.saved.load();
     await offline?.open(offline.saved.entries[0]?.path ?? "");
-    return dashboards?.current?.canOpenLinks;
+    const { canOpenLinks, detail } = dashboards?.current ?? {};
+    return [canOpenLinks, detail?.includes(`| ${dataSetName}, ${SERVER} |`)];
   };
   await client.entrance.server.choose(DATA_SET.themed);
-  expect(await canOpenLinks()).toBe(false);
+  expect(await look()).toEqual([false, true]);
   await client.entrance.server.choose(DATA_SET.standard);
-  expect(await canOpenLinks()).toBe(true);
+  expect(await look()).toEqual([true, false]);
 });
 
 test("a copy says to which places it was narrowed, also to who has not signed in", async () => {

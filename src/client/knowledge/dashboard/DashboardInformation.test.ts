@@ -360,7 +360,7 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
       customViewScripts: undefined,
       savedAt: undefined,
       savedFor: undefined,
-      isFromHere: true,
+      elsewhere: undefined,
     },
   });
   const { interaction, widgets } = stored;

@@ -117,7 +117,7 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
       customViewScripts: readList(readText)(copy.customViewScripts),
       savedAt: readMoment(copy.savedAt),
       savedFor: readText(copy.savedFor),
-      isFromHere: findElsewhere(app, copy) === undefined,
+      elsewhere: findElsewhere(app, copy),
     },
   };
 }
