@@ -20,6 +20,7 @@ function names(nodes: readonly HeaderNode[]): unknown[] {
 
 it.each([
   ["each level behind the one above", [second, third], ["member", "member_2", "member_3"]],
+  ["a level whose server names no other", [third], ["member", "member_3"]],
   ["a level that names no number", [{ dataIndex: "member_2" }], ["member", "member_2"]],
 ])("places %s", (_, added, members) => {
   expect(names(placeColumns(headers, added, order, ["G"]))).toEqual([

@@ -39,7 +39,7 @@ function orderMembers(
   const last = order.findLastIndex((name) => name.includes("member"));
   if (last < 0) return undefined;
   const level = Number(order[last]?.split("_")[1] ?? 1);
-  const deeper = added.filter(({ groupBy = 0 }) => groupBy > level).length;
+  const deeper = Math.max(0, ...added.map(({ groupBy = 0 }) => groupBy - level));
   const missing = deeper || Math.max(0, (path?.length ?? 0) - last);
   const next = (Number.isNaN(level) ? 1 : level) + 1;
   const names = Array.from({ length: missing }, (_, index) => `member_${next + index}`);
