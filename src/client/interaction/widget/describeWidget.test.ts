@@ -71,7 +71,7 @@ test("filters are told as a message, whatever the names of their members", () =>
   );
 });
 
-test("each measure is named once, unless it is hidden", () => {
+test("each measure is named once, whatever the server calls it, unless it is hidden", () => {
   const measure = (measureId: number, more: object) => ({ type: "measure", measureId, ...more });
   const [sales, again] = [1, 2].map((id) => measure(id, { fieldName: "Sales" }));
   expect(
@@ -87,4 +87,5 @@ test("each measure is named once, unless it is hidden", () => {
     ),
   ).toBe("Sales, Own costs, Colour");
   expect(measures(measure(5, { fieldName: "Margin", isHidden: true }))).toBe("None");
+  expect(measures({ type: "dataField", measureId: 6, fieldName: "Trips" })).toBe("Trips");
 });

@@ -1,6 +1,7 @@
-import { isObject, type JsonObject } from "../../../shared/core/json.ts";
+import type { JsonObject } from "../../../shared/core/json.ts";
 import { readWord } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
+import { readEntries } from "../../widget-dialogs/measures/entries.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
 /** Which fields tell two of a kind apart. All else that stands among the measures is none. */
@@ -12,10 +13,9 @@ const KEYS: { readonly [type: string]: readonly string[] } = {
 
 /** The names of the measures that a widget shows; undefined for one that knows of no measures. */
 export function measuresLabel({ context }: Widget, texts: Texts): string | undefined {
-  const { parameters } = context ?? {};
-  const responses = isObject(parameters) ? parameters.parameterResponses : undefined;
-  if (!Array.isArray(responses)) return undefined;
-  const shown = discreteMeasures(responses.filter(isObject)).filter(
+  const entries = readEntries(context?.parameters);
+  if (!entries) return undefined;
+  const shown = discreteMeasures(entries).filter(
     ({ isHidden, hideOnFiltered }) => !isHidden && !hideOnFiltered,
   );
   const names = shown.map(({ customFieldName, fieldName, description }) =>
@@ -26,12 +26,12 @@ export function measuresLabel({ context }: Widget, texts: Texts): string | undef
 }
 
 /** The first of each, as the server repeats a measure for every period that it is shown for. */
-function discreteMeasures(responses: readonly JsonObject[]): readonly JsonObject[] {
+function discreteMeasures(entries: readonly JsonObject[]): readonly JsonObject[] {
   const byKey = new Map<string, JsonObject>();
-  for (const response of responses.filter(isValid)) {
-    const type = String(response.type);
-    const key = [type, ...(KEYS[type] ?? []).map((name) => response[name])].join("|");
-    if (!byKey.has(key)) byKey.set(key, response);
+  for (const entry of entries.filter(isValid)) {
+    const type = String(entry.type);
+    const key = [type, ...(KEYS[type] ?? []).map((name) => entry[name])].join("|");
+    if (!byKey.has(key)) byKey.set(key, entry);
   }
   return [...byKey.values()];
 }
