@@ -523,6 +523,22 @@ test.each<WidgetUpdate>([
   expect(widget.title).toBe("Inside");
 });
 
+test.each([
+  ["a button", { type: "button" }, {}],
+  ["a widget that it follows", {}, { linkedSourceWidgets: [4] }],
+])("a step in %s leaves no old figures out of view", async (_, source, follower) => {
+  const { open, prepare, updates } = await startDashboards();
+  const hidden = chart(2, { chart: {}, ...follower });
+  const sales = await open(dashboard({ widgets: [chart(1), hidden, chart(4, source)] }));
+  prepare("update", { sid: "s1", widgets: [chart(1), chart(4, source)] });
+  await sales.update(widgetOf(sales, 4), { downLevel: {}, fields: { widgetId: undefined } });
+  await settle();
+  expect(updates()).toHaveLength(1);
+  slotsOf(sales).turn(slotOf(sales), 1);
+  await settle();
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
+});
+
 test("what an answer leaves out is asked for by itself, once", async () => {
   const { open, prepare, updates } = await startDashboards({ isPhone: true });
   const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];

@@ -74,16 +74,28 @@ async function change(
   }
   for (const each of changes) each?.settle();
   // Steps can set filters, too. The answer need not name the widgets that this has changed.
-  const isOfAll = update.filters || !compareStructural(dashboard.selections, chosenBefore);
+  const isOfAll =
+    update.filters ||
+    widget?.kind === "button" ||
+    !compareStructural(dashboard.selections, chosenBefore);
   if (isOfAll) updates.outdateBefore(order);
-  const isChange = update.isKept || isRepeated(update);
-  if (widget && isChange && isLeftOut(widget, answer)) dashboard.outdate(widget);
+  const changed = widget ? listChanged(dashboard, widget, update) : [];
+  for (const each of changed) if (isLeftOut(each, answer)) dashboard.outdate(each);
   return answer;
 }
 
 /** All later questions tell of it, too. */
 function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
   return Boolean(parameters ?? downLevel ?? filters);
+}
+
+/** The widget itself, and those that follow what is done in it. */
+function listChanged({ widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
+  if (!update.isKept && !isRepeated(update)) return [];
+  const followers = widgets.filter(({ linkedSourceWidgets = [] }) =>
+    linkedSourceWidgets.includes(widget.id),
+  );
+  return update.downLevel ? [widget, ...followers] : [widget];
 }
 
 /** Nothing may be said of a widget that has no figures after its change (strict: `leaveOutEmptyWidgets`). */
