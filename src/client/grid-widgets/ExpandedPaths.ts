@@ -26,11 +26,6 @@ export class ExpandedPaths {
     return this.#list.length === 0;
   }
 
-  /** Those of the paths that do not stand open yet. */
-  selectNew(paths: readonly MemberPath[]): readonly MemberPath[] {
-    return paths.filter((path) => findPathIndex(path, this.#list) < 0);
-  }
-
   /**
    * What a request carries that asks for the rows below these members only. The list itself stays
    * as it is: other requests may be sent before the answer comes.
@@ -48,7 +43,8 @@ export class ExpandedPaths {
   }
 
   add(paths: readonly MemberPath[]): void {
-    this.#change([...this.#list, ...this.selectNew(paths)], { action: "expand", paths });
+    const added = paths.filter((path) => findPathIndex(path, this.#list) < 0);
+    this.#change([...this.#list, ...added], { action: "expand", paths });
   }
 
   remove(paths: readonly MemberPath[]): void {

@@ -293,6 +293,16 @@ describe("expanding rows", () => {
     expect(rowOf(grid, "Garden").isExpanded).toBe(true);
   });
 
+  it("works again after an answer in which the server has closed the row", async () => {
+    const { server, grid } = openGrid();
+    const swapGrid = { ...server.widget.swapGrid };
+    await toggle(grid, "Garden");
+    server.widget.merge({ swapGrid });
+    expect(rowOf(grid, "Garden").isExpanded).toBeFalsy();
+    await toggle(grid, "Garden");
+    expect(rowOf(grid, "Garden").isExpanded).toBe(true);
+  });
+
   it("asks once, however often the arrow is tapped", async () => {
     const { server, grid } = openGrid();
     const row = rowOf(grid, "Garden");

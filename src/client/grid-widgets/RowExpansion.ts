@@ -71,7 +71,7 @@ export class RowExpansion {
    */
   async requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
     if (this.#host.isReadOnly) return this.#reopen(paths);
-    const wanted = this.#expanded.describeAlone(this.#expanded.selectNew(paths));
+    const wanted = this.#expanded.describeAlone(paths);
     if (!(await this.#ask(wanted))) return false;
     // A grid that is out of date comes whole, with the rows that stand open. Otherwise the arrow of a
     // row that did not open is to ask again.
