@@ -5,7 +5,7 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
 import { formatMoment } from "../../shared/text/dateFormats.ts";
 import { languageTags, type Texts } from "../../shared/text/texts.ts";
-import type { Messages } from "../../shared/ui/Messages.ts";
+import { escapeMarkup, type Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { toRefusal } from "../connection/Failure.ts";
@@ -268,6 +268,17 @@ export class Dashboard implements LayoutHost {
   /** Something that its user has begun would be lost with it. */
   get isUnfinished(): boolean {
     return this.editor.isUnfinished || this.interaction.knowledge.unfinished !== undefined;
+  }
+
+  /** Says where that is, as the panel in which it was begun may be closed by now. */
+  get unfinishedPlaces(): string {
+    const { CHANGE_LAYOUT, IDS_ADM_FEATURE_KNOWLEDGE_MANAGER } = this.texts;
+    const { unfinished } = this.interaction.knowledge;
+    const members = unfinished?.members.map(({ about }) => escapeMarkup(about.memberDescription));
+    return [
+      ...(this.editor.isUnfinished ? [CHANGE_LAYOUT] : []),
+      ...(members ? [IDS_ADM_FEATURE_KNOWLEDGE_MANAGER, ...members] : []),
+    ].join(", ");
   }
 
   /** The user wants to leave it, and to lose what is unfinished. */

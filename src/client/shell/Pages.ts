@@ -118,7 +118,7 @@ export class Pages {
       go();
       return;
     }
-    void messages.askToDiscard().then((isGivenUp) => {
+    void messages.askToDiscard(current.unfinishedPlaces).then((isGivenUp) => {
       if (!isGivenUp) return stay();
       current.giveUp();
       go();

@@ -99,16 +99,17 @@ export class Messages {
 
   /**
    * Asks before unfinished work is given up, on whatever way out. True only if the user wants that:
-   * with any other answer he or she goes on where the work is.
+   * with any other answer he or she goes on where the work is. The title says where that is, if
+   * it may be out of sight.
    */
-  async askToDiscard(): Promise<boolean> {
+  async askToDiscard(title = ""): Promise<boolean> {
     const texts = this.#texts();
     const buttons = [
       // The first one has the focus, and a hasty Enter must lose nothing.
       { id: "keep", text: texts.KEEP_EDITING, className: "applyBtn" },
       { id: "discard", text: texts.DISCARD },
     ];
-    return (await this.ask("", texts.DISCARD_CHANGES, buttons)) === "discard";
+    return (await this.ask(title, texts.DISCARD_CHANGES, buttons)) === "discard";
   }
 
   /** Closes the open box, if there is one, with the answer of a button or without. */

@@ -185,8 +185,8 @@ export class Links {
       void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
       return false;
     }
-    const isUnfinished = this.#getApp()?.dashboards.current?.isUnfinished;
-    return !isUnfinished || messages.askToDiscard();
+    const { current } = this.#getApp()?.dashboards ?? {};
+    return !current?.isUnfinished || messages.askToDiscard(current.unfinishedPlaces);
   }
 
   /**

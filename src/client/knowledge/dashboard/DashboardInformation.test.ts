@@ -243,6 +243,8 @@ test("what was written and not sent outlives a reload, and is asked about on the
   for (const leave of ways) {
     leave();
     await expect.poll(() => app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
+    // Nothing on show tells what is meant.
+    expect(app.messages.box?.title).toBe("Knowledge Manager, Iberia");
     app.messages.closeBox("keep");
     await settle();
     expect(app.pages.shown).toBe("dashboardView");
