@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
@@ -37,6 +37,25 @@ test("on a phone held sideways, a server that isn't found moves no field", async
   await login.serverUrlEntered();
   await expect.element(page.getByRole("alert")).toBeVisible();
   expect(measure()).toEqual(before);
+});
+
+test("an address counts once its user leaves the field, and not while he or she looks into another app", async () => {
+  const { client } = await openClient();
+  const { login } = client;
+  const { server } = client.entrance;
+  await server.connect(SERVER);
+  login.showSettingsDialog();
+  await show(client);
+  const field = page.getByRole("textbox", { name: "URL" });
+  await hand.fill(field, "brindle");
+  const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  const leave = async () =>
+    (await field.findElement()).dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+  await leave();
+  expect([login.address, server.address]).toEqual(["brindle", SERVER]);
+  hasFocus.mockRestore();
+  await leave();
+  expect(server.address).toBe("brindle");
 });
 
 test("who has name and password filled in without a word to the page is signed in", async () => {

@@ -62,8 +62,9 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
                 login.address = text;
               }}
               onKeyDown={connectOnEnter}
-              // No mask: what the user taps to leave the field has to get the tap.
-              onBlur={() => void login.serverUrlEntered()}
+              // No mask: what the user taps to leave the field has to get the tap. Who looks the rest of the
+              // address up in a mail goes on typing.
+              onBlur={() => document.hasFocus() && void login.serverUrlEntered()}
               enterKeyHint="go"
             />
             <p className="login-location-detail">
