@@ -95,9 +95,8 @@ function readId(text: string | undefined): number | undefined {
 function readListing(fields: Call["fields"]): Partial<WidgetChanges> {
   const page = Number(fields.newGridPage ?? fields.NewGridPage);
   const [sort] = toList(parse(fields.sort)).map(toFields);
-  const direction = sort?.direction === "ASC" ? "ASCENDING" : "DESCENDING";
-  return {
-    ...(page > 0 && { page }),
-    ...(sort && { sort: { item1: direction, item2: sort.property, isHostCode: sort.isHostCode } }),
-  };
+  if (!sort) return page > 0 ? { page } : {};
+  const { property, direction, isHostCode, isUserSet = true } = sort;
+  const item1 = direction === "ASC" ? "ASCENDING" : "DESCENDING";
+  return { ...(page > 0 && { page }), sort: { item1, item2: property, isHostCode, isUserSet } };
 }

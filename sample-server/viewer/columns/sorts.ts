@@ -65,7 +65,8 @@ function describeRowSorts(grid: Fields, { sort }: WidgetChanges) {
   const given = toList(sort)
     .map(toFields)
     .filter(({ item2 }) => ids.has(item2));
-  if (given.length === 0) return [describeSort(String(field), direction === "ASC", 0, false)];
+  const isUserSet = toFields(sort).isUserSet === true;
+  if (given.length === 0) return [describeSort(String(field), direction === "ASC", 0, isUserSet)];
   return given.map(({ item1, item2 }) => describeSort(String(item2), item1 === ASCENDING, 0, true));
 }
 

@@ -1,4 +1,4 @@
-import { compareStructural, computedStruct } from "mobx";
+import { computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
@@ -26,7 +26,7 @@ import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridStateValue, SumFlag } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
-import { readSort, type Sort } from "./state/sort.ts";
+import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
 import { Wishes } from "./state/Wishes.ts";
 
@@ -266,7 +266,7 @@ export class GridWidget {
         this.state.take({ records });
       }
       this.#keepOrder(before);
-      const isInOrder = compareStructural(gridData.sortInfo, before.gridData.sortInfo);
+      const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
       const isOther = this.selection.isOther(before.widgetData);
       this.showHeld(isInOrder && !hasOthers);
       if (isOther) this.#reveal();

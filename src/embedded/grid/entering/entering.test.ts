@@ -273,6 +273,27 @@ test("who scrolls while typing the morning after keeps the figure, and its row w
   expect(grid.rows.lines[60]?.key).toBe(place.line.key);
 });
 
+test("who enters a list far down in endless rows finds them there for the next figures", async () => {
+  const { grid, posted, sent } = await startGridPage(
+    "Grids on Large Screens",
+    "Customers without End",
+  );
+  grid.rows.see(95, 120);
+  await vi.waitFor(() => expect(grid.rows.lines[119]?.row).toBeDefined());
+  for (const row of [95, 96]) {
+    grid.entering.open(cursorAt(grid, placeOf(grid, row)));
+    grid.entering.write("7");
+    grid.entering.finish();
+  }
+  await vi.waitFor(() => expect(posted).toHaveLength(2));
+  // What the server has of the grid by then, it tells as sorted by this user.
+  await vi.waitFor(() =>
+    expect(sent.some(({ sort, newGridPage }) => sort && !newGridPage)).toBe(true),
+  );
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  expect(grid.rows.lines.slice(0, 120).filter(({ row }) => !row)).toEqual([]);
+});
+
 test.each(["-5", ".5", "(5)"])(
   "of %s, typed over a cell, not the digit alone is saved",
   async (text) => {

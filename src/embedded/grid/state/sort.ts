@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import type { SortInfo } from "./swapGrid.ts";
 
 export type SortDirection = "asc" | "desc";
@@ -23,6 +24,18 @@ export function readSort(info: SortInfo | undefined): Sort | undefined {
 /** Nothing for an order by several columns, which only the server can tell. */
 export function readSoleSort(info: SortInfo | undefined): Sort | undefined {
   return (info?.sorts?.length ?? 0) > 1 ? undefined : readSort(info);
+}
+
+/** Whether rows stand in the same order, whoever has chosen it and whatever others there are. */
+export function isSameOrder(info: SortInfo | undefined, other: SortInfo | undefined): boolean {
+  return compareStructural(listOrder(info), listOrder(other));
+}
+
+function listOrder(info: SortInfo | undefined): readonly unknown[] {
+  const { sorts = [] } = info ?? {};
+  if (sorts.length > 1) return sorts.map(({ dataIndex, direction }) => [dataIndex, direction]);
+  const { colId, direction, isHostCode } = readSort(info) ?? {};
+  return [colId, direction, isHostCode];
 }
 
 /** As a server tells that it has put the rows in this order, and in no other besides. */
