@@ -108,7 +108,7 @@ test.each([..."$&+\\;=@#?/\":'", ""])("the name %j is refused before it is sent"
   const prompt = await rename(started, "Returns Desk", bad && `Q1${bad}`);
   const { texts, messages } = started.app;
   expect(messages.box?.message).toBe(
-    bad === "" ? texts.IDS_ERR_NAME_EMPTY : texts.DASHBOARD_INVALID_CHARACTERS,
+    bad === "" ? texts.IDS_ERR_NAME_EMPTY : `${texts.DASHBOARD_INVALID_CHARACTERS}: ${bad}`,
   );
   expect(prompt?.panel.isOpen).toBe(true);
   expect(treeRequests(started)).toEqual([]);

@@ -310,16 +310,18 @@ test.each([
   expect(dashboard.title).toBe("Sales Q1 2026");
 });
 
-test("a name with a slash is refused before it is sent", async () => {
+test("a name with a slash is refused before it is sent, and its user told why", async () => {
   const started = await startSaving();
-  started.saving.setText("Q1/Q2");
+  started.saving.setText("Anna's Q1/Q2/Q3");
   await started.saving.save();
-  expect(started.app.messages.box?.message).toBe(started.app.texts.DASHBOARD_INVALID_CHARACTERS);
+  expect(started.app.messages.box?.message).toBe(
+    "Dashboard name contains invalid character(s): ' /",
+  );
   expect(sent(started)).toEqual([]);
   started.saving.askForFolder();
   started.saving.prompt?.setText("Q1/Q2");
   await started.saving.prompt?.submit();
-  expect(started.app.messages.box?.message).toBe(started.app.texts.FOLDER_INVALID_CHARACTERS);
+  expect(started.app.messages.box?.message).toBe("Folder name contains invalid character(s): /");
   expect(started.server.requestsFor("dashboard/tree")).toEqual([]);
 });
 

@@ -612,7 +612,7 @@ test.each([
 
 test.each([
   ["", "Error, name must not be blank"],
-  ["a/b", "Folder name contains invalid character(s)"],
+  ["a/b", "Folder name contains invalid character(s): /"],
 ])("a folder can't be called %j", async (name, message) => {
   const { messages, openPanel, paramsOf } = await start();
   const { browser, choose, goTo, page } = await openPanel();

@@ -1,6 +1,6 @@
 import type { Messages } from "../Messages.ts";
 
-const FORBIDDEN = /[$&+\\;=@#?/":']/;
+const FORBIDDEN = /[$&+\\;=@#?/":']/g;
 
 /** What is said of names that can't be given. */
 export interface NameRefusals {
@@ -10,7 +10,9 @@ export interface NameRefusals {
 
 /** Whether something that the server keeps, or a folder, may have the name. If not, the user is told. */
 export function checkName(name: string, refusals: NameRefusals, messages: Messages): boolean {
-  if (name !== "" && !FORBIDDEN.test(name)) return true;
-  void messages.alert("", name === "" ? refusals.empty : refusals.forbidden);
+  // Few would suspect an apostrophe, which the name of a dashboard may have brought along.
+  const found = [...new Set(name.match(FORBIDDEN))].join(" ");
+  if (name !== "" && found === "") return true;
+  void messages.alert("", name === "" ? refusals.empty : `${refusals.forbidden}: ${found}`);
   return false;
 }
