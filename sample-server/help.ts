@@ -31,7 +31,7 @@ to go back up to any folder above.</li>
 <b>Save As</b> keeps a copy of an open dashboard as you see it.</p>
 <h2>Arrange your own</h2>
 <p>Save a copy in <b>Private</b>, and tap <b>Edit</b>. The bin takes a widget out of its place, and the
-plus puts it into another.</p>
+plus puts it into another. Dashboards without <b>Edit</b> stay as they are arranged.</p>
 <h2>Show it to others</h2>
 <p><b>Share</b> gives a link to an open dashboard. It opens it with everything that you did to it.</p>
 <p>These commands stand beside the title of a dashboard. On a phone, its <b>Menu</b> holds them.</p>`,
@@ -44,7 +44,8 @@ plus puts it into another.</p>
 <li>Tap a figure, then <b>Downlevel</b>, to see what it is made of.</li>
 <li>Tap the title of a widget, then <b>Grid View</b>, to read its figures as a table.</li>
 <li>Tap an entry of the legend to hide its figures, and tap again to have them back.</li>
-<li>Where there are more members than fit, drag the bar beside them.</li>
+<li>Where there are more members than fit, drag the bar beside them. A chart ends after 50:
+<b>Grid View</b> has all, and a tap on the head of a column puts the last ones first.</li>
 <li>Tap the underlined name above a chart or table to see it by something else: by store in place of
 region, say. Drag the rows there to choose where a tap on a figure leads next.</li>
 <li>Draw a box around points to see a list of them.</li>
