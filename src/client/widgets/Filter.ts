@@ -19,7 +19,7 @@ export interface FilterMember {
   readonly selected?: boolean;
 }
 
-const readMembers = readList(
+export const readMembers = readList(
   readWithin<FilterMember>({ name: readWord, value: readWord, selected: readFlag }),
 );
 

@@ -30,3 +30,11 @@ test("members in a widget's filters are decoded, but for the codes that the clie
   await current.update(widget, { downLevel });
   expect(codes()).toEqual([...sent, "D-07"]);
 });
+
+test("a gap among the chosen members of one widget keeps no dashboard from opening", async () => {
+  const { open } = await startDashboards();
+  const members = [null, { value: encodeBase64("D-02"), name: "Garden" }];
+  const filters = [{ type: "filterWidget", members }];
+  const current = await open(dashboard({ widgets: [chart(1, { filters }), chart(2)] }));
+  expect(widgetOf(current, 1).filters?.[0]?.members).toEqual([{ value: "D-02", name: "Garden" }]);
+});

@@ -1,6 +1,6 @@
 import { decodeBase64 } from "../../shared/core/base64.ts";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
-import type { Filter, FilterMember } from "./Filter.ts";
+import { type Filter, type FilterMember, readMembers } from "./Filter.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
@@ -27,10 +27,10 @@ export function decodeFilters(
   if (!Array.isArray(answer.filters)) return answer;
   const chosen = filters.flatMap((filter) => filter.chosen.map(({ value }) => value));
   const sent = new Set([...chosen, ...steps.flatMap(codesIn)]);
-  const decode = (item: JsonObject) =>
-    item.type === "filterWidget" && Array.isArray(item.members)
-      ? { ...item, members: decodeMembers(item.members, sent) }
-      : item;
+  const decode = (item: JsonObject) => {
+    const members = item.type === "filterWidget" && readMembers(item.members);
+    return members ? { ...item, members: decodeMembers(members, sent) } : item;
+  };
   return { ...answer, filters: answer.filters.filter(isObject).map(decode) };
 }
 
