@@ -292,7 +292,10 @@ test("a grid that is narrower than its page does not change the page's breakpoin
   expect(names).toEqual(["desktop"]);
 });
 
-test("a widget that can't be drawn leaves the others alone, and gets another try", async () => {
+test.each<[string, JsonObject]>([
+  ["a widget", { chart: { isBroken: true } }],
+  ["a list of links", { chart: {}, properties: { widgetContent: { dashboardLinks: [null] } } }],
+])("%s that can't be drawn leaves other widgets alone, and gets another try", async (_, odd) => {
   const { current, prepare } = await show();
   const answer = async (more: JsonObject) => {
     prepare("update", { sid: "s1", widgets: [chart(widget.id, more)] });
@@ -300,12 +303,12 @@ test("a widget that can't be drawn leaves the others alone, and gets another try
   };
   const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
   const widget = current.layout.visibleWidgets[1] as Widget;
-  await answer({ chart: { isBroken: true } });
+  await answer(odd);
   await expect
     .element(page.getByText("An unexpected error occurred", { exact: false }))
     .toBeVisible();
   await expect.element(page.getByTestId("content-1")).toBeVisible();
-  await answer({ chart: {} });
+  await answer({ chart: {}, properties: {} });
   await expect.element(page.getByTestId("content-4")).toBeVisible();
   silence.mockRestore();
 });

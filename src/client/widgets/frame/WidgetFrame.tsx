@@ -8,6 +8,7 @@ import { viewOf } from "../viewOf.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetViews } from "../widgetViews.ts";
 import { DashboardLinks } from "./DashboardLinks.tsx";
+import { FailureBoundary } from "./FailureBoundary.tsx";
 import type { FrameHost } from "./FrameHost.ts";
 import { linksOf } from "./links.ts";
 import { Overview } from "./Overview.tsx";
@@ -22,8 +23,18 @@ type Props = {
   isVisible: boolean;
 };
 
-/** The place of one widget: its content, and below it the links to other dashboards. */
+/** The place of one widget. What can't be drawn there leaves all others as they are. */
 export const WidgetFrame = observer(function WidgetFrame(props: Props) {
+  const { widget, host } = props;
+  return (
+    <FailureBoundary data={[widget.properties]} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
+      <Frame {...props} />
+    </FailureBoundary>
+  );
+});
+
+/** Its content, and below it the links to other dashboards. */
+const Frame = observer(function Frame(props: Props) {
   const { widget, host, views, isVisible } = props;
   const [wasVisible, setWasVisible] = useState(isVisible);
   if (isVisible && !wasVisible) setWasVisible(true);
