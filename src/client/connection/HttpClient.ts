@@ -15,6 +15,8 @@ export interface HttpRequest {
   readonly signals?: readonly (AbortSignal | undefined)[];
   /** The server may be asked again: nothing changes by that. What is got never does. */
   readonly isRepeatable?: boolean | undefined;
+  /** It gets cookies though it is for another server than the one in use. */
+  readonly takesCookies?: boolean;
 }
 
 /** What came back; without any answer the status is 0. */
@@ -139,12 +141,12 @@ export class HttpClient {
   }
 
   #ask(
-    { address, method = "GET", headers = {}, body }: HttpRequest,
+    { address, method = "GET", headers = {}, body, takesCookies }: HttpRequest,
     signal: AbortSignal,
     cache: RequestCache = "no-store",
   ): Promise<Response> {
-    const takesCookies = new URL(address).origin === this.cookieOrigin;
-    const credentials = takesCookies ? "include" : "same-origin";
+    const isForServer = takesCookies || new URL(address).origin === this.cookieOrigin;
+    const credentials = isForServer ? "include" : "same-origin";
     const sent = { method, headers, body: body ?? null };
     return this.#fetch(new Request(address, { ...sent, cache, credentials, signal }));
   }

@@ -132,7 +132,8 @@ export class Server {
   async isAt(address: string): Promise<boolean> {
     const asked = { baseUrl: this.#connection.baseUrlOf(address), headers: { instanceId: "" } };
     const request = writeRequest(asked, LIST_FIELDS, SETTINGS_REQUEST);
-    const answer = await this.#connection.http.send(request);
+    // Its host may want a sign-in of its own, and knows by them who has done that.
+    const answer = await this.#connection.http.send({ ...request, takesCookies: true });
     return answer.isOk && isNameList(parseJson(answer.text));
   }
 

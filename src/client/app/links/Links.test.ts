@@ -111,6 +111,8 @@ test("another server is named and asked for first, and gets nothing of this one"
   const there = asked.mock.calls.flat().filter(({ url }) => url.startsWith("https://other.test/"));
   const sessions = there.map(({ headers }) => headers.get("instanceid") ?? "");
   expect(new Set(sessions)).toEqual(new Set([""]));
+  // Those of a sign-in that its host may want come along from the first question on.
+  expect(new Set(there.map(({ credentials }) => credentials))).toEqual(new Set(["include"]));
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
