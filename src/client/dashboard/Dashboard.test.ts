@@ -539,6 +539,16 @@ test.each([
   expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
 });
 
+test("other measures in a widget leave those that follow it as they are", async () => {
+  const { open, prepare, updates } = await startDashboards();
+  const follower = chart(1, { chart: {}, linkedSourceWidgets: [4] });
+  const sales = await open(dashboard({ widgets: [follower, chart(4)] }));
+  prepare("update", { sid: "s1", widgets: [chart(4)] });
+  await sales.update(widgetOf(sales, 4), { downLevel: { measures: [] } });
+  await settle();
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(["4"]);
+});
+
 test("what an answer leaves out is asked for by itself, once", async () => {
   const { open, prepare, updates } = await startDashboards({ isPhone: true });
   const widgets = [chart(1), ...[2, 3, 4].map((id) => chart(id, unloaded))];

@@ -89,13 +89,17 @@ function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
   return Boolean(parameters ?? downLevel ?? filters);
 }
 
-/** The widget itself, and those that follow what is done in it. */
+/**
+ * The widget itself, and those that follow what is done in it. Where it alone was asked for, as with other
+ * measures, they stay as they are unless the answer tells of them.
+ */
 function listChanged({ widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
   if (!update.isKept && !isRepeated(update)) return [];
+  const { downLevel, fields = {} } = update;
   const followers = widgets.filter(({ linkedSourceWidgets = [] }) =>
     linkedSourceWidgets.includes(widget.id),
   );
-  return update.downLevel ? [widget, ...followers] : [widget];
+  return downLevel && "widgetId" in fields ? [widget, ...followers] : [widget];
 }
 
 /** Nothing may be said of a widget that has no figures after its change (strict: `leaveOutEmptyWidgets`). */
