@@ -251,6 +251,7 @@ test("what a new collection can be of is listed as it was asked for last", async
   const listing = page(NewCollection);
   const listed = () => [listing.showsAll, textsIn(listing.walk)];
   const before = listed();
+  expect(before).toEqual([false, ["Store", "Product"]]);
   const changeMind = () => Promise.all([listing.showAll(true), listing.showAll(false)]);
   server.delay("dashboard/getKeyDimMembers", 50, 1);
   await changeMind();

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { Features } from "../../connection/Features.ts";
 import { describeKeyDimension } from "../../widgets/keyDimension.ts";
 import { Widget } from "../../widgets/Widget.ts";
+import { isDrillDownAllowed } from "./allowedDrills.ts";
 import { clearSteps } from "./clearSteps.ts";
 import { type DrillTarget, drillInto, drillIntoBy, focusOn } from "./steps.ts";
 
@@ -13,7 +14,8 @@ const isSingle = {
 };
 
 function widgetBy(context: object, more: object = {}): Widget {
-  return new Widget({ id: 7, context: { selectedFirstBy: region, ...context }, ...more });
+  const usual = { selectedFirstBy: region, isDrillDownAllowed: true };
+  return new Widget({ id: 7, context: { ...usual, ...context }, ...more });
 }
 
 const step = (hostCode: string) => ({ keyDim: { keyId: 1 }, hostCodes: [hostCode] });
@@ -71,6 +73,26 @@ test.each<[string, Widget, DrillTarget, object | undefined]>([
 ])("the step into %s", (_, widget, target, expected) => {
   const given = drillInto(widget, target);
   expect(given && JSON.parse(JSON.stringify(given))).toEqual(expected);
+});
+
+const all = { selectedMember: { hostCode: "*****ALL MEMBERS*****" } };
+const byColumn = (columnsGroupedBy: string) => ({ properties: { columnsGroupedBy } });
+
+test.each<[string, Widget, object | undefined, boolean]>([
+  ["a row with others below it", widgetBy({ isDrillDownAllowed: false }), { leaf: false }, true],
+  ["a row without any", widgetBy({}), { leaf: true }, false],
+  ["the total", widgetBy({}), { leaf: false, rowId: "total" }, false],
+  ["a column of one member", widgetBy({}, byColumn("firstBy")), undefined, false],
+  ["a column that divides members", widgetBy({}, byColumn("crossBy")), undefined, true],
+  ["all members at once", widgetBy(all, isSingle), undefined, false],
+  [
+    "all members of a collection",
+    widgetBy(all, { ...isSingle, isFocusControlledByAnyCollection: true }),
+    undefined,
+    true,
+  ],
+])("whether there is a way down from %s", (_, widget, row, expected) => {
+  expect(isDrillDownAllowed(widget, row)).toBe(expected);
 });
 
 test("the step into a member names its fields in the order that others expect", () => {

@@ -6,11 +6,12 @@ import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { Filter } from "../../widgets/Filter.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
+import { Widget } from "../../widgets/Widget.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { MemberSearch } from "./MemberSearch.ts";
-import { searchFilter } from "./purposes.ts";
+import { searchFilter, searchWidget } from "./purposes.ts";
 
 const AT = { x: 0, y: 0 };
 /** Of the sample dashboard: members of a region in a chart, and products in a grid. */
@@ -260,6 +261,18 @@ test.each(["Avg", "Durchschn.", "平均"])(
     });
   },
 );
+
+test("who looks for one member begins with the one on show, and with none where all are", async () => {
+  const { dashboard } = await open(REGIONS);
+  const selectedOf = (hostCode: string) => {
+    const viewerPath = { viewerPathItems: [{ isByPathItem: true, hostCodes: [hostCode] }] };
+    const chartProperties = { isSingleMemberWidget: true };
+    const widget = new Widget({ id: 1, chartProperties, gridProperties: {}, viewerPath });
+    return searchWidget(widget, dashboard, {}).selected?.map((member) => member.hostCode);
+  };
+  expect(selectedOf("R-2")).toEqual(["R-2"]);
+  expect(selectedOf("*****ALL MEMBERS*****")).toEqual([]);
+});
 
 test("of two choices without a name, the path changes the one that it shows", async () => {
   const { dashboard } = await open(REGIONS);
