@@ -93,6 +93,17 @@ test.each(["standard", "older", "strict"] as const)(
   },
 );
 
+test.each([
+  ["an empty set", { status: 200, body: { selections: { dimension: {}, equiv: "", date: "" } } }],
+  ["the page of its own failure", { status: 500, body: "<html>Server Error</html>" }],
+])("a new set is kept unasked where servers answer about it with %s", async (_, load) => {
+  const { names, open, saveAs, server } = await start();
+  await open();
+  server.fail("filter/load", load);
+  expect(await saveAs("mine", "no")).toBeUndefined();
+  expect(names()).toEqual(["benelux", "mine"]);
+});
+
 test("a set that was made elsewhere since is not replaced while the server is too busy to tell of it", async () => {
   const { open, requests, saveAs, server } = await start();
   await open();

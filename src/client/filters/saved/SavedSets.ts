@@ -1,11 +1,11 @@
-import { isObject, parseJson, toObject } from "../../../shared/core/json.ts";
+import { parseJson } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readObject, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { type Failure, isRefusal } from "../../connection/Failure.ts";
 import { keepText } from "../../device/keepText.ts";
 import { askFilterSets } from "../askFilterSets.ts";
-import { readSelectionSet, type SelectionSet, setFields } from "../selectionSet.ts";
+import { EMPTY_SET, readSelectionSet, type SelectionSet, setFields } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";
 import { isSameName, readAnsweredId, readSavedSets, type SavedSet } from "./readSavedSets.ts";
 
@@ -120,12 +120,18 @@ export class SavedSets {
     if (this.openedName === set.name) this.openedName = undefined;
   }
 
-  /** Whether the server has it. What is no answer of that server tells nothing. */
+  /**
+   * Whether the server has it. What is no answer of that server tells nothing. Of a set that isn't there, some
+   * servers send an empty one, and some the page of their own failure.
+   */
   async #findOut(set: SavedSet): Promise<boolean | Failure> {
     const answer = await this.#askFor(set);
-    if (!answer.ok && (!isRefusal(answer) || answer.data === null)) return answer;
-    const { dimensionSelections, selections } = toObject(answer.ok && answer.data);
-    return isObject(dimensionSelections) || isObject(selections);
+    if (!answer.ok) {
+      const isTold = isRefusal(answer) && (answer.data !== null || answer.status === 500);
+      return isTold ? false : answer;
+    }
+    const { chosen, date, equiv } = readSelectionSet(answer.data) ?? EMPTY_SET;
+    return Object.keys(chosen).length > 0 || Boolean(date || equiv);
   }
 
   #askFor({ id = -1, name }: SavedSet) {
