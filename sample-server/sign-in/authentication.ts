@@ -23,12 +23,15 @@ function chosenDataSet({ state, fields }: Call): DataSet | undefined {
 function signIn(call: Call): unknown {
   const dataSet = chosenDataSet(call);
   if (!dataSet) return refuse(400, "There is no such data set.");
-  const user = dataSet.users.find(({ name }) => name === call.fields.username);
+  const { username = "" } = call.fields;
+  const user = dataSet.users.find(({ name }) => name === username.toLowerCase());
   if (!user) return refuseUser("User not found.");
   const obstacle = findObstacle(call, dataSet, user);
   if (obstacle) return obstacle;
   return {
     ...describeSession(call.state.startSession(dataSet, user), call.state.homePathOf(user)),
+    // As it was typed.
+    userInfo: { username },
     serverConfig: configureClient(call, dataSet),
   };
 }
@@ -113,7 +116,6 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
     // A number is shown as well as a text.
     engineVersion: 5.4,
     features: dataSet.features,
-    userInfo: { username: user.name },
     categories: dataSet.categories,
     cubes,
     geoCubes: cubes.slice(0, 1),

@@ -66,6 +66,18 @@ test("who comes back after a lost connection finds everything as it was", async 
   expect(app.pages.shown).toBe("settingsTab");
 });
 
+test("a name in other capitals is the same person's, who finds all as it was", async () => {
+  const { app, client } = await startClient();
+  app.locations.save([{ hostCode: "S-01" }]);
+  app.routes.go("settings");
+  loseConnection(client);
+  await signIn(client, "Demo", "demo");
+  expect([client.app === app, app.pages.shown]).toEqual([true, "settingsTab"]);
+  app.session.logout({ isFromUser: true });
+  await signIn(client, "DEMO", "demo");
+  expect(client.app?.user.selectedLocations).toEqual([{ hostCode: "S-01" }]);
+});
+
 test("who signs in after another begins at the start, with nothing of the other", async () => {
   const { app, client, device } = await startClient();
   await vi.waitFor(() => expect(app.catalogue.own.favorites).not.toEqual([]));

@@ -184,9 +184,15 @@ export class Session {
     this.events.fireEvent("renewed", this.response, { isNew: false });
   }
 
-  /** Names a visit. Without `userInfo`, the answer does not tell who has signed in. */
+  /**
+   * Names a visit. Without `userInfo`, the answer does not tell who has signed in. Most servers let people in
+   * with any capitals, and may repeat those that were typed.
+   */
   nameOf({ userInfo }: LoginResponse, givenName: string): string {
-    return `${userInfo?.username ?? givenName} ${this.#parts.server.key}`;
+    const { server, store } = this.#parts;
+    const name = `${userInfo?.username ?? givenName} ${server.key}`;
+    const known = Object.keys(store.user.choices);
+    return known.find((each) => each.toLowerCase() === name.toLowerCase()) ?? name;
   }
 
   #end(): void {
