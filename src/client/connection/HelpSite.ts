@@ -1,3 +1,4 @@
+import { toUrl } from "../../shared/core/links.ts";
 import type { Connection } from "./Connection.ts";
 
 const TIMEOUT_MS = 10_000;
@@ -29,6 +30,8 @@ export class HelpSite {
   async answers(signal: AbortSignal): Promise<boolean> {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
-    return (await this.#connection.http.send(request)).isOk;
+    const { isOk, ledTo = address } = await this.#connection.http.send(request);
+    // Many servers lead to their sign-in from whatever isn't there.
+    return isOk && toUrl(ledTo)?.pathname.startsWith(new URL(this.address).pathname) === true;
   }
 }

@@ -24,6 +24,8 @@ export interface HttpAnswer {
   readonly status: number;
   readonly isOk: boolean;
   readonly text: string;
+  /** Where the host has led to from the address that was asked for. */
+  readonly ledTo?: string;
 }
 
 export interface HttpExchange {
@@ -97,7 +99,8 @@ export class HttpClient {
     const patience = new Patience(request.timeoutMs, request.signals);
     try {
       const response = await this.#ask(request, patience.signal);
-      return { status: response.status, isOk: response.ok, text: await this.#read(response) };
+      const { status, ok: isOk, redirected, url } = response;
+      return { status, isOk, text: await this.#read(response), ...(redirected && { ledTo: url }) };
     } catch (error) {
       if (!patience.signal.aborted) log.debug("No answer from the server", error);
       return SILENCE;

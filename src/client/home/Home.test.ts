@@ -200,9 +200,13 @@ test("help opens by itself only from a site that is there", async () => {
   expect(app.user.unexploredAreas).toMatchObject({ home: true });
 
   const site = "https://help.test/orvane/";
-  const helpAt = async (status: number) => {
+  const helpAt = async (status: number, ledTo?: string) => {
+    const page = Object.defineProperties(new Response("", { status }), {
+      redirected: { value: ledTo !== undefined },
+      url: { value: ledTo },
+    });
     const device = new FakeDevice(async (request) =>
-      request.url.startsWith(site) ? new Response("", { status }) : server.answer(request),
+      request.url.startsWith(site) ? page : server.answer(request),
     );
     device.app.mobileHelpUrl = site;
     device.managed = { serverUrl: SERVER };
@@ -213,6 +217,9 @@ test("help opens by itself only from a site that is there", async () => {
     return client.app?.home.help;
   };
   expect(await helpAt(404)).toMatchObject({ topic: undefined, address: site });
+  const signIn = "https://help.test/login.aspx?ReturnUrl=%2forvane%2findex.html";
+  expect(await helpAt(200, signIn)).toMatchObject({ topic: undefined });
+  expect(await helpAt(200, `${site}en/`)).toMatchObject({ topic: 1 });
   expect(await helpAt(200)).toMatchObject({ topic: 1, address: `${site}index.html?topic=1` });
 });
 
