@@ -109,7 +109,9 @@ export class CollectionPages {
         ? await this.#askForIdentifier({ keyId, dimId, categoryId, collectionId })
         : { ok: true as const, data: fields.identifier };
       if (!named.ok) return this.#app.connection.showFailure(named);
-      chosen.push(filterOfCollection(fields, named.data, context));
+      // What its filter is to be called, not all servers say.
+      const { text = "" } = this.tree.findBranch(keyId, dimId ?? -1) ?? {};
+      chosen.push(filterOfCollection({ keyDimText: text, ...fields }, named.data, context));
     }
     // Only with its members, a collection tells whether it leaves them out.
     for (const filter of chosen) void add(filter, origin).picker.load();

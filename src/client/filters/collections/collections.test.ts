@@ -89,6 +89,15 @@ function follow(walk: TreeWalk, ...names: string[]) {
 const textsIn = (walk: TreeWalk) => walk.shown.children.map(({ text }) => text);
 const SHELF = ["Store", "Store", "Brindle & Rowe"];
 
+test("a collection waits among the filters under the name of its dimension where the server gives none", async () => {
+  const { filters } = await (await start()).openPanel();
+  const { applySaved, tree } = filters.collections;
+  const saved = tree.root.descendants.find(({ text }) => text === "Ports");
+  const { keyDimText, ...fields } = saved?.fields ?? {};
+  await applySaved([fields]);
+  expect([keyDimText, filters.choices.at(-1)?.title]).toEqual(["Store", "Store"]);
+});
+
 test("members are saved in a new folder, applied as a filter and found again", async () => {
   const { openPanel, stores } = await start();
   const { choose, filters, page, pills } = await openPanel();
