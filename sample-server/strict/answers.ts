@@ -1,6 +1,6 @@
 /** Answers of which clients need only the status, or hardly more. A text is sent as it is. */
 export const fixed: Readonly<Record<string, unknown>> = {
-  keepAlive: "OK",
+  keepAlive: '<string xmlns="http://schemas.test/texts/">OK</string>',
   "dashboard/favorite": "OK",
   "user/changePassword": "",
   "user/updateCurrencySetting": "",

@@ -46,6 +46,12 @@ async function choose(messages: Messages, button: string): Promise<void> {
   await vi.advanceTimersByTimeAsync(0);
 }
 
+test("a session lives as long as the server says so, be it in XML", async () => {
+  const { app, client } = await startClient({ dataSet: DATA_SET.strict });
+  await client.entrance.guard.check();
+  expect([app.session.isLoggedIn, app.messages.box]).toEqual([true, undefined]);
+});
+
 test("the session is kept alive every half minute, but not in the background", async () => {
   const { count, device } = await start();
   await vi.advanceTimersByTimeAsync(60_000);

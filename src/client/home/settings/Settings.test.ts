@@ -183,10 +183,10 @@ test("a currency that is chosen after the session has ended holds", async () => 
   expect([app.home.settings.currencyId, app.messages.box]).toEqual(["usd", undefined]);
 });
 
-test("a server may confirm in its own words", async () => {
+test.each(["OK", '<?xml version="1.0"?><ok/>'])("a server may confirm by %s", async (body) => {
   const { app, server } = await startClient();
   const { password } = app.home.settings;
-  server.fail("user", { status: 200, body: "OK", times: 2 });
+  server.fail("user", { status: 200, body, times: 2 });
   await app.home.settings.chooseCurrency("usd");
   expect(app.home.settings.currencyId).toBe("usd");
   Object.assign(password, { oldPassword: "demo", newPassword: "new" });
