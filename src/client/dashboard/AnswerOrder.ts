@@ -85,7 +85,9 @@ export class AnswerOrder {
     // It is said of all widgets that nobody has asked for (strict: `callOthersUnloaded`).
     if (news === "outdated" && before >= this.#changed) return "old";
     if (news === "figures" || news === "outdated") this.#brought.set(widgetId, question);
-    else if (this.#isOver(widgetId, before)) this.#freshFromIn.set(widgetId, question + 1);
+    else if (news === "rows" && this.#isOver(widgetId, before)) {
+      this.#freshFromIn.set(widgetId, question + 1);
+    }
     return this.#isOver(widgetId, question) ? "outdated" : "current";
   }
 

@@ -144,6 +144,18 @@ test.each([
   },
 );
 
+test("a widget of which a server has but the name for other filters is not asked for without end", async () => {
+  const { app, open, prepare, updates } = await startDashboards();
+  const sales = await open(dashboard({ widgets: [chart(1, { chart: {} })] }));
+  const answer = { sid: "s1", widgets: [chart(1, { isLoaded: undefined })] };
+  prepare("update", ...Array(5).fill(answer));
+  await sales.update(undefined, { filters: [] });
+  await settle();
+  expect(updates()).toHaveLength(2);
+  const failure = app.texts.NO_DATA_AVAILABLE;
+  expect(sales.loadStateOf(widgetOf(sales, 1))).toEqual({ failure });
+});
+
 test("data that went out of date on its way is fetched again", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const sales = await open();
