@@ -1,7 +1,7 @@
 import type { Position } from "../../shared/grid-cells/CellScroller.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
-import { asksForMore, isSummaryRow } from "./rows/listRows.ts";
+import { isOfFirstLevel } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
 type Rows = readonly GridRow[];
@@ -87,13 +87,10 @@ export class ReadPlaces {
     return `${this.#id} ${rowHeaders ? main.columns[0]?.dataIndex : codeOf(rows.main[0])}`;
   }
 
-  /** The rows of the first level. Those that sum up the others or ask for more of them give way to those. */
   #listMembers(rows: Rows): readonly number[] {
-    const isMember = (row: GridRow) =>
-      (row.groupBy ?? 1) === 1 && !asksForMore(row) && !isSummaryRow(row);
     // There may be 50,000, and each time that the grid comes to rest they are asked for.
     const members =
-      this.#members.get(rows) ?? rows.flatMap((row, index) => (isMember(row) ? [index] : []));
+      this.#members.get(rows) ?? rows.flatMap((row, index) => (isOfFirstLevel(row) ? [index] : []));
     this.#members.set(rows, members);
     return members;
   }

@@ -400,6 +400,16 @@ describe("more rows", () => {
     expect(countMembers()).toBe(before + 50);
   });
 
+  it("come with each tap, also if the server goes on naming the size of the first page", async () => {
+    const { server, grid } = openGrid(customers);
+    const { properties } = server.widget;
+    for (let tap = 0; tap < 2; tap++) {
+      await grid.requestMore();
+      server.widget.merge({ properties });
+    }
+    expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 150]);
+  });
+
   it("come with the next answer after a failure", async () => {
     const { server, grid } = openGrid(customers);
     server.isDark = true;

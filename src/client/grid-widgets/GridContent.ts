@@ -15,6 +15,7 @@ import { type DataGridLayout, makeLayout, type Size } from "../data-grid/layout.
 import { ReadPlaces } from "../data-grid/ReadPlaces.ts";
 import {
   type GridRows,
+  isOfFirstLevel,
   isSummaryRow,
   isTotalOrAverage,
   listRows,
@@ -186,9 +187,9 @@ export class GridContent implements GridModel {
    */
   async requestMore(): Promise<void> {
     if (this.#requests.isWaiting) return;
-    const usual = this.getGridPageSize() ?? this.rows.main.length;
-    // A search may have led to a row far below the usual page, and so made this one longer.
-    const pageSize = Math.max(usual, this.gridData.foundIndex + 1) + MORE_ROWS;
+    // The page may be longer than the server says, as after a search that has led far down.
+    const shown = this.rows.main.filter(isOfFirstLevel).length;
+    const pageSize = Math.max(this.getGridPageSize() ?? 0, shown) + MORE_ROWS;
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };

@@ -77,3 +77,8 @@ export function isSummaryRow({ rowId, hostcode }: GridRow): boolean {
 export function isTotalOrAverage({ rowId }: GridRow): boolean {
   return rowId === "total" || rowId === "average";
 }
+
+/** It is one of the members that the grid lists, and neither below one nor in place of several. */
+export function isOfFirstLevel(row: GridRow): boolean {
+  return (row.groupBy ?? 1) === 1 && !asksForMore(row) && !isSummaryRow(row);
+}
