@@ -19,6 +19,7 @@ test.each<[string, string, object | undefined]>([
     `&id=${ID}&filters=1,2&filterSelections=b,a|`,
     { id: ID, filters: "1", filteredSelections: "a,b" },
   ],
+  ["an id without a sign before it", `id=${ID}`, { id: ID }],
   ["an encoded record", encodeURIComponent('{"path":"/a"}'), { path: "/a" }],
   ["a list is no record", "%5B1%5D", undefined],
   ["a shared file", "abc.dash", { sharedDashboardFile: "abc.dash" }],

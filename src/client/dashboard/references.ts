@@ -18,6 +18,8 @@ export interface DashboardToOpen extends JsonObject {
 }
 
 const DASHBOARD_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+/** The query of a link, with or without the "&" that joins it to others. */
+const QUERY = /^&?(?:dashboard|id)=/;
 /** Stands for a dashboard that does not exist yet. */
 export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
 
@@ -54,9 +56,7 @@ const SENT_ONCE = [
 /** Reads a reference in any of its forms; undefined for the path of a folder. */
 export function readReference(reference: string): DashboardToOpen | undefined {
   if (DASHBOARD_ID.test(reference)) return { id: reference };
-  if (reference.startsWith("&dashboard=") || reference.startsWith("&id=")) {
-    return readQuery(parseDashboardUrl(reference));
-  }
+  if (QUERY.test(reference)) return readQuery(parseDashboardUrl(reference));
   const record = readRecord(reference);
   if (record) return record;
   return reference.endsWith(".dash") ? { sharedDashboardFile: reference } : undefined;
