@@ -97,6 +97,21 @@ test.each([
   expect(textOf({}, { filterBreadcrumbMemberNameFix: true })).toBe("N");
 });
 
+test("of several filters of one dimension, each names its own member", () => {
+  const [north, south] = ["North", "South"].map((name) => ({ name, hostCode: name[0] }));
+  const filters = [{ members: [south] }, { members: [north] }, { members: [north, south] }];
+  const steps = describe(
+    [
+      item("workspace", "S", { members: [{ value: "S" }] }),
+      item("breadcrumb", "N", { members: [{ value: "N" }] }),
+      item("breadcrumb", "N, S", { members: [{ value: "N" }, { value: "S" }] }),
+      item("breadcrumb", "E"),
+    ],
+    { tooltipData: { filters: [{ keyDim: { keyId: 1, dimId: 3 }, filters }] } },
+  );
+  expect(steps.map(({ text }) => text)).toEqual(["South", "North", "N, S", "E"]);
+});
+
 test("cleared filters let all members pass, and select them again if the server refuses", async () => {
   const { open, prepare, server, updates } = await startDashboards();
   const filter = (id: number, dimId: number, type = "filterWidget") => ({

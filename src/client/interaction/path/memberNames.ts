@@ -1,3 +1,4 @@
+import { isSameList } from "../../../shared/core/isSameList.ts";
 import { type JsonObject, toObjects } from "../../../shared/core/json.ts";
 import { keyTextOf } from "../../widgets/keyDimension.ts";
 import { markExcluded } from "../../widgets/markExcluded.ts";
@@ -24,7 +25,7 @@ export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObje
   return (item) => {
     const key = keyTextOf(item);
     const summary = item.groupByCollection ? undefined : members.get(key);
-    const member = item.type === "firstBy" ? undefined : onlyMemberOf(summary);
+    const member = item.type === "firstBy" ? undefined : onlyMemberOf(item, summary);
     if (!member) return textOf(item);
     const text = withCodes.has(key) ? writeMember(member, hostCodeDisplayOption) : member.name;
     return item.isExclude ? markExcluded(text, host.texts) : text;
@@ -36,10 +37,20 @@ interface Member {
   readonly hostCode: string;
 }
 
-/** Undefined unless the first filter selects exactly one member that has a name. */
-function onlyMemberOf(summary: JsonObject | undefined): Member | undefined {
-  const [filter] = toObjects(summary?.filters);
-  const [member, ...others] = toObjects(filter?.members);
+/**
+ * Undefined unless the filter selects exactly one member that has a name. Others may be about the same
+ * dimension: only its members tell which one is meant then.
+ */
+function onlyMemberOf(item: JsonObject, summary: JsonObject | undefined): Member | undefined {
+  const filters = toObjects(summary?.filters);
+  const codes = toObjects(item.members).map(({ value }) => value);
+  const isMeant = ({ members }: JsonObject) =>
+    filters.length === 1 ||
+    isSameList(
+      toObjects(members).map(({ hostCode }) => hostCode),
+      codes,
+    );
+  const [member, ...others] = toObjects(filters.find(isMeant)?.members);
   if (typeof member?.name !== "string" || member.name === "" || others.length > 0) return undefined;
   return { name: member.name, hostCode: String(member.hostCode ?? "") };
 }
