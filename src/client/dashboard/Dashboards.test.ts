@@ -555,6 +555,16 @@ test("codes with which a widget was explored are still those that were sent", as
   expect(server.requestsFor("dashboard/spawn")).toHaveLength(1);
 });
 
+test("a link that names filter values opens its dashboard without a word on other choices", async () => {
+  const { app, prepare, server } = await startDashboards();
+  prepare("open", dashboard());
+  const link = encodeURIComponent(JSON.stringify({ id: ID, filterValues: "S-1" }));
+  await app.dashboards.showDashboard(link);
+  const [request] = server.requestsFor("dashboard/open");
+  expect(request?.fields).toMatchObject({ filterValues: "S-1" });
+  expect(request?.fields).not.toHaveProperty("workspaceFilters");
+});
+
 test("a link's own filters are not sent again when its dashboard is loaded anew", async () => {
   const { app, prepare, updates } = await startDashboards();
   const link = `&id=${ID}&filters=7&filterSelections=S-1`;

@@ -70,11 +70,12 @@ export function sourceOf(
 /** Servers of any kind take what a widget brings along by the same name. */
 function selectionsToBegin(
   { features }: App,
-  { filteredSelections }: RequestFields,
+  { filteredSelections, filterValues }: RequestFields,
   { workspaceFilters }: Partial<Spawn> = {},
 ): RequestFields {
   if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
-  return filteredSelections === undefined ? selectionFields([], features) : {};
+  // Beside a link's own filters, an empty choice would say that there are none.
+  return (filteredSelections ?? filterValues) === undefined ? selectionFields([], features) : {};
 }
 
 /** Asks for a dashboard as the user left it. */
