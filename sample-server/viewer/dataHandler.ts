@@ -91,12 +91,12 @@ function readId(text: string | undefined): number | undefined {
   return text && Number.isFinite(Number(text)) ? Number(text) : undefined;
 }
 
-/** Which page of its grid is wanted, and in what order. */
+/** Which page of its grid is wanted, and in what order. Another order begins with the first page. */
 function readListing(fields: Call["fields"]): Partial<WidgetChanges> {
   const page = Number(fields.newGridPage ?? fields.NewGridPage);
   const [sort] = toList(parse(fields.sort)).map(toFields);
   if (!sort) return page > 0 ? { page } : {};
   const { property, direction, isHostCode, isUserSet = true } = sort;
   const item1 = direction === "ASC" ? "ASCENDING" : "DESCENDING";
-  return { ...(page > 0 && { page }), sort: { item1, item2: property, isHostCode, isUserSet } };
+  return { page: page > 0 ? page : 1, sort: { item1, item2: property, isHostCode, isUserSet } };
 }

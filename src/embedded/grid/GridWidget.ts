@@ -174,7 +174,11 @@ export class GridWidget {
 
   /** Its user has heard why something failed, and needs no second message. */
   #makeSure(): void {
-    void this.sentFigures.catchUp({ explain: () => undefined, refuse: this.wishes.doubt });
+    void this.sentFigures.catchUp({
+      describe: () => this.source.describeAll(),
+      explain: () => undefined,
+      refuse: this.wishes.doubt,
+    });
   }
 
   /** Whether its row and its column are still there, be it out of sight. */

@@ -168,7 +168,9 @@ export class GridModel {
       return this.#change({ hidesTotals: hideGridTotals === true });
     }
     const [order] = toList(request.sort).map(toObject);
-    const wanted = Number(request.newGridPage ?? request.NewGridPage ?? this.#kept.page);
+    const wanted = Number(
+      request.newGridPage ?? request.NewGridPage ?? (order ? 1 : this.#kept.page),
+    );
     const sort = order && { field: String(order.property), direction: String(order.direction) };
     const page = Math.min(wanted, this.#pages);
     // While rows come in blocks, a new order may be told without any.

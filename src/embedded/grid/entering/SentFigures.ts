@@ -110,15 +110,18 @@ export class SentFigures {
   }
 
   /** Asks once more what the server has of the grid by now. */
-  async catchUp(options: Pick<Wish, "explain" | "refuse"> = {}): Promise<void> {
-    const { host, rows, source, wishes } = this.#grid;
+  async catchUp({
+    describe = () => this.#grid.source.describeFigures(),
+    ...options
+  }: Partial<Pick<Wish, "describe" | "explain" | "refuse">> = {}): Promise<void> {
+    const { host, rows, wishes } = this.#grid;
     await wishes.add({
       ...options,
       isQuiet: true,
       isReading: true,
-      describe: () => {
+      describe: (isRepeated) => {
         this.#caughtUp = this.#line.answers.shown;
-        return source.describeAll();
+        return describe(isRepeated);
       },
       take: (answer) => {
         this.#line.answers.tell(() => host.updateWidget(answer));

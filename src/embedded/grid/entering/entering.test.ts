@@ -294,6 +294,22 @@ test("who enters a list far down in endless rows finds them there for the next f
   expect(grid.rows.lines.slice(0, 120).filter(({ row }) => !row)).toEqual([]);
 });
 
+test("who enters a list on a later page stays there for the next figures", async () => {
+  const { grid, posted, sent } = await startGridPage(
+    "Grids on Large Screens",
+    "Customers in Pages",
+  );
+  await grid.source.turnTo(2);
+  const names = () => grid.rows.lines.map(({ row }) => row?.member);
+  const before = names();
+  const asked = sent.length;
+  for (const row of [0, 1, 2]) grid.actions.onEdited(placeOf(grid, row), 7);
+  await vi.waitFor(() => expect(posted).toHaveLength(3));
+  await vi.waitFor(() => expect(sent.length).toBeGreaterThan(asked));
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  expect(names()).toEqual(before);
+});
+
 test.each(["-5", ".5", "(5)"])(
   "of %s, typed over a cell, not the digit alone is saved",
   async (text) => {

@@ -99,17 +99,25 @@ export class RowSource {
     return describeRequest(host, ACTION, { newGridPage, ...order });
   }
 
-  /** All that there is to see, without a change. */
+  /** All that there is to see, without a change. It may begin with the first page again. */
   describeAll(): HandlerRequest {
-    const { host, state } = this.#grid;
-    const { widgetId } = host;
-    const { sortInfo, pageData } = state.gridData;
-    const sort = readSoleSort(sortInfo);
-    if (!sort) {
-      return { action: ACTION, widgetId, NewGridPage: pageData?.currentPage ?? 1 };
-    }
+    const sort = readSoleSort(this.#grid.state.gridData.sortInfo);
+    if (!sort) return this.#describePage();
     const { isUserSet: _, ...order } = describeSort(sort);
-    return { action: ACTION, widgetId, sort: [order] };
+    return { action: ACTION, widgetId: this.#grid.host.widgetId, sort: [order] };
+  }
+
+  /** The same for somebody who stays on a later page, and needs no more than its figures. */
+  describeFigures(): HandlerRequest {
+    const { hasPages, state } = this.#grid;
+    const isLater = hasPages && state.gridData.pageData?.currentPage !== 1;
+    return isLater ? this.#describePage() : this.describeAll();
+  }
+
+  #describePage(): HandlerRequest {
+    const { host, state } = this.#grid;
+    const { currentPage = 1 } = state.gridData.pageData ?? {};
+    return { action: ACTION, widgetId: host.widgetId, NewGridPage: currentPage };
   }
 
   /** The server may have done its work without sending rows. */
