@@ -127,6 +127,23 @@ test("rows that are sorted by what is entered stay in their places meanwhile", a
   expect(names()).toEqual(before);
 });
 
+test("who types on as an answer comes keeps the figure, also if that writes the paths of members otherwise", async () => {
+  const { grid, enter, type, letThrough, values } = await start();
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    const answer = await (await fetch(...asked)).text();
+    return new Response(answer.replaceAll('{\\"hostCode', '{ \\"hostCode'));
+  });
+  enter(0, "70");
+  type(1, "5");
+  await letThrough();
+  await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("70"));
+  expect(placeOf(grid, 0).line.row?.path).toContain('{ "hostCode');
+  grid.entering.write("50");
+  type(1, ["Enter"]);
+  await vi.waitFor(() => expect(values()).toEqual([70, 50]));
+});
+
 test("a figure is on show, also in sums, if its server tells nothing of what follows", async () => {
   const titles = ["Customers in Pages", "Customers without End"] as const;
   const { grid, addGrid } = await startGridPage("Grids on Large Screens", titles[0]);

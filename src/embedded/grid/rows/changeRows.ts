@@ -1,8 +1,20 @@
-import { type JsonObject, toList } from "../../../shared/core/json.ts";
+import { type JsonObject, parseJson, toList, toObjects } from "../../../shared/core/json.ts";
 
-/** By which a row is known, wherever it stands. Several rows of one member may have its path. */
-export function keyOf({ path, rowId }: JsonObject): string {
-  return `${rowId ?? ""}${path ?? ""}`;
+const madeKeys = new WeakMap<JsonObject, string>();
+
+/**
+ * By which a row is known, wherever it stands. Several rows of one member may have its path, in which the
+ * codes alone stay: with the next answer, all else may be written otherwise.
+ */
+export function keyOf(row: JsonObject): string {
+  const { path, rowId = "" } = row;
+  if (!path) return String(rowId);
+  const known = madeKeys.get(row);
+  if (known !== undefined) return known;
+  const codes = toObjects(parseJson(String(path))).map(({ hostCode }) => hostCode);
+  const key = [rowId, ...codes].join("~");
+  madeKeys.set(row, key);
+  return key;
 }
 
 /** Leaves known rows in the order in which they stood before, also below others. New ones come last. */
