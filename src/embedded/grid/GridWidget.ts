@@ -269,8 +269,9 @@ export class GridWidget {
         const records = this.state.heldRows.map((row) => ({ ...row, expanded: false }));
         this.state.take({ records });
       }
-      this.#keepOrder(before);
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
+      // Pages may show later what follows from a figure.
+      if (isInOrder || this.sentFigures.isTelling) this.#keepOrder(before);
       const isOther = this.selection.isOther(before.widgetData);
       this.showHeld(isInOrder && !hasOthers);
       if (isOther) this.#reveal();
@@ -284,7 +285,7 @@ export class GridWidget {
 
   /** They may be sorted by what is entered. Whoever goes on to the next row finds it where it was. */
   #keepOrder({ gridData }: GridStateValue): void {
-    if (!this.sentFigures.isTelling || !this.entering.isUnderWay) return;
+    if (!this.entering.isUnderWay) return;
     this.state.take({ records: keepOrder(this.state.heldRows, gridData.records) });
   }
 

@@ -111,21 +111,36 @@ test("a figure stays on show when the answer to the one before it comes later", 
   expect(shown()).toEqual(["70", "80"]);
 });
 
-test("rows that are sorted by what is entered stay in their places meanwhile", async () => {
-  const { grid, enter, letThrough } = await start();
-  const names = () => grid.rows.lines.map(({ row }) => row?.member);
-  const before = names();
-  const { fetch } = globalThis;
-  // As from a server that sorts anew with each figure.
-  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
-    const answer: JsonObject = await (await fetch(...asked)).json();
-    return Response.json({ ...answer, widgets: toObjects(answer.widgets).map(turnOver) });
-  });
-  enter(0, "70");
-  await letThrough();
-  await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("70"));
-  expect(names()).toEqual(before);
-});
+test.each([
+  ["at once", (apply: () => void) => apply()],
+  ["later", (apply: () => void) => setTimeout(apply, 20)],
+])(
+  "rows that are sorted by what is entered stay in their places meanwhile, shown %s",
+  async (_, tell) => {
+    const { grid, enter, letThrough } = await start();
+    const names = () => grid.rows.lines.map(({ row }) => row?.member);
+    const before = names();
+    const { fetch } = globalThis;
+    // As from a server that sorts anew with each figure.
+    vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+      const answer: JsonObject = await (await fetch(...asked)).json();
+      return Response.json({ ...answer, widgets: toObjects(answer.widgets).map(turnOver) });
+    });
+    const { GlobalEvents } = globalThis;
+    const onShown = vi.fn();
+    const fireEvent = (...event: readonly unknown[]) =>
+      tell(() => {
+        Reflect.apply(GlobalEvents?.fireEvent ?? vi.fn(), GlobalEvents, event);
+        onShown();
+      });
+    vi.stubGlobal("GlobalEvents", { fireEvent });
+    enter(0, "70");
+    await letThrough();
+    await vi.waitFor(() => expect(onShown).toHaveBeenCalled());
+    await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("70"));
+    expect(names()).toEqual(before);
+  },
+);
 
 test("who types on as an answer comes keeps the figure, also if that writes the paths of members otherwise", async () => {
   const { grid, enter, type, letThrough, values } = await start();
