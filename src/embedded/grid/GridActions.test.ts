@@ -227,6 +227,10 @@ test("Shift and a click check all from the selected row on, and their figures ar
   expect(Math.abs(read(findSum()?.this_1) - sum)).toBeLessThanOrEqual(2);
   expect(grid.state.gridData.numCheckedMembers).toBe(4);
   expect(Object.keys(JSON.parse(String(sent[0]?.newlyCheckedMembers)))).toHaveLength(4);
+  // From a checked one, it takes the others out again.
+  grid.actions.onCellClick(placeOf(grid, 3), click({ shiftKey: true }));
+  vi.advanceTimersByTime(250);
+  expect(checked()).toEqual([2]);
 });
 
 test("boxes are as the server has them when it refuses, whatever was clicked meanwhile", async () => {
@@ -345,6 +349,23 @@ test("an entered figure changes the sums that it belongs to", async () => {
   expect(read(grid.rows.lines[0]?.row?.own_figure)).toBe(1500);
   const total = grid.listTotals("").find(({ rowId }) => rowId === "total");
   expect(read(total?.own_figure)).toBe(1500);
+});
+
+test.each([
+  ["a line item", "lineItem", { member: "Invoice 5" }, "Invoice 5"],
+  ["a date", "keyOrDimension", { member: "May", dates: ["2026-05", "2025-05"] }, "2026-05"],
+])("a figure that is entered for %s is kept there, though it is no member", async (...given) => {
+  const [, byType, row, focusId] = given;
+  const { grid, posted, record } = await startGridPage(
+    "Grids on Large Screens",
+    "Regions with a Forecast",
+  );
+  const selectedBys = [{ byType, keyId: 1, dimId: 1, drillOrder: 1 }];
+  record.apply({ selectedBys, swapGrid: { records: [{ rowId: "1", ...row }] } });
+  grid.actions.onEdited(placeOf(grid, 0, "own_figure"), 12);
+  await vi.waitFor(() => expect(posted).toHaveLength(1));
+  const focusPath = [{ hostCode: focusId, keyDim: { keyId: 1, dimensionId: 1 } }];
+  expect(posted[0]?.body).toMatchObject({ focusId, focusPath, measureName: "Forecast", value: 12 });
 });
 
 test("after a list of figures, only the grids that show them are asked for once more", async () => {
