@@ -377,6 +377,19 @@ test("a filter for places that lets all pass again says so", async () => {
   expect(JSON.parse(selections)).toEqual({ dimension: { "1 1": ["*****ALL MEMBERS*****"] } });
 });
 
+test("who gives up a choice in a filter for places finds the one before", async () => {
+  const { app, open } = await startAt(ANTWERP);
+  app.user.locationFilters = { "1 1": [IRELAND] };
+  const { filters, openFilter, panel } = await open();
+  const [region] = filters.choices;
+  if (!region) throw new Error("No filter is offered.");
+  openFilter(region);
+  region.picker.tap({ hostCode: "R-2", name: "Benelux" });
+  expect(region.pills).toEqual(["Benelux", "Ireland"]);
+  panel.cancel();
+  expect([region.pills, panel.isOpen]).toEqual([["Ireland"], true]);
+});
+
 test("places are applied with the filters of a dashboard, and kept only if that succeeds", async () => {
   const { app, server } = await startAt(ANTWERP);
   app.locations.save([{ hostCode: "S-08", name: "Antwerp" }]);

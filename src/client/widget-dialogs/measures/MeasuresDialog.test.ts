@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
-import type { JsonObject } from "../../../shared/core/json.ts";
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { settle } from "../../dashboard/dashboardFixture.ts";
+import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
 import { displayTextOf, type MeasureEntry, readEntries } from "./entries.ts";
@@ -300,6 +301,26 @@ test("a widget with several dates lists its measures for each, as the server set
   expect(names(dialog)).toEqual(["-Sales", "Margin %", ...others, ...others]);
   await toggled;
   expect(names(dialog)).toEqual(Array(3).fill(["-Sales", "Margin %"]).flat());
+});
+
+test("a filter that is opened beside some dates narrows their figures and no others", async () => {
+  const path = "/Published/Samples/Several+Dates";
+  const { dashboard, dialog, widget } = await openMeasures({ path });
+  const read = () => {
+    const [first] = toList(toObject(widget.swapGrid).records);
+    return [first?.this_1, first?.dates2_1, first?.dates3_1];
+  };
+  const [now, before, lastYear] = read();
+  const [, second] = dialog.groups;
+  if (second) dialog.openFilters(second);
+  const filters = dashboard.interaction.cardOf(FilterPanel);
+  const departments = filters?.choices.find(({ title }) => title === "Department");
+  if (!filters || !departments) throw new Error("There are no departments.");
+  filters.open(departments);
+  await settle();
+  for (const member of departments.picker.list.members.slice(0, 1)) departments.picker.tap(member);
+  await filters.panel.apply();
+  expect(read()).toEqual([now, expect.not.stringMatching(`^${before}$`), lastYear]);
 });
 
 test("an exception widget tells of passed and failed, and of measures in advanced mode", async () => {
