@@ -78,6 +78,27 @@ test("a name in other capitals is the same person's, who finds all as it was", a
   expect(client.app?.user.selectedLocations).toEqual([{ hostCode: "S-01" }]);
 });
 
+test("who has choices under several ways to type the name finds those of the way that was typed", async () => {
+  const { app, client } = await startClient();
+  const { store } = client.entrance;
+  const chosen = (hostCode: string) => ({ selectedLocations: [{ hostCode }] });
+  const { name = "" } = app.session.visit ?? {};
+  app.locations.save(chosen("S-02").selectedLocations);
+  const { choices } = store.user;
+  await store.keep({ choices: { [name.replace("demo", "Demo")]: chosen("S-01"), ...choices } });
+  loseConnection(client);
+  await signIn(client, "Demo", "demo");
+  expect(client.app).toBe(app);
+  for (const [typed, place] of [
+    ["demo", "S-02"],
+    ["Demo", "S-01"],
+  ] as const) {
+    client.entrance.session.logout({ isFromUser: true });
+    await signIn(client, typed, "demo");
+    expect(client.app?.user).toMatchObject(chosen(place));
+  }
+});
+
 test("who signs in after another begins at the start, with nothing of the other", async () => {
   const { app, client, device } = await startClient();
   await vi.waitFor(() => expect(app.catalogue.own.favorites).not.toEqual([]));

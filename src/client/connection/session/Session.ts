@@ -191,8 +191,11 @@ export class Session {
   nameOf({ userInfo }: LoginResponse, givenName: string): string {
     const { server, store } = this.#parts;
     const name = `${userInfo?.username ?? givenName} ${server.key}`;
-    const known = Object.keys(store.user.choices);
-    return known.find((each) => each.toLowerCase() === name.toLowerCase()) ?? name;
+    const { choices } = store.user;
+    // Earlier clients kept other choices for each way to type a name.
+    const known = name in choices ? [name] : Object.keys(choices);
+    const isSame = (each: string) => each.toLowerCase() === name.toLowerCase();
+    return [this.visit?.name ?? "", ...known].find(isSame) ?? name;
   }
 
   #end(): void {
