@@ -3,9 +3,11 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
 import { decodePath } from "../data-grid/rows/paths.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
+import { focusMembers } from "../interaction/drill/steps.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
+import type { DownLevel } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import {
   chart,
@@ -551,14 +553,21 @@ test.each([
   expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
 });
 
-test("other measures in a widget leave those that follow it as they are", async () => {
+test.each<[string, DownLevel, string[]]>([
+  ["other measures in a widget leave those that follow it as they are", { measures: [] }, ["4"]],
+  [
+    "members chosen by a search in a widget are also those of widgets that follow it",
+    focusMembers({ keyId: 1, dimId: 3 }, ["S-1"]),
+    ["4", "1"],
+  ],
+])("%s", async (_, downLevel, asked) => {
   const { open, prepare, updates } = await startDashboards();
   const follower = chart(1, { chart: {}, linkedSourceWidgets: [4] });
   const sales = await open(dashboard({ widgets: [follower, chart(4)] }));
   prepare("update", { sid: "s1", widgets: [chart(4)] });
-  await sales.update(widgetOf(sales, 4), { downLevel: { measures: [] } });
+  await sales.update(widgetOf(sales, 4), { downLevel });
   await settle();
-  expect(updates().map(({ widgetId }) => widgetId)).toEqual(["4"]);
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
 });
 
 test("what an answer leaves out is asked for by itself, once", async () => {

@@ -89,17 +89,15 @@ function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
   return Boolean(parameters ?? downLevel ?? filters);
 }
 
-/**
- * The widget itself, and those that follow what is done in it. Where it alone was asked for, as with other
- * measures, they stay as they are unless the answer tells of them.
- */
+/** The widget itself, and those that follow what is done in it. Its measures and groups are its own matter. */
 function listChanged({ widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
   if (!update.isKept && !isRepeated(update)) return [];
-  const { downLevel, fields = {} } = update;
+  const steps = [update.downLevel ?? []].flat();
+  const isFollowed = steps.some(({ groupBys, measures }) => !groupBys && !measures);
   const followers = widgets.filter(({ linkedSourceWidgets = [] }) =>
     linkedSourceWidgets.includes(widget.id),
   );
-  return downLevel && "widgetId" in fields ? [widget, ...followers] : [widget];
+  return isFollowed ? [widget, ...followers] : [widget];
 }
 
 /** Nothing may be said of a widget that has no figures after its change (strict: `leaveOutEmptyWidgets`). */
