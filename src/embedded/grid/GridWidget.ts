@@ -24,7 +24,7 @@ import { ServerRowStore } from "./rows/ServerRowStore.ts";
 import { isRegrouped } from "./state/drillOrder.ts";
 import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
-import type { GridStateValue, SumFlag } from "./state/GridStateValue.ts";
+import type { GridData, GridStateValue, SumFlag } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
 import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
@@ -270,8 +270,9 @@ export class GridWidget {
         this.state.take({ records });
       }
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
-      // Pages may show later what follows from a figure.
-      if (isInOrder || this.sentFigures.isTelling) this.#keepOrder(before);
+      // Pages may show later what follows from a figure. Under another filter, there are more rows or fewer.
+      const isOfFigure = isInOrder && countRows(gridData) === countRows(before.gridData);
+      if (isOfFigure || this.sentFigures.isTelling) this.#keepOrder(before);
       const isOther = this.selection.isOther(before.widgetData);
       this.showHeld(isInOrder && !hasOthers);
       if (isOther) this.#reveal();
@@ -293,4 +294,8 @@ export class GridWidget {
   #reveal(): void {
     this.wantedIndex = this.selection.findIndex() ?? this.wantedIndex;
   }
+}
+
+function countRows({ pageData, records }: GridData): number {
+  return pageData?.totalRecords ?? records.length;
 }

@@ -142,6 +142,17 @@ test.each([
   },
 );
 
+test("rows of another filter come in their own order, also to somebody who enters figures", async () => {
+  const { grid, enter, record } = await start();
+  const names = () => grid.rows.lines.map(({ row }) => row?.member);
+  const before = names();
+  enter(0, "70");
+  const records = grid.state.heldRows.slice(1).toReversed();
+  const paging = { ...grid.state.gridData.pageData, totalRecords: records.length };
+  record.apply({ swapGrid: { records, paging } });
+  expect(names()).toEqual(before.slice(1).toReversed());
+});
+
 test("who types on as an answer comes keeps the figure, also if that writes the paths of members otherwise", async () => {
   const { grid, enter, type, letThrough, values } = await start();
   const { fetch } = globalThis;
