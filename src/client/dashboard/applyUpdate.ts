@@ -94,10 +94,7 @@ function listChanged({ widgets }: Dashboard, widget: Widget, update: WidgetUpdat
   if (!update.isKept && !isRepeated(update)) return [];
   const steps = [update.downLevel ?? []].flat();
   const isFollowed = steps.some(({ groupBys, measures }) => !groupBys && !measures);
-  const followers = widgets.filter(({ linkedSourceWidgets = [] }) =>
-    linkedSourceWidgets.includes(widget.id),
-  );
-  return isFollowed ? [widget, ...followers] : [widget];
+  return isFollowed ? [widget, ...widgets.filter((each) => each.follows(widget))] : [widget];
 }
 
 /** Nothing may be said of a widget that has no figures after its change (strict: `leaveOutEmptyWidgets`). */

@@ -81,6 +81,11 @@ export class Widget extends recordOf({
     return this.swapGrid ?? this.grid;
   }
 
+  /** It shows who is in focus in the other one. */
+  follows({ id }: Widget): boolean {
+    return this.linkedSourceWidgets?.includes(id) ?? false;
+  }
+
   /** What it is grouped by. */
   get firstBy(): KeyDimension | undefined {
     return readKeyDimension(this.context?.selectedFirstBy);

@@ -160,10 +160,7 @@ export class MemberCard implements PanelPage {
   /** Only widgets that others follow can have a member in focus. */
   get #focus(): readonly MemberAction[] {
     const { features, texts, widgets } = this.#host;
-    const { id } = this.widget;
-    const isFollowed = widgets.some(({ linkedSourceWidgets = [] }) =>
-      linkedSourceWidgets.includes(id),
-    );
+    const isFollowed = widgets.some((each) => each.follows(this.widget));
     const step = focusOn(this.member);
     if (!step || !isFollowed || !features.hasFeature("widgetLinking")) return [];
     const text = this.member.row?.isFocused ? texts.IDS_BTN_UNFOCUS : texts.IDS_BTN_FOCUS;
