@@ -88,7 +88,8 @@ function describePanel(company: Company, content: DashboardContent, selections: 
     ],
     dateFilter: {
       value: dates ? DATE_CHOICES[dates] : OWN_DATES,
-      dateFilter: { dates: [OWN_DATES, ...Object.values(DATE_CHOICES)] },
+      // The way back is offered once there is one.
+      dateFilter: { dates: [...(dates ? [OWN_DATES] : []), ...Object.values(DATE_CHOICES)] },
     },
     equivFilter: {
       value: prices ? describePrices(prices) : withoutPrices,
@@ -136,8 +137,8 @@ export function describeOldFilters(
 ) {
   const { filters = [] } = content;
   const { dates, prices } = selections;
-  const date = dates ? DATE_CHOICES[dates] : OWN_DATES;
-  const labels = [OWN_DATES, ...Object.values(DATE_CHOICES)];
+  const date = dates ? DATE_CHOICES[dates] : "";
+  const labels = Object.values(DATE_CHOICES);
   return [
     ...listItems(company, content, selections).map((item) => describeOldItem(company, item)),
     {
@@ -145,7 +146,10 @@ export function describeOldFilters(
       type: "dateFilter",
       title: "Dates",
       filterType: "selectOne",
-      options: labels.map((label) => ({ name: label, value: label, selected: label === date })),
+      options: [
+        { name: OWN_DATES, value: "" },
+        ...labels.map((name) => ({ name, value: name })),
+      ].map((option) => ({ ...option, selected: option.value === date })),
     },
     {
       id: filters.length + 2,

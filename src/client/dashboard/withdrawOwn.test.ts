@@ -150,11 +150,8 @@ test.each(LATER_DATES)("%s reaches one that was shared with its own dates", asyn
   expect(await begin()).toBe(later);
 });
 
-test.each([
-  ["the usual server", DATA_SET.standard],
-  ["an older one", DATA_SET.older],
-])("a widget keeps its dates when there are none for all any more, at %s", async (_, dataSet) => {
-  const { dashboard } = await openSample("Linked Widgets", { dataSet });
+test("a widget keeps its dates when there are none for all any more", async () => {
+  const { dashboard } = await openSample("Linked Widgets", { dataSet: DATA_SET.older });
   const widget = widgetOf(dashboard, 1);
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
   await dashboard.update(widget, { filters: chooseDates(dashboard.filters, -1) });

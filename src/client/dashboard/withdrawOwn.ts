@@ -50,7 +50,7 @@ export function withdrawOwn(
 }
 
 function datesIn(filters: readonly Filter[]): string {
-  return filters.find(({ isOfDates }) => isOfDates)?.chosenDates ?? "";
+  return filters.find(({ isOfDates }) => isOfDates)?.chosenForAll ?? "";
 }
 
 function pricesIn(filters: readonly Filter[]): string {

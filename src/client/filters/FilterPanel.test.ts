@@ -223,6 +223,17 @@ test("dates that the server has no name for are not shown as an empty name", asy
   expect(openPanel().find("Dates").pills).toBeUndefined();
 });
 
+test("the dates that hold can be chosen again, also where they are not on offer", async () => {
+  const { openPanel } = await start({ dateFilter: { ...dateFilter, value: "Own dates" } });
+  const { filters, find, panel } = openPanel();
+  filters.open(find("Dates"));
+  await settle();
+  const { list, tap } = find("Dates").picker;
+  expect(list.members.map(({ name }) => name)).toEqual(["Own dates", "Month", "Year"]);
+  for (const member of list.members.slice(0, 2).reverse()) tap(member);
+  expect([find("Dates").pills, panel.isChanged]).toEqual([["Own dates"], false]);
+});
+
 test("members that only the page of a filter tells are applied along", async () => {
   const { prepare, openPanel, sent } = await start();
   const { filters, panel, find } = openPanel();

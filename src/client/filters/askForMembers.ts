@@ -212,9 +212,12 @@ export function askFromStart(
   };
 }
 
-/** What a filter offers that needs no question, such as its dates. */
-export function offerOptions({ options = [] }: Filter): AskForMembers {
-  return async () => ({ ok: true, data: { members: toMembers(options) } });
+/** What a filter offers that needs no question, such as its dates. Those that hold now are the way back. */
+export function offerOptions({ chosen, options = [] }: Filter): AskForMembers {
+  const offered = toMembers(options);
+  const codes = new Set(offered.map(({ hostCode }) => hostCode));
+  const others = toMembers(chosen).filter(({ hostCode, name }) => name && !codes.has(hostCode));
+  return async () => ({ ok: true, data: { members: [...others, ...offered] } });
 }
 
 /** As a picker lists them. One without a name is known by its code. */

@@ -42,7 +42,7 @@ export function toSelectionSet(filters: readonly WholeFilter[], features: Featur
 /** The chosen dates and prices of a dashboard. */
 export function readChoices(filters: readonly Filter[]): Pick<SelectionSet, "date" | "equiv"> {
   return {
-    date: filters.find(({ chosenDates }) => chosenDates !== "")?.chosen[0]?.value ?? "",
+    date: filters.find(({ isOfDates }) => isOfDates)?.chosen[0]?.value ?? "",
     equiv: filters.find(({ isOfPrices }) => isOfPrices)?.chosen[0]?.value ?? "",
   };
 }

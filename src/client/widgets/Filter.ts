@@ -130,21 +130,13 @@ export class Filter extends recordOf({
 }) {
   /** What the line under the dashboard's title says of this filter; empty when it lets all pass. */
   summarize(texts: Texts): string {
-    if (this.isOfDates) return this.chosenDates;
-    if (this.isOfPrices) return this.#chosenPrices;
+    if (this.isOfDates || this.isOfPrices) return this.chosenForAll;
     const names = this.#chosenMembers;
     return this.isExcluded ? markExcluded(names, texts) : names;
   }
 
-  /** Empty for the first ones on offer: they hold where nobody has chosen any. */
-  get chosenDates(): string {
-    const [{ name = "", value = name } = {}] = this.isOfDates ? this.chosen : [];
-    const [first] = this.options ?? [];
-    return value === (typeof first === "object" ? first.value : first) ? "" : name || value;
-  }
-
-  /** Empty where figures stay as they are. */
-  get #chosenPrices(): string {
+  /** The dates or prices of all widgets; empty where each keeps its own. */
+  get chosenForAll(): string {
     const [{ name = "", value = name } = {}] = this.chosen;
     return value === "" || isTextOf("IDS_MOD_EQUIV_NONE", name) ? "" : name || value;
   }

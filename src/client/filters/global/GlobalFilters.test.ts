@@ -249,6 +249,18 @@ test("locked dates and prices outlive a dashboard that offers none", async () =>
   expect(await global.follow(region, changed)).toMatchObject(choices);
 });
 
+test("dates go along with a locked filter only as their user chooses them, be they the first on offer", async () => {
+  const { app, global } = await startLocked();
+  const [region] = app.dashboards.current?.filters ?? [];
+  const march = new Filter({ type: "dateWidget", members: [{ name: "March", value: "3" }] });
+  if (!region) throw new Error("There is no filter.");
+  const before = [region, march];
+  const others = region.choosing([{ name: "Ireland", value: "R-3" }]);
+  expect((await global.follow(before, [others, march]))?.date).toBe("");
+  const february = march.choosing([{ name: "February", value: "2" }]);
+  expect((await global.follow(before, [others, february]))?.date).toBe("2");
+});
+
 test("dates that nobody has chosen are not locked along", async () => {
   const { global, open, openPanel } = await start();
   await open(OTHER);

@@ -129,12 +129,13 @@ export class GlobalFilters {
       without(set, gone),
       toSelectionSet(changed.filter(isWhole), this.#app.features),
     );
-    // The dates of the dashboard are locked along, and so are its prices, if it offers any.
-    const { date, equiv } = readChoices(after);
+    // The dates of the dashboard are locked along, and so are its prices, if they were chosen just now.
+    const chosenNow = after.filter((filter) => !before.includes(filter));
+    const { date, equiv } = readChoices(chosenNow);
     return {
       ...followed,
-      ...(after.some(({ isOfDates }) => isOfDates) && { date }),
-      ...(after.some(({ isOfPrices }) => isOfPrices) && { equiv }),
+      ...(chosenNow.some(({ isOfDates }) => isOfDates) && { date }),
+      ...(chosenNow.some(({ isOfPrices }) => isOfPrices) && { equiv }),
     };
   }
 
