@@ -283,6 +283,19 @@ test("of a grid that is turned over, the message about a lost figure names the m
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalledWith("error", answer));
 });
 
+test.each([
+  ["a date", "keyOrDimension", { dates: ["2026-05", "2025-05"] }, "2026-05"],
+  ["a line item", "lineItem", {}, "Invoice 5"],
+])("of a grid that is turned over, a figure for %s names it", async (_, byType, more, focusId) => {
+  const { grid, id, find, posted, record } = await startTurned();
+  const header = { dataIndex: "c", text: "Invoice 5", ...more };
+  const columns = { headerTrees: [{ id: "c" }], headerMap: { c: header } };
+  record.apply({ selectedBys: [{ byType, keyId: 1, drillOrder: 1 }], swapGrid: { columns } });
+  grid.actions.onEdited({ ...find(id, "Invoice 5"), isTotal: false }, 12);
+  await vi.waitFor(() => expect(posted).toHaveLength(1));
+  expect(posted[0]?.body).toMatchObject({ focusId, focusPath: [{ hostCode: focusId }] });
+});
+
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
   const { grid, page, record, type, values } = await start();
   type(3, "2");

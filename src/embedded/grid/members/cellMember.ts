@@ -87,8 +87,9 @@ export function focusPathOf(
 ): readonly FocusStep[] | undefined {
   if (side === "column") {
     const header = findHeader(def.colId, grid.state.gridData.columns);
-    if (!header) return undefined;
-    const { hostcode: hostCode, name: memberDescription } = header;
+    const { hostcode: hostCode, name: memberDescription } = header ?? {};
+    // Columns of dates and of line items are no members.
+    if (hostCode === undefined) return undefined;
     return [{ hostCode, memberDescription, keyDim: keyDimensionOf(grid, 1) }];
   }
   if (!line.row?.path) return undefined;
