@@ -64,25 +64,27 @@ function describePath(
 
 /** Tells whether the page shows the dashboards that are linked to the member. */
 function offersLinks(
-  { host: { widgetId, widgetRecord } }: GridWidget,
-  { line }: GridPlace,
+  grid: GridWidget,
+  place: GridPlace,
   { leaf = false }: CellMember,
   selectedBys: readonly SelectedBy[],
   beside: Element,
 ): boolean {
+  const { widgetId, widgetRecord } = grid.host;
   const content = toObject(widgetRecord.getPath("properties.widgetContent"));
   const hasLinks = toList(content.dashboardLinks).length > 0 && Boolean(content.showInDrillPath);
   if (!hasLinks || !(leaf || content.onlyDrillIntoDashboard)) return false;
   const first = placeOfFirst(selectedBys);
-  const steps = line.pathList.map(({ hostCode }, index) => {
+  const members = focusPathOf(grid, place, sideOf(grid)) ?? [];
+  const steps = members.map(({ hostCode }, index) => {
     const { byType, keyName, dimName, collectionId, cubeId } = selectedBys[first + index] ?? {};
     const keyDim = { byType, keyName, dimensionName: dimName, collectionId, cubeId };
     return { hostCode: [hostCode], keyDim };
   });
   const path = [...steps, ...listBreadcrumbs(widgetRecord.get("filters"), steps)];
   const controller = componentOf(widgetId)?.getController?.();
-  const place = [beside, "tl-bl?", false] as const;
-  return controller?.spawnNavigationLinksDrillMenu?.(null, null, ...place, path, leaf) === true;
+  const corner = [beside, "tl-bl?", false] as const;
+  return controller?.spawnNavigationLinksDrillMenu?.(null, null, ...corner, path, leaf) === true;
 }
 
 interface LinkStep {

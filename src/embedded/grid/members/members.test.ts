@@ -120,6 +120,16 @@ test("a member without others below it leads to the dashboards that are linked t
   ]);
 });
 
+test("a member that has a column leads to linked dashboards about itself, too", () => {
+  const widgetContent = { dashboardLinks: [{}], showInDrillPath: true };
+  const properties = { widgetContent, rowsGroupedBySansDefault: "measure" };
+  const { grid, place, page } = start({ properties, columns: { hostcode: "R-1" } }, {});
+  drillFrom(grid, place, CLICK);
+  expect(page.showLinks.mock.lastCall?.at(5)).toMatchObject([
+    { hostCode: ["R-1"], keyDim: { dimensionName: "Region" } },
+  ]);
+});
+
 test.each([
   [["Jan", "Feb"], "Jan vs. Feb"],
   [["Jan", null], "Jan"],
