@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
+import type { JsonObject } from "../../shared/core/json.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
 import { decodePath } from "../data-grid/rows/paths.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
-import { focusMembers } from "../interaction/drill/steps.ts";
+import { clearAll, focusMembers } from "../interaction/drill/steps.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
@@ -537,15 +538,21 @@ test.each<WidgetUpdate>([
   expect(widget.title).toBe("Inside");
 });
 
-test.each([
-  ["a button", { type: "button" }, {}],
-  ["a widget that it follows", {}, { linkedSourceWidgets: [4] }],
-])("a step in %s leaves no old figures out of view", async (_, source, follower) => {
+test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
+  ["a step in a button", { type: "button" }, {}, { downLevel: {} }],
+  ["a step in a widget", {}, { linkedSourceWidgets: [4] }, { downLevel: {} }],
+  [
+    "the way back in a widget",
+    {},
+    { linkedSourceWidgets: [4] },
+    { parameters: { downLevels: clearAll({}) } },
+  ],
+])("%s leaves no old figures out of view", async (_, source, follower, update) => {
   const { open, prepare, updates } = await startDashboards();
   const hidden = chart(2, { chart: {}, ...follower });
   const sales = await open(dashboard({ widgets: [chart(1), hidden, chart(4, source)] }));
   prepare("update", { sid: "s1", widgets: [chart(1), chart(4, source)] });
-  await sales.update(widgetOf(sales, 4), { downLevel: {}, fields: { widgetId: undefined } });
+  await sales.update(widgetOf(sales, 4), { ...update, fields: { widgetId: undefined } });
   await settle();
   expect(updates()).toHaveLength(1);
   slotsOf(sales).turn(slotOf(sales), 1);

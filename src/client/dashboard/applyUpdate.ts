@@ -92,7 +92,8 @@ function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
 /** The widget itself, and those that follow what is done in it. Its measures and groups are its own matter. */
 function listChanged({ widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
   if (!update.isKept && !isRepeated(update)) return [];
-  const steps = [update.downLevel ?? []].flat();
+  const { downLevel = [], parameters = {} } = update;
+  const steps = [parameters.downLevels ?? [], downLevel].flat();
   const isFollowed = steps.some(({ groupBys, measures }) => !groupBys && !measures);
   return isFollowed ? [widget, ...widgets.filter((each) => each.follows(widget))] : [widget];
 }
