@@ -560,17 +560,25 @@ test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
   expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
 });
 
-test.each<[string, DownLevel, string[]]>([
-  ["other measures in a widget leave those that follow it as they are", { measures: [] }, ["4"]],
+const BY_STORE = { keyId: 1, dimId: 3 };
+const FOCUS: DownLevel = { focusPath: [{ hostCode: "S-1", keyDim: BY_STORE }] };
+
+test.each<[string, DownLevel[], DownLevel, string[]]>([
+  ["other measures in a widget leave those that follow it", [], { measures: [] }, ["4"]],
+  ["other groups leave them, too", [], { groupBys: [] }, ["4"]],
+  ["so they do at older servers", [], { ...BY_STORE, isViewBy: true }, ["4"]],
+  ["other groups may end what they follow", [FOCUS], { groupBys: [] }, ["4", "1"]],
   [
-    "members chosen by a search in a widget are also those of widgets that follow it",
-    focusMembers({ keyId: 1, dimId: 3 }, ["S-1"]),
+    "members that a search has chosen are also theirs",
+    [],
+    focusMembers(BY_STORE, ["S-1"]),
     ["4", "1"],
   ],
-])("%s", async (_, downLevel, asked) => {
+])("%s", async (_, before, downLevel, asked) => {
   const { open, prepare, updates } = await startDashboards();
   const follower = chart(1, { chart: {}, linkedSourceWidgets: [4] });
   const sales = await open(dashboard({ widgets: [follower, chart(4)] }));
+  for (const step of before) sales.parameters.applyDownlevel(4, step);
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), { downLevel });
   await settle();

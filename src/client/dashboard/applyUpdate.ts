@@ -4,7 +4,7 @@ import { type Failure, isPassing, isRefusal } from "../connection/Failure.ts";
 import { noSelection } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
-import type { ParameterChange } from "../widgets/WidgetParameters.ts";
+import type { DownLevel, ParameterChange } from "../widgets/WidgetParameters.ts";
 import { typeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { continueTrail } from "./trail.ts";
@@ -89,13 +89,17 @@ function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
   return Boolean(parameters ?? downLevel ?? filters);
 }
 
-/** The widget itself, and those that follow what is done in it. Its measures and groups are its own matter. */
-function listChanged({ widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
+/** The widget itself, and those that follow what is done in it: nothing until members are chosen there. */
+function listChanged({ parameters, widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
   if (!update.isKept && !isRepeated(update)) return [];
-  const { downLevel = [], parameters = {} } = update;
-  const steps = [parameters.downLevels ?? [], downLevel].flat();
-  const isFollowed = steps.some(({ groupBys, measures }) => !groupBys && !measures);
+  const isStep = update.downLevel ?? update.parameters?.downLevels;
+  const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
+  const isFollowed = isStep && steps.some(isOfMembers);
   return isFollowed ? [widget, ...widgets.filter((each) => each.follows(widget))] : [widget];
+}
+
+function isOfMembers({ groupBys, hostCodes, isViewBy, measures }: DownLevel): boolean {
+  return !groupBys && !measures && (isViewBy === undefined || Boolean(hostCodes));
 }
 
 /** Nothing may be said of a widget that has no figures after its change (strict: `leaveOutEmptyWidgets`). */
