@@ -193,9 +193,9 @@ export class GridWidget {
   }
 
   /** Shows the rows that the state holds, from the first level on. Others may stand in the same order. */
-  showHeld(isInOrder = false): void {
+  showHeld(order: { readonly isInOrder?: boolean; readonly holds?: boolean } = {}): void {
     this.selection.settle();
-    this.rows.start(this.source.held, { blockSize: this.source.blockSize, isInOrder });
+    this.rows.start(this.source.held, { blockSize: this.source.blockSize, ...order });
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
@@ -272,9 +272,10 @@ export class GridWidget {
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
       // Pages may show later what follows from a figure. Under another filter, there are more rows or fewer.
       const isOfFigure = isInOrder && countRows(gridData) === countRows(before.gridData);
-      if (isOfFigure || this.sentFigures.isTelling) this.#keepOrder(before);
+      const holds = this.entering.isUnderWay && (isOfFigure || this.sentFigures.isTelling);
+      if (holds) this.#keepOrder(before);
       const isOther = this.selection.isOther(before.widgetData);
-      this.showHeld(isInOrder && !hasOthers);
+      this.showHeld({ isInOrder: isInOrder && !hasOthers, holds });
       if (isOther) this.#reveal();
       this.entering.dropGone();
       return;
@@ -286,7 +287,6 @@ export class GridWidget {
 
   /** They may be sorted by what is entered. Whoever goes on to the next row finds it where it was. */
   #keepOrder({ gridData }: GridStateValue): void {
-    if (!this.entering.isUnderWay) return;
     this.state.take({ records: keepOrder(this.state.heldRows, gridData.records) });
   }
 

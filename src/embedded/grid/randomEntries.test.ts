@@ -307,3 +307,45 @@ test("whatever comes between two keys, each figure is saved to its member, whole
     }
   }
 });
+
+test("a list goes down endless rows as they stood, also if the server sorts them by it", async () => {
+  const settings = { isEndless: true, isBare: false, isNesting: false, hasEntries: true };
+  const sheet = new Sheet(settings, ([first]) => first as never);
+  const { grid, keys, line, model } = sheet;
+  const figures = new SlowFigures((figure) => model.enter(figure));
+  vi.stubGlobal("fetch", figures.fetch);
+  vi.stubGlobal("GlobalEvents", {
+    fireEvent: (_: string, { widgets }: JsonObject) => toList(widgets).forEach(sheet.apply),
+  });
+  const rest = async () => {
+    for (let turn = 0; turn < 12; turn++) {
+      grid.rows.see(0, 14);
+      line.bringNext();
+      figures.bring(0);
+      await vi.advanceTimersByTimeAsync(LOOK_MS);
+      await settle();
+    }
+    keys.look();
+  };
+  /** Gives the figure of each member, as they stand on the paper. */
+  const typeList = async (factor: number) => {
+    await rest();
+    const list = grid.rows.lines.map(({ row }, index) => {
+      return [row?.member, 1 + 10 * ((factor * (index + 1)) % 17)] as const;
+    });
+    keys.goTo({ row: 1, column: grid.columns.shown.length - 1 });
+    for (const [, value] of list) {
+      for (const key of [...String(value), "ArrowDown"]) keys.press(key);
+      await rest();
+    }
+    grid.entering.leave();
+    await rest();
+    return Object.fromEntries(list);
+  };
+  expect(await typeList(5)).toEqual(model.entered);
+  void grid.source.sort({ colId: "own", direction: "desc", isHostCode: false, isUserSet: true });
+  expect(await typeList(3)).toEqual(model.entered);
+  const [shown, told] = sheet.shown;
+  expect(shown).toEqual(told);
+  sheet.leave();
+});

@@ -112,7 +112,9 @@ export class Entering {
     this.figures = { draft, isUnderWay, passed };
     if (lost) this.tellLoss(describeUnsaved(this.#grid, lost.cell?.place, lost.text));
     if (saved) this.#grid.actions.onEdited(saved.cell.place, saved.value, saved.cell.sid);
-    if (!isUnderWay) this.#grid.sentFigures.letGo();
+    if (isUnderWay) return;
+    this.#grid.sentFigures.letGo();
+    this.#grid.rows.letGo();
   }
 
   #sheetOf({ size, marked }: Cursor): Sheet {

@@ -65,7 +65,7 @@ export class RowSource {
 
   /** A block that somebody has scrolled to. */
   findBlock(): Wish | undefined {
-    const { rows } = this.#grid;
+    const { entering, rows } = this.#grid;
     let first = rows.findMissing();
     if (first === undefined) return undefined;
     return {
@@ -80,7 +80,7 @@ export class RowSource {
         const { records, paging } = this.#complete(swapGrid, this.#pageOf(first));
         // What else comes with them would have the columns jump.
         if (records) this.#grid.state.take({ records, paging });
-        rows.take(first, records ? this.held : undefined);
+        rows.take(first, records ? this.held : undefined, entering.isUnderWay);
         this.#handOn(others);
         this.#grid.followDay();
       },

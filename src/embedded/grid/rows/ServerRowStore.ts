@@ -28,6 +28,8 @@ export class ServerRowStore {
   /** On which it began, or was known to be old. */
   #day = dayOfFigures();
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** Some members are where they were, though the server has put them elsewhere. */
+  #isHolding = false;
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
   failed: ReadonlySet<number> = new Set();
   /** Another list after each change. */
@@ -44,21 +46,22 @@ export class ServerRowStore {
 
   /**
    * Begins anew with these rows. Others are asked for as soon as they are looked at. Until then they stay
-   * as they were, if they are known to stand in the same order.
+   * as they were, if they are known to stand in the same order. With `holds`, so do all that come in blocks.
    */
   start(
     { first, rows, count }: RowBlock,
-    { blockSize = Number.POSITIVE_INFINITY, isInOrder = false } = {},
+    { blockSize = Number.POSITIVE_INFINITY, isInOrder = false, holds = false } = {},
   ): void {
     this.#day = dayOfFigures();
     const before = this.#top;
     const isSame = isInOrder && count === before.length;
+    const isHeld = holds && isSame && blockSize !== Number.POSITIVE_INFINITY;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
     this.#blockSize = blockSize;
     this.failed = new Set();
     this.#top = Array.from({ length: count }, (_, index) => {
       const row = rows[index - first];
-      const old = row ? undefined : before[index];
+      const old = row && !isHeld ? undefined : before[index];
       if (old && isSame) {
         old.isOutdated = true;
         return old;
@@ -68,6 +71,7 @@ export class ServerRowStore {
       if (known) line.keepBelow(known);
       return line;
     });
+    if (isHeld) this.#hold(first, rows);
     this.update();
     this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
@@ -130,15 +134,19 @@ export class ServerRowStore {
     this.lines = lines;
   }
 
-  /** Adds the answer to what was asked for, or keeps in mind that none has come. */
-  take(asked: number, block: RowBlock | undefined): void {
+  /**
+   * Adds the answer to what was asked for, or keeps in mind that none has come. With `holds`, members stay
+   * where they are.
+   */
+  take(asked: number, block: RowBlock | undefined, holds = false): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
     const end = asked + this.#blockSize;
+    if (holds) this.#hold(first, rows);
     const before = this.#top;
     this.#top = Array.from({ length: count }, (_, index) => {
       const line = before[index] ?? this.#makeLine(index);
       const row = rows[index - first];
-      if (row) return this.#renew(line, row);
+      if (row && !(holds && line.row)) return this.#renew(line, row);
       return isMissing(line) && index >= asked && index < end ? this.#makeLine(index) : line;
     });
     // What an answer leaves out would be asked for without end.
@@ -160,6 +168,23 @@ export class ServerRowStore {
     );
     const next = missing.find(({ row }) => !row) ?? missing[0];
     return next && this.#startOf(next.index);
+  }
+
+  /** Gives members their new rows wherever they stand. */
+  #hold(first: number, rows: readonly GridRecord[]): void {
+    const known = new Map(this.#top.map((line) => [line.key, line]));
+    for (const [index, row] of rows.entries()) {
+      const [own, there] = [known.get(keyOf(row)), this.#top[first + index]];
+      if (own) own.row = row;
+      if (there) there.isOutdated = false;
+      this.#isHolding ||= own !== there && Boolean(own ?? there?.row);
+    }
+  }
+
+  /** Members may go where the server has put them. */
+  letGo(): void {
+    if (this.#isHolding) this.outdate();
+    this.#isHolding = false;
   }
 
   /** Whoever is about to do something to a member never finds another one in its line. */
