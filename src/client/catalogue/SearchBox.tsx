@@ -82,7 +82,7 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
         autoCapitalize="none"
         autoCorrect="off"
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onInput={(event) => setText(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key === "Enter") {
             // What takes the focus would be pressed by the same key.

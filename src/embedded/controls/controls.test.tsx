@@ -12,6 +12,8 @@ import { ButtonStyleRadios, type RadioOption } from "./choices/ButtonStyleRadios
 import { type CheckItem, CheckList } from "./choices/CheckList.tsx";
 import { SegmentedButton } from "./choices/SegmentedButton.tsx";
 import { MultiSelect, Select } from "./choices/Select.tsx";
+import { SearchBox } from "./fields/SearchBox.tsx";
+import { TextArea } from "./fields/TextArea.tsx";
 import { TextBox } from "./fields/TextBox.tsx";
 import { IconButton } from "./IconButton.tsx";
 import { LoadingMask } from "./LoadingMask.tsx";
@@ -46,6 +48,23 @@ test.each([
 ])("plain text has the lines that %j shows", async (content, text) => {
   const { container } = await draw(<PlainTextContentView content={content} />);
   expect(container.textContent).toBe(text);
+});
+
+test("what a script of the page writes into a field counts", async () => {
+  const write = vi.fn();
+  await draw(
+    <>
+      <TextBox value="" onChange={write} />
+      <TextArea value="" onChange={write} />
+      <SearchBox placeHolder="Search" searchHandler={write} />
+    </>,
+  );
+  const fields = document.querySelectorAll("input, textarea");
+  for (const [index, field] of fields.entries()) {
+    Object.assign(field, { value: `text ${index}` });
+    field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  }
+  expect(write.mock.calls.flat()).toEqual(["text 0", "text 1", "text 2"]);
 });
 
 test("a pill's cross hands back the caller's own record, and all around it leads to the choice", async () => {

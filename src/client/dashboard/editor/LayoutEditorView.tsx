@@ -52,7 +52,7 @@ function TitleField({ title, onChange }: TitleProps) {
         maxLength={MOST_LETTERS}
         enterKeyHint="done"
         value={title}
-        onChange={(event) => onChange(event.target.value)}
+        onInput={(event) => onChange(event.currentTarget.value)}
       />
       {title && <IconButton src="x.svg" label={texts.CLEAR} onPress={() => onChange("")} />}
     </div>

@@ -71,7 +71,7 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
         // biome-ignore lint/a11y/noAutofocus: the user has asked for this field.
         autoFocus
         value={tab.newName}
-        onChange={({ target }) => tab.edit(target.value)}
+        onInput={({ currentTarget }) => tab.edit(currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           // Only the name is given up, not the panel.

@@ -54,7 +54,7 @@ export const MovePopupView = observer(function MovePopupView({ popup }: { popup:
                   placeholder={texts.MOVE_TO_NEW_FOLDER}
                   value={newName}
                   onFocus={() => setTarget(NEW_FOLDER)}
-                  onChange={(event) => setNewName(event.target.value)}
+                  onInput={(event) => setNewName(event.currentTarget.value)}
                 />
               </div>
               {folders.map(({ folderName, internalId }) => (

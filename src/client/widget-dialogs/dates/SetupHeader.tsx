@@ -52,7 +52,7 @@ const NameField = observer(function NameField({ dialog, name }: NameProps) {
         // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just tapped.
         autoFocus
         value={newName ?? ""}
-        onChange={(event) => editName(event.target.value)}
+        onInput={(event) => editName(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           // Only the naming ends, not the panel that it stands in.

@@ -45,7 +45,7 @@ export function SearchBox({ label, placeHolder, value, searchHandler }: Props) {
           placeholder={placeHolder}
           aria-label={label ? undefined : placeHolder}
           value={text}
-          onChange={(event) => search(event.target.value)}
+          onInput={(event) => search(event.currentTarget.value)}
           onKeyDown={onKeyDown}
           onFocus={() => setFocused(true)}
           onBlur={() => setFocused(false)}

@@ -13,7 +13,7 @@ export function TextArea({ onChange, ...others }: Props) {
       rows={3}
       spellCheck
       {...others}
-      onChange={(event) => onChange(event.target.value)}
+      onInput={(event) => onChange(event.currentTarget.value)}
     />
   );
 }

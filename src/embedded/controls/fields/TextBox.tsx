@@ -15,7 +15,7 @@ export function TextBox({ className, onChange, isInvalid, ...others }: Props) {
         type="text"
         {...others}
         aria-invalid={isInvalid}
-        onChange={(event) => onChange(event.target.value)}
+        onInput={(event) => onChange(event.currentTarget.value)}
       />
     </div>
   );

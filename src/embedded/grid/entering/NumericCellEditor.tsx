@@ -50,7 +50,7 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
       onFocus={({ currentTarget }) => goOnAtEnd(currentTarget)}
       onPaste={keepLinesApart}
       onDrop={keepLinesApart}
-      onChange={({ currentTarget }) => entering.write(currentTarget.value)}
+      onInput={({ currentTarget }) => entering.write(currentTarget.value)}
     />
   );
 });

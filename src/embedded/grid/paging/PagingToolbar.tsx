@@ -99,7 +99,7 @@ function PageField({ page, typed, onType, onEnter }: FieldProps) {
       aria-label={texts.PAGING_PAGE}
       // Whoever clicks here wants another page, not one more digit.
       onClick={({ currentTarget }) => typed === undefined && currentTarget.select()}
-      onChange={({ target }) => onType(target.value.replace(/\P{Nd}/gu, ""))}
+      onInput={({ currentTarget }) => onType(currentTarget.value.replace(/\P{Nd}/gu, ""))}
       onKeyDown={onKeyDown}
       // Who leaves it sees which page is on show. Who looks into another window goes on typing.
       onBlur={() => document.hasFocus() && onType()}

@@ -19,7 +19,7 @@ export function TextArea({ label, onChange, ...others }: Props) {
         {...others}
         className="text-field-input text-field-area"
         onPaste={breakLines}
-        onChange={(event) => onChange?.(event.target.value)}
+        onInput={(event) => onChange?.(event.currentTarget.value)}
       />
     </label>
   );

@@ -27,7 +27,8 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}
         aria-errormessage={error ? errorId : undefined}
-        // Not `onChange`: that misses what password managers write by a script of theirs in the page.
+        // Here and in all other fields not `onChange`: that misses what scripts in the page write, such as
+        // those of password managers.
         onInput={(event) => onChange?.(event.currentTarget.value)}
       />
       {error && (

@@ -8,7 +8,7 @@ import { SearchHeader } from "./SearchHeader.ts";
 import { SearchHeaderView } from "./SearchHeaderView.tsx";
 import "../design.css";
 
-test("how to search is chosen beside what is being typed, which stays", async () => {
+async function openSearch(): Promise<SearchHeader> {
   const texts = await loadTexts("english");
   const header = new SearchHeader(() => texts, "Stores");
   await render(
@@ -17,6 +17,11 @@ test("how to search is chosen beside what is being typed, which stays", async ()
     </TextsProvider>,
   );
   await hand.tap(page.getByRole("button", { name: "Search" }));
+  return header;
+}
+
+test("how to search is chosen beside what is being typed, which stays", async () => {
+  const header = await openSearch();
   await hand.fill(page.getByRole("textbox"), "S-0");
   await hand.tap(page.getByRole("button", { name: "Settings" }));
   await userEvent.selectOptions(page.getByLabelText("View"), "Host code");
@@ -25,4 +30,12 @@ test("how to search is chosen beside what is being typed, which stays", async ()
   await hand.tap([innerWidth / 2, innerHeight - 20]);
   const searchSettings = { viewBy: "1", searchType: "start", caseSensitive: true };
   await expect.poll(() => header).toMatchObject({ searchSettings, searchText: "S-0" });
+});
+
+test("what a script writes is searched for", async () => {
+  const header = await openSearch();
+  const field = await page.getByRole("textbox").findElement();
+  Object.assign(field, { value: "Ghent" });
+  field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  expect(header.searchText).toBe("Ghent");
 });

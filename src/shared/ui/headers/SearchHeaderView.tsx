@@ -98,8 +98,8 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
       // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just tapped.
       autoFocus
       value={header.searchText}
-      onChange={(event) => {
-        header.searchText = event.target.value;
+      onInput={(event) => {
+        header.searchText = event.currentTarget.value;
       }}
       onKeyDown={(event) => {
         if (event.key === "Enter") {
