@@ -26,7 +26,14 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
   if (pathMenu.length === 0) {
     return (
       <h1 key={title} className="path-title">
-        <span className="path-title-line dashboard-no-path" data-item-id="dashboardTitleContainer">
+        <span
+          className={classNames(
+            "path-title-line",
+            "dashboard-no-path",
+            detail && "dashboard-has-filters",
+          )}
+          data-item-id="dashboardTitleContainer"
+        >
           <Title title={title} detail={detail} />
         </span>
       </h1>
@@ -40,6 +47,7 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
           className={classNames(
             "path-title-line",
             "dashboard-has-path",
+            detail && "dashboard-has-filters",
             isOpen && "dashboard-title-path-opened",
           )}
           data-item-id="dashboardTitleContainer"
@@ -79,10 +87,19 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
 });
 
 function Title({ title, detail }: Pick<Props, "title" | "detail">) {
-  if (!detail) return <span className="header-title header-title-long">{title}</span>;
+  const itemId = "topBarTitle";
+  if (!detail) {
+    return (
+      <span className="header-title header-title-long" data-item-id={itemId}>
+        {title}
+      </span>
+    );
+  }
   return (
     <span className="header-title path-title-detailed">
-      <span className="header-title-long">{title}</span>
+      <span className="header-title-long" data-item-id={itemId}>
+        {title}
+      </span>
       <small className="header-title-detail" data-item-id="dashboardFiltersPath">
         {detail}
       </small>

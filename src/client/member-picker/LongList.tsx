@@ -17,6 +17,7 @@ const OVERSCAN = 6;
 
 type Props = {
   label: string;
+  itemId?: string;
   count: number;
   /** What the rows are made of. As long as it is the same, the list keeps its place. */
   of: object;
@@ -27,7 +28,7 @@ type Props = {
 };
 
 /** Rows of which only those around the visible part exist in the page. It stands in a `PanelContent`. */
-export function LongList({ label, count, of, scrollTops, children }: Props) {
+export function LongList({ label, itemId, count, of, scrollTops, children }: Props) {
   const list = useRef<HTMLUListElement>(null);
   const scrolled = useRef(0);
   useLayoutEffect(() => {
@@ -49,6 +50,7 @@ export function LongList({ label, count, of, scrollTops, children }: Props) {
       ref={list}
       className="long-list"
       aria-label={label}
+      data-item-id={itemId}
       style={{ blockSize: heights.topOf(count) }}
       onFocus={(event) => {
         const row = Number(event.target.closest<HTMLElement>("[data-index]")?.dataset.index ?? 0);

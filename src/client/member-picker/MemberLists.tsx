@@ -44,7 +44,13 @@ const Members = observer(function Members({ picker, scrollTops }: Props) {
   };
   const count = hasMore ? end + 1 : end;
   return (
-    <LongList label={title} count={count} of={members} scrollTops={scrollTops}>
+    <LongList
+      label={title}
+      itemId="availableMembers"
+      count={count}
+      of={members}
+      scrollTops={scrollTops}
+    >
       {drawRow}
     </LongList>
   );
@@ -80,7 +86,13 @@ export const SelectedMembers = observer(function SelectedMembers({ picker, scrol
     return allName === undefined ? null : <Chosen text={allName} />;
   }
   return (
-    <LongList label={title} count={members.length} of={members} scrollTops={scrollTops}>
+    <LongList
+      label={title}
+      itemId="selectedMembers"
+      count={members.length}
+      of={members}
+      scrollTops={scrollTops}
+    >
       {(index) => {
         const member = members[index];
         if (!member) return null;

@@ -14,7 +14,12 @@ export const WidgetSelectorView = observer(function WidgetSelectorView(props: {
   const { panel, ticked, toggle, widgets } = props.selector;
   const { NO_WIDGETS_AVAILABLE, WIDGET_SELECTOR: title } = useTexts();
   return (
-    <PanelView panel={panel} label={title} className="widgetSelectorDialog">
+    <PanelView
+      panel={panel}
+      label={title}
+      itemId="widgetSelectorDialog"
+      className="widgetSelectorDialog"
+    >
       {() => (
         <>
           <SimpleHeader title={title} />

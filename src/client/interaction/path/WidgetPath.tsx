@@ -50,7 +50,12 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
         }}
       />
       {menu && (
-        <Menu title={menu.title} target={menu.target} onClose={close}>
+        <Menu
+          title={menu.title}
+          target={menu.target}
+          itemId={isBreadcrumb ? "breadcrumbMenu" : "pathOverlay"}
+          onClose={close}
+        >
           {menu.commands.map((command) => (
             <ListRow
               key={command.id}

@@ -35,7 +35,9 @@ export const WidgetContent = observer(function WidgetContent(props: Props) {
           <View widget={widget} host={host} />
         </FailureBoundary>
       ) : (
-        <p className="widget-message">{widget.message}</p>
+        <p className="widget-message" data-item-id="widgetMessage">
+          {widget.message}
+        </p>
       )}
     </>
   );

@@ -4,11 +4,24 @@ import { contrastOf, readColor } from "../../charts/colors.ts";
 import { Segments } from "./Segments.tsx";
 import "../design.css";
 
+const segments = [
+  { value: "all", text: "All" },
+  { value: "unread", text: "Unread" },
+];
+
+test("scripts find the chosen segment by its class", async () => {
+  const draw = (value: string) => (
+    <Segments label="Shown" segments={segments} value={value} onChange={() => {}} />
+  );
+  const { container, rerender } = await render(draw("all"));
+  const listChosen = () =>
+    [...container.querySelectorAll<HTMLElement>(".selected-tab")].map((tab) => tab.dataset.itemId);
+  expect(listChosen()).toEqual(["all"]);
+  await rerender(draw("unread"));
+  expect(listChosen()).toEqual(["unread"]);
+});
+
 test("the chosen segment has an edge that weak eyes can see", async () => {
-  const segments = [
-    { value: "all", text: "All" },
-    { value: "unread", text: "Unread" },
-  ];
   const { container } = await render(
     <Segments label="Shown" segments={segments} value="all" onChange={() => {}} />,
   );

@@ -34,7 +34,7 @@ export function Segments<Value extends string>(props: Props<Value>) {
         <label key={segment.value} className="segment" title={segment.text}>
           <input
             type="radio"
-            className="segment-input"
+            className={classNames("segment-input", segment.value === value && "selected-tab")}
             data-item-id={segment.itemId ?? segment.value}
             name={name}
             aria-label={[segment.text, segment.badge].filter(Boolean).join(", ")}
