@@ -14,13 +14,14 @@ type Props = {
 export function ToggleSwitch(props: Props) {
   const { label, checked, onChange, disabled, className, itemId } = props;
   return (
-    <div className={classNames("orvane-toggle-container", className)} data-item-id={itemId}>
+    <div className={classNames("orvane-toggle-container", className)}>
       <label className="orvane-toggle">
         <span>{label}</span>
         <input
           type="checkbox"
           role="switch"
           className="orvane-toggle-input"
+          data-item-id={itemId}
           checked={checked}
           aria-checked={checked}
           disabled={disabled}
