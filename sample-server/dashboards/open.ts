@@ -229,9 +229,8 @@ export function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): 
 function announce(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
   // Nobody asks for tabs: they only tell where other widgets stand.
   if (widget.type === "tabWidget") return load(scene, widget);
-  const { content, parameters } = scene;
-  const parameter = parameters.get(widget.id) ?? {};
-  return { ...announceWidget(widget, parameter), ...findTab(content, widget) };
+  // What its user has done to it is worked out with its figures.
+  return { ...announceWidget(widget, {}), ...findTab(scene.content, widget) };
 }
 
 function expand(scene: Scene, widget: WidgetDefinition): WidgetAnswer {

@@ -71,6 +71,14 @@ test("a setting that is not sent is off, but a widget keeps its place, its form 
   });
 });
 
+test("until its figures come, a widget has the form that its user has chosen", () => {
+  const parameters = new WidgetParameters([{ id: 7, mode: "grid" }]);
+  const announced = { id: 7, type: "trend", properties: { mode: "chart" } };
+  const modeOf = (answer: JsonObject) => createWidget(answer, parameters).properties?.mode;
+  expect(modeOf({ ...announced, isLoaded: false })).toBe("grid");
+  expect(modeOf({ ...announced, chart: { series: [] } })).toBe("chart");
+});
+
 test.each([
   ["is told whom it is about now", { memberList: { selectedMember: {} } }, undefined],
   ["is told nothing of that", { grid: ROWS }, true],

@@ -45,6 +45,9 @@ const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
   const widget = new Widget({ ...answer, chart: withoutSelection(answer.chart) });
   widget.isLoaded = newsIn(answer, widget) === "figures";
+  // Until its figures come, a server may only tell how the widget was designed.
+  const mode = widget.isLoaded ? undefined : parameters.getWidgetParameter(widget.id, "mode");
+  if (mode) widget.properties = { ...widget.properties, mode };
   if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
   for (const name of EXPANSIONS) {
     if (answer[name]) parameters.updateWidgetParameter(widget.id, name, toList(answer[name]));
