@@ -2,7 +2,14 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import {
+  chart,
+  dashboard,
+  openSample,
+  settle,
+  startDashboards,
+  widgetOf,
+} from "../../dashboard/dashboardFixture.ts";
 import { DialogCard } from "../../widget-dialogs/DialogCard.ts";
 import { GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
 import { sampleHost } from "../../widgets/sampleHost.ts";
@@ -107,4 +114,24 @@ test("the path leads back to a member, lets all members pass again, and to anoth
   const region = dialog.rows.find(({ displayText }) => displayText === "Region");
   if (region) await dialog.selectedItemTap(region);
   expect([path(), members()]).toEqual([["Region"], expect.arrayContaining(["Benelux"])]);
+});
+
+test("who clears the path has no filters left, though the answer says nothing of them", async () => {
+  const { open, prepare, updates } = await startDashboards({ dataSet: DATA_SET.older });
+  const filter = {
+    id: 7,
+    type: "dimensionFilter",
+    selectedOptions: [{ name: "North", value: "N" }],
+  };
+  const viewerPath = {
+    viewerPathItems: [
+      { isByPathItem: false, menuOptions: { clearPath: true }, memberName: "Rome" },
+    ],
+  };
+  const sales = await open(dashboard({ filters: [filter], widgets: [chart(1, { viewerPath })] }));
+  const [member] = describeDrillPath(widgetOf(sales, 1), sales);
+  prepare("update", { sid: "s1", widgets: [chart(1)] });
+  await sales.update(widgetOf(sales, 1), await member?.commands[0]?.update?.());
+  expect(updates()[0]?.filterSelections).toBe("{}");
+  expect(sales.filters.map(({ chosen }) => chosen)).toEqual([[]]);
 });

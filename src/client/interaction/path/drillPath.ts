@@ -42,10 +42,11 @@ function describeItem(
 
 function commandsOfMember(
   widget: Widget,
-  { texts }: WidgetHost,
+  host: WidgetHost,
   { menuOptions }: JsonObject,
   by: KeyDimension,
 ): readonly PathCommand[] {
+  const { texts } = host;
   const options = isObject(menuOptions) ? menuOptions : {};
   const focusOn: PathCommand = {
     id: "focusOn",
@@ -55,7 +56,7 @@ function commandsOfMember(
   const clearPath: PathCommand = {
     id: "clearPath",
     text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
-    update: () => clearWholePath(widget),
+    update: () => clearWholePath(widget, host),
   };
   return [
     ...(options.focusOn ? [focusOn] : []),
@@ -127,7 +128,9 @@ function removeFilter(id: string, texts: WidgetHost["texts"], by: KeyDimension):
   return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, update };
 }
 
-function clearWholePath(widget: Widget): WidgetUpdate {
+/** The dashboard has no filters from then on, of which the answer need not tell. */
+function clearWholePath(widget: Widget, host: WidgetHost): WidgetUpdate {
   const downLevels = clearAll(widget.firstBy ?? {});
-  return { parameters: { downLevels }, fields: ofAllWidgets, skipFilters: true };
+  const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.cleared()]));
+  return { parameters: { downLevels }, filters, fields: ofAllWidgets, skipFilters: true };
 }
