@@ -227,6 +227,22 @@ test("a figure is on show also if its answer comes after a minute", async () => 
   ]);
 });
 
+test("a member stays selected while the answer to a figure of before comes", async () => {
+  const { grid, enter, isSettled, letThrough, reach } = await start("Regions with a Forecast");
+  const [line] = grid.rows.lines;
+  const [column] = grid.columns.shown;
+  if (!line || !column) throw new Error("There is no such cell.");
+  enter(0);
+  await reach(0);
+  const selecting = selectMember(grid, { line, def: column.def, isTotal: false });
+  await letThrough("selection there");
+  await letThrough("selection back");
+  await selecting;
+  await letThrough("0 back");
+  await isSettled();
+  expect(grid.selection.line?.key).toBe(line.key);
+});
+
 test.each(GRIDS)("totals stay that come back while a member is selected: %s", async (title) => {
   const { grid, find, letThrough } = await start(title);
   const hide = (isHidden: boolean) =>

@@ -108,10 +108,13 @@ function findGrid(answer: JsonObject, { host }: GridWidget): unknown {
   return toObjects(answer.widgets).find(({ id }) => isSameId(id, host.widgetId))?.swapGrid;
 }
 
-/** What holds of an answer where some grids have changed since it was asked for. */
+/**
+ * What holds of an answer where some grids have changed since it was asked for. A figure selects no member, and
+ * another one may be selected by now.
+ */
 function withoutGrids(answer: JsonObject, changed: readonly GridWidget[]): JsonObject {
-  const widgets = toObjects(answer.widgets).map((widget) => {
-    const { swapGrid, ...others } = widget;
+  const widgets = toObjects(answer.widgets).map(({ selectedMember: _, ...widget }) => {
+    const { swapGrid, ...others }: JsonObject = widget;
     if (changed.some(({ host }) => isSameId(widget.id, host.widgetId))) return others;
     const { paging, ...grid } = toObject(swapGrid);
     // Without rows, it is the place of some that are still to come.
