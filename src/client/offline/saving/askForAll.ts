@@ -14,7 +14,11 @@ type Refresh = Dashboard["refresh"];
  * chart or a grid, the data of those that have none yet, and grids with all the rows that the user has
  * opened since they came. After a night it lacks everything, and so it does once the server has newer figures.
  */
-export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refresh> {
+export async function askForAll(
+  app: App,
+  dashboard: Dashboard,
+  givenUp: AbortSignal,
+): ReturnType<Refresh> {
   const { isOfAnotherDay, widgets, widgetStates } = dashboard;
   const lacking = widgets.filter(
     (widget) => isOfAnotherDay || !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
@@ -49,7 +53,7 @@ export async function askForAll(app: App, dashboard: Dashboard): ReturnType<Refr
 
   // An answer brings one form of each widget.
   const turned = await askFor(askTurned(dashboard), widgets.filter(otherForm), lacking);
-  if (!turned.ok) return turned;
+  if (!turned.ok || givenUp.aborted) return turned;
   // Some may come for other dates than those on show: the server has got newer figures since.
   const missing = widgets.filter(
     (widget) => lacking.includes(widget) || hasOtherDates(before.get(widget), widget.tooltipData),

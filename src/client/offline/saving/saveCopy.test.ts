@@ -103,13 +103,18 @@ test("what a server leaves out of all widgets, it is asked for one by one", asyn
   expect([chart, swapGrid]).toEqual([expect.anything(), expect.anything()]);
 });
 
-test("who gives up waiting for pictures saves nothing", async () => {
-  const { app, device, look, open, save } = await startOffline();
+test.each([
+  ["pictures", ({ method }: Request) => method === "GET"],
+  ["widgets", async (request: Request) => (await request.text()).includes("widgetId=")],
+])("who gives up waiting for %s saves nothing, and can go on at once", async (_, isSlow) => {
+  const { app, device, look, open, save, server } = await startOffline();
   const dashboard = await open();
+  // Widgets that come with none of the others are asked for one by one.
+  server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid } });
   const { fetch } = device;
   let isAsked = false;
   vi.spyOn(device, "fetch").mockImplementation(async (request) => {
-    if (request.method === "POST") return fetch(request);
+    if (!(await isSlow(request.clone()))) return fetch(request);
     isAsked = true;
     return new Promise((_, reject) => request.signal.addEventListener("abort", reject));
   });
@@ -117,6 +122,7 @@ test("who gives up waiting for pictures saves nothing", async () => {
   await expect.poll(() => isAsked).toBe(true);
   app.mask.cancel?.();
   expect(await saving).toBe(false);
+  expect(app.mask.isBlocking).toBe(false);
   expect((await look()).entries).toEqual([]);
 });
 

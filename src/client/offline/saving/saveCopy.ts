@@ -29,36 +29,36 @@ export async function saveCopy(
   dashboard: Dashboard,
   wanted: Wanted,
 ): Promise<boolean> {
-  const { connection, mask, messages, texts } = app;
-  const givenUp = new AbortController();
-  const { signal } = givenUp;
-  const release = mask.show(texts.LOADING, () => givenUp.abort());
+  const { mask, messages, texts } = app;
   try {
-    const answer = await askForAll(app, dashboard);
-    if (!answer.ok) {
-      connection.showFailure(answer);
-      return false;
-    }
-    const dashboardInfo = await fetchNotes(dashboard, answer.data);
-    // Whoever syncs the copy asks a server that does not know this opening of the dashboard.
-    const filters = await dashboard.findWhole(dashboard.filters.filter(isOfDashboard));
-    if (!dashboardInfo || !filters) return false;
-    const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
-    const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
-    const [picture, kept] = await Promise.all([
-      fetchPicture(app, address, signal),
-      fetchFiles(app, copy, {}, signal),
-    ]);
-    release();
-    if (signal.aborted) return false;
-    return await keep(app, store, wanted, { ...copy, ...kept }, picture);
+    const made = await mask.during((givenUp) => makeCopy(app, dashboard, givenUp), texts.LOADING);
+    return made !== undefined && (await keep(app, store, wanted, made.copy, made.picture));
   } catch (error) {
     log.error("The dashboard could not be kept", error);
     void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
     return false;
-  } finally {
-    release();
   }
+}
+
+/** Undefined if some of it did not come, of which the user has been told, or once nobody waits for it. */
+async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
+  const answer = await askForAll(app, dashboard, givenUp);
+  if (givenUp.aborted) return undefined;
+  if (!answer.ok) {
+    app.connection.showFailure(answer);
+    return undefined;
+  }
+  const dashboardInfo = await fetchNotes(dashboard, answer.data);
+  // Whoever syncs the copy asks a server that does not know this opening of the dashboard.
+  const filters = await dashboard.findWhole(dashboard.filters.filter(isOfDashboard));
+  if (!dashboardInfo || !filters) return undefined;
+  const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
+  const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
+  const [picture, kept] = await Promise.all([
+    fetchPicture(app, address, givenUp),
+    fetchFiles(app, copy, {}, givenUp),
+  ]);
+  return { copy: { ...copy, ...kept }, picture };
 }
 
 /** The answer brings what was written about the dashboard that the open one may be a copy of. */
