@@ -39,3 +39,20 @@ test.each(Object.entries(DIALOGS))(
     await vi.waitFor(() => expect(read()).not.toEqual(before));
   },
 );
+
+test("a member stays ticked when an answer to a dialog comes later that was made before", async () => {
+  const { grid, record, server, sid, apply } = await startGridPage(
+    "Several Dates",
+    "Regions, at Three Times",
+  );
+  vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
+  const target = { widgetId: Number(record.get("id")), dashboardSid: sid, dataIndex: "change_1" };
+  const [line] = grid.rows.lines;
+  if (!line) throw new Error("There are no rows.");
+  server.delay("viewer/api/widget/*/param", 300, 1);
+  const saving = DIALOGS.precision(target);
+  grid.actions.onCheck(line, true, false);
+  expect(await saving).toBe(true);
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  expect(grid.findLine(line.key)?.isChecked).toBe(true);
+});

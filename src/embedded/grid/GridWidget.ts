@@ -2,10 +2,10 @@ import { computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
-import { isSameId } from "../host/HostApi.ts";
+import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { watchDashboard } from "../host/page.ts";
-import { hearLosses } from "../host/widgets.ts";
+import { hearChanges } from "../host/widgets.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { type ColumnDef, isEditable, listColumns } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
@@ -94,12 +94,12 @@ export class GridWidget {
     const endState = this.state.attach();
     const endFigures = this.sentFigures.attach();
     const endWatching = this.sentFigures.watchEntering();
-    const endLosses = hearLosses((id) => isSameId(id, this.host.widgetId) && this.#makeSure());
+    const endChanges = hearChanges(this.#followDialog);
     const isOpen = watchDashboard();
     return () => {
       endState();
       endFigures();
-      endLosses();
+      endChanges();
       this.rows.end();
       this.actions.end();
       this.#drawings -= 1;
@@ -171,6 +171,15 @@ export class GridWidget {
   get isResting(): boolean {
     return this.wishes.isResting && !this.rows.hasFailed && this.rows.findMissing() === undefined;
   }
+
+  /** The answer to a dialog may get lost, or lack what was done in the grid since. */
+  readonly #followDialog = (id: WidgetId) => {
+    const { news } = this.sentFigures;
+    return (isLost: boolean): void => {
+      const isUnsure = isLost || news !== this.sentFigures.news;
+      if (isUnsure && isSameId(id, this.host.widgetId)) this.#makeSure();
+    };
+  };
 
   /** Its user has heard why something failed, and needs no second message. */
   #makeSure(): void {

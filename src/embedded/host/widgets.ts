@@ -98,17 +98,15 @@ export function spawnWidget(
   component?.getController?.()?.fireEvent?.("spawnCompFromSourceWidget", component, settings);
 }
 
-type HearLoss = (id: WidgetId) => void;
+/** What it gives is called before the page shows the answer, or once that got lost. */
+type HearChange = (id: WidgetId) => (isLost: boolean) => void;
 
-const lossListeners = new Set<HearLoss>();
+const changeListeners = new Set<HearChange>();
 
-/**
- * Calls back when the server may have changed a widget, and nobody knows: the answer got lost. Ends with
- * what it returns.
- */
-export function hearLosses(hear: HearLoss): () => void {
-  lossListeners.add(hear);
-  return () => lossListeners.delete(hear);
+/** Calls back when a dialog has the server change a widget. Ends with what it returns. */
+export function hearChanges(hear: HearChange): () => void {
+  changeListeners.add(hear);
+  return () => changeListeners.delete(hear);
 }
 
 interface ChangedWidget {
@@ -122,11 +120,14 @@ export async function forChanged<Answer>(
   { widgetId, dashboardSid }: ChangedWidget,
   asked: Promise<Answer>,
 ): Promise<Answer | undefined> {
+  const waiting = [...changeListeners].map((hear) => hear(widgetId));
   try {
-    return await forOpenDashboard(asked, dashboardSid);
+    const answer = await forOpenDashboard(asked, dashboardSid);
+    if (answer !== undefined) for (const settle of waiting) settle(false);
+    return answer;
   } catch (failure) {
     const isLost = isPassing(failure) && watchDashboard(dashboardSid)();
-    if (isLost) for (const hear of lossListeners) hear(widgetId);
+    if (isLost) for (const settle of waiting) settle(true);
     throw failure;
   }
 }

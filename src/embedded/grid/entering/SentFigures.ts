@@ -42,6 +42,11 @@ export class SentFigures {
     return this.#applied + this.#grid.wishes.changes;
   }
 
+  /** The same with the figures whose answers were shown. */
+  get news(): number {
+    return this.changes + this.#line.answers.shown;
+  }
+
   /** Follows what is entered in all grids, until the returned function is called. */
   attach(): () => void {
     const leave = this.#line.join(this.#grid);
