@@ -29,8 +29,10 @@ export async function applyUpdate(
     const kept = { widgetId: widget?.id, ...update.fields };
     dashboard.trail = continueTrail(dashboard, kept, steps);
   }
-  // The server may have kept it without an answer. As long as it says nothing, the widget stays as it is.
-  if (!answer.ok && update.isKept && isPassing(answer)) {
+  // The server may have kept it without an answer. As long as it says nothing, the widget stays as it is. Which
+  // filters a button sets, servers may tell only when they change: so they hear that a lost tap is over.
+  const isHeard = update.isKept || present?.kind === "button";
+  if (!answer.ok && isHeard && isPassing(answer)) {
     void dashboard.refresh({ widgetId: widget?.id }, { mask: false });
   }
   dashboard.remember();

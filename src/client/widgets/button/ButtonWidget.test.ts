@@ -71,6 +71,17 @@ test("a failed tap leaves nothing behind", async () => {
   expect(sentSteps(antwerp)).toEqual(before);
 });
 
+test("who taps again after an answer was lost sees what the button has set", async () => {
+  const { app, find, server, storesIn } = await openStoreDay();
+  const antwerp = find("Only Antwerp");
+  server.fail("dashboard/update", { status: 0, isDone: true });
+  await antwerp.button.performButtonAction();
+  await settle();
+  app.messages.closeBox();
+  await antwerp.button.performButtonAction();
+  expect([antwerp.button.isPressed, storesIn()]).toEqual([true, [ANTWERP]]);
+});
+
 test("an answer that was on its way knows nothing of a tap", async () => {
   const { current, find, sentSteps, server, storesIn } = await openStoreDay();
   const antwerp = find("Only Antwerp");
