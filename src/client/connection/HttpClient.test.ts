@@ -22,11 +22,14 @@ function clientOn(pausesMs: readonly number[]): HttpClient {
 }
 
 test.each([
-  ["comes however slow the line is", Array(6).fill(100), `data:image/png;base64,${btoa("aaaaaa")}`],
+  ["comes however slow the line is", Array(6).fill(100), "aaaaaa"],
   ["is given up when the line says nothing more", [0, 2 * TIMEOUT_MS], undefined],
-])("a file %s", async (_, pausesMs, file) => {
+])("a file or an answer %s", async (_, pausesMs, content) => {
   const address = "https://dashboards.example.com/photo.png";
+  const file = content && `data:image/png;base64,${btoa(content)}`;
   expect(await clientOn(pausesMs).fetchFile(address, TIMEOUT_MS)).toBe(file);
+  const { isOk, text } = await clientOn(pausesMs).send({ address, timeoutMs: TIMEOUT_MS });
+  expect(isOk ? text : undefined).toBe(content);
 });
 
 test("only the dashboard server gets cookies", async () => {

@@ -10,6 +10,7 @@ export interface HttpRequest {
   readonly method?: "GET" | "POST";
   readonly headers?: { readonly [name: string]: string };
   readonly body?: string | URLSearchParams | FormData;
+  /** For so long, nothing may come. */
   readonly timeoutMs?: number | undefined;
   /** Any of these ends the exchange. */
   readonly signals?: readonly (AbortSignal | undefined)[];
@@ -35,7 +36,7 @@ export interface HttpExchange {
 
 export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
 
-/** Ends an exchange when its time is over, or with any of the signals. */
+/** Ends an exchange when nothing more comes for its time, or with any of the signals. */
 class Patience {
   readonly #ending = new AbortController();
   readonly #timeoutMs: number;
@@ -75,8 +76,8 @@ export class HttpClient {
   readonly #sleep: Sleep;
   /** Beside the page's own host, the one that gets cookies: many servers refuse requests with them. */
   cookieOrigin = "";
-  /** What has begun to come. */
-  readonly #coming = new Set<Promise<string>>();
+  /** What has begun to come, and when its last part did. */
+  readonly #coming = new Map<Promise<unknown>, number>();
 
   constructor(fetch: (request: Request) => Promise<Response>, sleep = new Sleep()) {
     this.#fetch = fetch;
@@ -100,7 +101,8 @@ export class HttpClient {
     try {
       const response = await this.#ask(request, patience.signal);
       const { status, ok: isOk, redirected, url } = response;
-      return { status, isOk, text: await this.#read(response), ...(redirected && { ledTo: url }) };
+      const text = await this.#receive(response, patience, (whole) => whole.text());
+      return { status, isOk, text, ...(redirected && { ledTo: url }) };
     } catch (error) {
       if (!patience.signal.aborted) log.debug("No answer from the server", error);
       return SILENCE;
@@ -111,13 +113,32 @@ export class HttpClient {
 
   /** Settles once all answers are here that have begun to come. */
   async arrived(): Promise<void> {
-    await Promise.allSettled(this.#coming);
+    await Promise.allSettled(this.#coming.keys());
   }
 
-  #read(response: Response): Promise<string> {
-    const text = response.text();
-    this.#coming.add(text);
-    return text.finally(() => this.#coming.delete(text));
+  /** Something long is on its way, of which a part has come within this time. */
+  isReceiving(latelyMs: number): boolean {
+    const since = performance.now() - latelyMs;
+    return [...this.#coming.values()].some((heardAt) => heardAt > since);
+  }
+
+  /** A slow line may take long for it: the time-out is for silence. */
+  #receive<Content>(
+    response: Response,
+    patience: Patience,
+    read: (whole: Response) => Promise<Content>,
+  ): Promise<Content> {
+    const note = () => this.#coming.set(content, performance.now());
+    const noticed = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+      transform(part, passedOn) {
+        patience.renew();
+        note();
+        passedOn.enqueue(part);
+      },
+    });
+    const content = read(new Response(response.body?.pipeThrough(noticed), response));
+    note();
+    return content.finally(() => this.#coming.delete(content));
   }
 
   /**
@@ -154,27 +175,18 @@ export class HttpClient {
     return this.#fetch(new Request(address, { ...sent, cache, credentials, signal }));
   }
 
-  /**
-   * A picture or another file as a data address; undefined when it does not come. A slow line may take
-   * long for it: the time-out is for silence.
-   */
+  /** A picture or another file as a data address; undefined when it does not come. */
   async fetchFile(
     address: string,
     timeoutMs: number,
     signal?: AbortSignal,
   ): Promise<string | undefined> {
     const patience = new Patience(timeoutMs, [signal]);
-    const noticed = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-      transform(part, passedOn) {
-        patience.renew();
-        passedOn.enqueue(part);
-      },
-    });
     try {
       // What the browser has may be last year's, and from another host it is only for showing.
       const response = await this.#ask({ address }, patience.signal, "no-cache");
       if (!response.ok) return undefined;
-      const file = await new Response(response.body?.pipeThrough(noticed), response).blob();
+      const file = await this.#receive(response, patience, (whole) => whole.blob());
       // The page of a host or of a network that stands in for the file.
       if (file.type.startsWith("text/html")) return undefined;
       return `data:${file.type};base64,${encodeBytes(new Uint8Array(await file.arrayBuffer()))}`;

@@ -56,6 +56,9 @@ export class KeepAlive {
       // Who has left meanwhile may be at another server, which is not to hear of this session.
       if (check.instanceId !== this.#connection.instanceId) break;
       pulse = await this.#askOnce();
+      // Over a slow line, a long answer holds up this one. Whoever sends that is there.
+      const isHeldUp = this.#connection.http.isReceiving(KEEP_ALIVE_TIMEOUT_MS);
+      if (pulse === "silent" && isHeldUp) return "alive";
     }
     return pulse;
   }

@@ -406,6 +406,25 @@ test.each([
   expect(entrance.messages.box).toBeUndefined();
 });
 
+test("an answer that comes slowly is not given up, though it holds up what is said of the session", async () => {
+  const { ask, device, entrance, server } = await start();
+  const coming = [..."{}".padStart(60)];
+  const body = new ReadableStream({
+    async pull(line) {
+      await new Promise((resolve) => setTimeout(resolve, 5000));
+      const part = coming.shift();
+      if (part) line.enqueue(new TextEncoder().encode(part));
+      else line.close();
+    },
+  });
+  vi.spyOn(device, "fetch").mockResolvedValueOnce(new Response(body));
+  const change = ask();
+  server.delay("keepAlive", 3_600_000);
+  await vi.advanceTimersByTimeAsync(310_000);
+  expect(await change).toMatchObject({ ok: true });
+  expect(entrance.messages.box).toBeUndefined();
+});
+
 test("who leaves while the server is being asked for the session ends that, too", async () => {
   const { count, entrance, server } = await start();
   server.goDark();
