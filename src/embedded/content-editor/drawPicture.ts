@@ -1,3 +1,5 @@
+import { drawWithin } from "../../shared/ui/drawWithin.ts";
+
 /** More than this, an iPad doesn't draw at once. */
 const MOST_PIXELS = 16_000_000;
 /** Each phone loads a picture with its text, and none shows more of a photo. */
@@ -12,28 +14,13 @@ export async function drawPicture(address: string): Promise<string> {
   const picture = new Image();
   picture.src = address;
   await picture.decode();
-  const canvas = draw(picture, MOST_PIXELS);
+  const canvas = drawWithin(picture, MOST_PIXELS);
   const exact = canvas.toDataURL();
   // Screens and drawings, which have to stay sharp, take far less than a letter for two pixels.
   const isPhoto = exact.length > Math.max(SMALL_LENGTH, (canvas.width * canvas.height) / 2);
   return isPhoto
-    ? draw(picture, MOST_PIXELS_OF_PHOTO, "white").toDataURL("image/jpeg", 0.8)
+    ? drawWithin(picture, MOST_PIXELS_OF_PHOTO, "white").toDataURL("image/jpeg", 0.8)
     : exact;
-}
-
-function draw(picture: HTMLImageElement, mostPixels: number, ground = "transparent") {
-  const { naturalWidth, naturalHeight } = picture;
-  const scale = Math.min(1, Math.sqrt(mostPixels / (naturalWidth * naturalHeight)));
-  const canvas = document.createElement("canvas");
-  canvas.width = Math.floor(naturalWidth * scale);
-  canvas.height = Math.floor(naturalHeight * scale);
-  const context = canvas.getContext("2d");
-  if (context) {
-    context.fillStyle = ground;
-    context.fillRect(0, 0, canvas.width, canvas.height);
-    context.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  }
-  return canvas;
 }
 
 /** Markup with the pictures themselves, also if it is saved before the editor has got all of them. */

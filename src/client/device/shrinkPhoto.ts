@@ -1,0 +1,28 @@
+import { log } from "../../shared/core/log.ts";
+import { drawWithin } from "../../shared/ui/drawWithin.ts";
+
+const JPEG = "image/jpeg";
+/** Enough to read a price tag. Phones take photos of ten times as many bytes. */
+const MOST_PIXELS = 4_000_000;
+const QUALITY = 0.8;
+
+/** A photo at a size for slow lines, and for those that are paid by the megabyte. Other pictures stay exact. */
+export async function shrinkPhoto(photo: File): Promise<File> {
+  if (photo.type !== JPEG) return photo;
+  const address = URL.createObjectURL(photo);
+  try {
+    const picture = new Image();
+    picture.src = address;
+    await picture.decode();
+    const canvas = drawWithin(picture, MOST_PIXELS);
+    const drawn = await new Promise<Blob | null>((resolve) => {
+      canvas.toBlob(resolve, JPEG, QUALITY);
+    });
+    return drawn && drawn.size < photo.size ? new File([drawn], photo.name, { type: JPEG }) : photo;
+  } catch (error) {
+    log.warn("A photo goes as it is", error);
+    return photo;
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
