@@ -192,7 +192,7 @@ export class App {
     this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
     if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
-    if (this.home.information.hasFailed) void this.home.information.load();
+    if (this.home.information.isOutdated) void this.home.information.load();
     if (this.routes.isAwaited) this.#goOnToPage(isNew);
     else if (this.pages.shown === "failedPage") this.routes.run();
     else this.dashboards.current?.resume();

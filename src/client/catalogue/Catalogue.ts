@@ -148,7 +148,9 @@ export class Catalogue {
 
   /** The server may know more than the lists. Without an answer, the one on show stays as it is. */
   async refresh(): Promise<void> {
-    void this.own.refresh();
+    // Nobody sees the user's own behind a dashboard. They come anew on the way home.
+    if (this.#app.pages.shown === "dashboardView") this.own.isOutdated = true;
+    else void this.own.refresh();
     if (this.saving?.panel.isOpen) return this.saving.online.renew();
     if (this.#app.pages.shown !== "dashboardList") return;
     const { number, question } = this.listing;

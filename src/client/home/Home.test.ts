@@ -4,6 +4,8 @@ import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
 import type { App } from "../app/App.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 
+const SALES = `#dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`;
+
 test("back walks through the pages, and never out of the client", async () => {
   const { app, device } = await startClient();
   const { pages, routes } = app;
@@ -132,7 +134,7 @@ test.each<[string, (app: App) => void]>([
   server.fail("kman/general", { status: 500 });
   const { app } = await startClient({ server });
   const { information } = app.home;
-  await expect.poll(() => information.hasFailed).toBe(true);
+  await expect.poll(() => information.isOutdated).toBe(true);
   act(app);
   await expect.poll(() => information.description).not.toBe("");
 });
@@ -144,7 +146,7 @@ test("a late failure takes no news away that a later question has brought", asyn
   server.fail("kman/general", { status: 500 });
   server.delay("kman/general", 30, 1);
   await Promise.all([information.load(), information.load()]);
-  expect([information.description !== "", information.hasFailed]).toEqual([true, false]);
+  expect([information.description !== "", information.isOutdated]).toEqual([true, false]);
 });
 
 test.each([0, 403, 500])("no old news pass for new ones that did not come (%i)", async (status) => {
@@ -153,7 +155,7 @@ test.each([0, 403, 500])("no old news pass for new ones that did not come (%i)",
   await expect.poll(() => information.description).not.toBe("");
   server.fail("kman/general", { status });
   await information.load("Loading...");
-  expect(information).toMatchObject({ description: "", resources: [], hasFailed: true });
+  expect(information).toMatchObject({ description: "", resources: [], isOutdated: true });
 });
 
 test("who comes back reads the present news, or those of before where none come", async () => {
@@ -169,8 +171,23 @@ test("who comes back reads the present news, or those of before where none come"
   await expect.poll(() => information.description).toBe("Closed today");
   server.fail("kman/general", { status: 500 });
   comeBack();
-  await expect.poll(() => information.hasFailed).toBe(true);
+  await expect.poll(() => information.isOutdated).toBe(true);
   expect(information.description).toBe("Closed today");
+});
+
+test("who comes back to a dashboard fetches only on the way home what is new there", async () => {
+  const { app, device, server } = await startClient({ hash: SALES });
+  await expect.poll(() => app.pages.shown).toBe("dashboardView");
+  await expect.poll(() => app.home.information.description).not.toBe("");
+  server.forgetRequests();
+  const countAsked = () =>
+    ["dashboard/list", "kman/general"].map((operation) => server.requestsFor(operation).length);
+  device.life.fireEvent("pause");
+  device.life.fireEvent("resume");
+  await expect.poll(() => server.requestsFor("home/globalFilters")).toHaveLength(1);
+  expect(countAsked()).toEqual([0, 0]);
+  app.routes.go("home");
+  await expect.poll(countAsked).toEqual([1, 1]);
 });
 
 test("whoever stops waiting for newer news keeps those on show", async () => {
@@ -181,7 +198,7 @@ test("whoever stops waiting for newer news keeps those on show", async () => {
   const loading = information.load("Loading...");
   app.mask.cancel?.();
   await loading;
-  expect([information.description !== "", information.hasFailed]).toEqual([true, true]);
+  expect([information.description !== "", information.isOutdated]).toEqual([true, true]);
 });
 
 test("without the right to them the news are not asked for", async () => {

@@ -44,13 +44,15 @@ export class Home {
 
   /** Meanwhile, the user may have gone on with another device, and the company may have other news. */
   async catchUp(): Promise<void> {
-    const { catalogue, connection, filters, session, viewport } = this.#app;
+    const { catalogue, connection, filters, pages, session, viewport } = this.#app;
     filters.global.isOutdated = true;
     await connection.sessionCheck();
     if (!session.isLoggedIn || viewport.isOfflineMode) return;
     void filters.global.load();
     void catalogue.refresh();
-    void this.information.load();
+    // Nobody reads them behind a dashboard.
+    if (pages.shown === "dashboardView") this.information.isOutdated = true;
+    else void this.information.load();
   }
 
   /** There is news of the user's own dashboards. */
@@ -65,7 +67,7 @@ export class Home {
     pages.show("homeTab");
     void filters.global.load();
     if (catalogue.own.isOutdated) void catalogue.own.load();
-    if (this.information.hasFailed) void this.information.load();
+    if (this.information.isOutdated) void this.information.load();
   }
 
   viewFavorites(): void {

@@ -13,8 +13,8 @@ export class GeneralInformation {
   /** Rich text. */
   description = "";
   resources: readonly Resource[] = [];
-  /** It could not be fetched. */
-  hasFailed = false;
+  /** It could not be fetched, or there may be other news by now. */
+  isOutdated = false;
 
   constructor(app: App) {
     this.#app = app;
@@ -38,7 +38,7 @@ export class GeneralInformation {
       },
     );
     if (!answer.ok && answer.reason === "replaced") return;
-    this.hasFailed = !answer.ok;
+    this.isOutdated = !answer.ok;
     // Whoever has not asked for newer ones, or has stopped waiting for them, goes on reading these. To who
     // has asked, they would pass for the newest.
     if (!answer.ok && (mask === false || isGivenUp(answer))) return;
