@@ -16,6 +16,8 @@ export interface HttpRequest {
   readonly signals?: readonly (AbortSignal | undefined)[];
   /** The server may be asked again: nothing changes by that. What is got never does. */
   readonly isRepeatable?: boolean | undefined;
+  /** The browser asks whether what it has kept is still the newest, which then need not come again. */
+  readonly isFile?: boolean;
   /** It gets cookies though it is for another server than the one in use. */
   readonly takesCookies?: boolean;
 }
@@ -165,10 +167,10 @@ export class HttpClient {
   }
 
   #ask(
-    { address, method = "GET", headers = {}, body, takesCookies }: HttpRequest,
+    { address, method = "GET", headers = {}, body, isFile, takesCookies }: HttpRequest,
     signal: AbortSignal,
-    cache: RequestCache = "no-store",
   ): Promise<Response> {
+    const cache = isFile ? "no-cache" : "no-store";
     const isForServer = takesCookies || new URL(address).origin === this.cookieOrigin;
     const credentials = isForServer ? "include" : "same-origin";
     const sent = { method, headers, body: body ?? null };
@@ -183,8 +185,7 @@ export class HttpClient {
   ): Promise<string | undefined> {
     const patience = new Patience(timeoutMs, [signal]);
     try {
-      // What the browser has may be last year's, and from another host it is only for showing.
-      const response = await this.#ask({ address }, patience.signal, "no-cache");
+      const response = await this.#ask({ address, isFile: true }, patience.signal);
       if (!response.ok) return undefined;
       const file = await this.#receive(response, patience, (whole) => whole.blob());
       // The page of a host or of a network that stands in for the file.

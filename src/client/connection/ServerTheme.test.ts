@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { startClient } from "../../../tests/startClient.ts";
 import { Client } from "../app/Client.ts";
@@ -49,6 +49,13 @@ test("a start asks only once for the colours of last time, and doesn't wait for 
   void next.start();
   await expect.poll(() => next.entrance.session.isLoggedIn, { timeout: 2000 }).toBe(true);
   expect(count).toBe(1);
+});
+
+test("colours that the browser has kept come again only where the server has others", async () => {
+  const ask = vi.fn(async (_: Request) => new Response("a {}"));
+  const { texts } = new FakeDevice(fetch);
+  await new ServerTheme(new HttpClient(ask), "https://client.test/", texts).apply(THEME);
+  expect(ask.mock.lastCall?.[0].cache).toBe("no-cache");
 });
 
 test.each([

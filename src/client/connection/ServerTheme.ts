@@ -62,6 +62,7 @@ export class ServerTheme {
     this.css = kept.address === address ? String(kept.css) : "";
     const answer = await this.#http.send({
       address,
+      isFile: true,
       timeoutMs: THEME_TIMEOUT_MS,
       signals: [signal],
     });
