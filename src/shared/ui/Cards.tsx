@@ -9,6 +9,7 @@ import {
 import { classNames } from "./classNames.ts";
 import { focusPage, isFocusLost } from "./focus.ts";
 import { ignoreEarlierTaps } from "./input/taps.ts";
+import { fetchSeenPictures } from "./Picture.tsx";
 import "./cards.css";
 
 type Direction = "left" | "right";
@@ -59,6 +60,9 @@ export function Card({ name, subject, itemId = name, className, children }: Card
   const card = useRef<HTMLDivElement>(null);
   const focused = useRef<HTMLElement>(null);
   const isBack = slide === "right";
+  useLayoutEffect(() => {
+    if (isShown) fetchSeenPictures();
+  }, [isShown]);
   // Keyboards and screen readers go on from the new page, not from the top of the document, and
   // after going back from where they left it.
   useLayoutEffect(() => {

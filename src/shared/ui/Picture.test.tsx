@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
+import { Card, Cards } from "./Cards.tsx";
 import { Picture } from "./Picture.tsx";
 import "./design.css";
 
@@ -67,6 +68,22 @@ test("pictures that don't come keep neither figures nor those of other hosts, no
   expect((await fetch("/server/mobileconfig.json", { signal: timeout })).ok).toBe(true);
   await rerender(<Picture src={`${folder}/window.svg`} alt="" />);
   await expect.poll(() => container.querySelector("img")?.naturalWidth).toBeGreaterThan(0);
+});
+
+test("the pictures of a card come once that shows", async () => {
+  const cards = (shown: string) => (
+    <Cards shown={shown}>
+      <Card name="figures" />
+      <Card name="list">
+        <Picture src={`${folder}/window.svg?card`} alt="" />
+      </Card>
+    </Cards>
+  );
+  const { container, rerender } = await render(cards("figures"));
+  const picture = container.querySelector("img");
+  expect(picture?.hasAttribute("src")).toBe(false);
+  await rerender(cards("list"));
+  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
 });
 
 test("pictures on show don't wait for those of a page that was put aside", async () => {

@@ -44,7 +44,7 @@ function fetchPicture(
   let timer: ReturnType<typeof setTimeout> | undefined;
   const ask = () => {
     awaited.set(picture, address);
-    beginNext();
+    fetchSeenPictures();
   };
   const begin = () => {
     failures = 0;
@@ -52,7 +52,7 @@ function fetchPicture(
   };
   const settle = () => {
     awaited.delete(picture);
-    beginNext();
+    fetchSeenPictures();
   };
   picture.onload = () => {
     setMissing(false);
@@ -75,22 +75,28 @@ function fetchPicture(
   };
 }
 
-function beginNext(): void {
+/** Begins with the next ones. Each card calls it as it shows: nobody sees those of cards that are hidden. */
+export function fetchSeenPictures(): void {
   const counts = new Map<string, number>();
-  // Those of pages that were put aside wait for all that is on show.
-  const isAside = ([picture]: readonly [Element, string]) =>
-    Number(picture.closest("[inert]") !== null);
-  for (const [picture, address] of [...awaited].sort((a, b) => isAside(a) - isAside(b))) {
+  for (const [picture, address] of [...awaited].sort(([a], [b]) => depthOf(a) - depthOf(b))) {
     const host = toUrl(address, document.baseURI)?.host ?? "";
     const count = (counts.get(host) ?? 0) + 1;
     counts.set(host, count);
-    if (count > MOST_AT_ONCE) picture.removeAttribute("src");
+    if (count > MOST_AT_ONCE || depthOf(picture) === HIDDEN) picture.removeAttribute("src");
     else if (!picture.hasAttribute("src")) picture.src = address;
   }
+}
+
+const HIDDEN = 2;
+
+/** Those that were put aside wait for all that is on show. */
+function depthOf(picture: Element): number {
+  if (picture.closest(".card-hidden")) return HIDDEN;
+  return picture.closest("[inert]") ? 1 : 0;
 }
 
 // Safari gives up what is on its way as somebody leaves the page, and says nothing of it to who turns back.
 addEventListener("pageshow", () => {
   for (const picture of awaited.keys()) if (picture.complete) picture.removeAttribute("src");
-  beginNext();
+  fetchSeenPictures();
 });
