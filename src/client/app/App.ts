@@ -191,8 +191,7 @@ export class App {
     this.home.settings.welcome(response);
     this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
-    if (this.catalogue.own.isOutdated) void this.catalogue.own.load();
-    if (this.home.information.isOutdated) void this.home.information.load();
+    if (this.pages.shown !== "dashboardView") this.home.loadOutdated();
     if (this.routes.isAwaited) this.#goOnToPage(isNew);
     else if (this.pages.shown === "failedPage") this.routes.run();
     else this.dashboards.current?.resume();

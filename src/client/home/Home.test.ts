@@ -175,7 +175,10 @@ test("who comes back reads the present news, or those of before where none come"
   expect(information.description).toBe("Closed today");
 });
 
-test("who comes back to a dashboard fetches only on the way home what is new there", async () => {
+test.each([
+  ["", () => undefined],
+  [" in a new session", (server: SampleServer) => server.expireSessions()],
+])("who comes back to a dashboard%s has only on the way home what is new there", async (_, act) => {
   const { app, device, server } = await startClient({ hash: SALES });
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
   await expect.poll(() => app.home.information.description).not.toBe("");
@@ -183,6 +186,7 @@ test("who comes back to a dashboard fetches only on the way home what is new the
   const countAsked = () =>
     ["dashboard/list", "kman/general"].map((operation) => server.requestsFor(operation).length);
   device.life.fireEvent("pause");
+  act(server);
   device.life.fireEvent("resume");
   await expect.poll(() => server.requestsFor("home/globalFilters")).toHaveLength(1);
   expect(countAsked()).toEqual([0, 0]);

@@ -62,11 +62,16 @@ export class Home {
   }
 
   viewHome(): void {
-    const { catalogue, filters, pages } = this.#app;
     this.topDashboards.begin();
-    pages.show("homeTab");
-    void filters.global.load();
-    if (catalogue.own.isOutdated) void catalogue.own.load();
+    this.#app.pages.show("homeTab");
+    void this.#app.filters.global.load();
+    this.loadOutdated();
+  }
+
+  /** Fetches what did not come, or may be another by now. */
+  loadOutdated(): void {
+    const { own } = this.#app.catalogue;
+    if (own.isOutdated) void own.load();
     if (this.information.isOutdated) void this.information.load();
   }
 
