@@ -46,6 +46,7 @@ test.each([
     "Sales &lt;budget this year &amp; margin &lt; 5%, <b>always</b>",
   ],
   ["a <b", "a &lt;b"],
+  ["<del>$19</del> <ins>$14</ins>", "<del>$19</del> <ins>$14</ins>"],
   [
     "P. Meier <p.meier@a.example> has a plan <https://a.example/?b=1>, <b>always</b>",
     "P. Meier &lt;p.meier@a.example&gt; has a plan &lt;https://a.example/?b=1&gt;, <b>always</b>",
