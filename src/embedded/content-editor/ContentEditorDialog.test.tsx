@@ -435,6 +435,7 @@ test("a photo that the browser can't draw leaves no broken picture to others", a
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });
 
+const DOT = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7";
 const BLANK = "<p>One</p><p><br></p><p>Two</p>";
 
 test.each([
@@ -474,6 +475,25 @@ test.each([
     content: '<p style="text-align: center;">One</p>',
     keys: "{End}!",
     is: '<p style="text-align: center;">One!</p>',
+  },
+  {
+    from: "what another editor has underlined and marked",
+    content: `<p><ins>One</ins> <span style="text-decoration: underline; background: yellow">two</span></p>`,
+    keys: "{End}!",
+    is: '<p><u>One</u> <span style="background-color: yellow;"><u>two!</u></span></p>',
+  },
+  {
+    from: "a table whose head another editor has set apart",
+    content:
+      "<table><thead><tr><th>One</th></tr></thead><tbody><tr><td>Two</td></tr></tbody></table>",
+    keys: "{End}!",
+    is: "<table><tbody><tr><th>One!</th></tr><tr><td>Two</td></tr></tbody></table>",
+  },
+  {
+    from: "a picture as large as another editor has made it, and where",
+    content: `<p>One <img src="${DOT}" width="800" height="600" style="float: right; width: 40px; height: auto"></p>`,
+    keys: "{End}!",
+    is: `<p>One <img align="right" src="${DOT}" width="40">!</p>`,
   },
 ])("the page shows $from", async ({ content, keys, is }) => {
   const dialog = await open(content);

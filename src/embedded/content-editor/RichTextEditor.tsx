@@ -8,6 +8,7 @@ import { useDialog } from "../window/DialogFrame.tsx";
 import { withoutLastBreaks } from "./lastBreaks.ts";
 import { lostMarkup } from "./lostMarkup.ts";
 import { RichTextToolbar } from "./RichTextToolbar.tsx";
+import { readMarkup } from "./readMarkup.ts";
 import { readPasted } from "./readPasted.ts";
 import { readPlainText } from "./readPlainText.ts";
 import { guardChanges, richTextExtensions } from "./richTextExtensions.ts";
@@ -27,6 +28,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const texts = useEmbeddedTexts();
   const { leave } = useDialog();
   const [original] = useState(content);
+  const [known] = useState(() => readMarkup(original));
   const [isAsking, setIsAsking] = useState(false);
   const canLose = useRef(false);
   const mayChange = () => {
@@ -36,7 +38,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const [guard] = useState(() => guardChanges(() => canLose.current, mayChange));
   const editor = useEditor({
     extensions: [...richTextExtensions, guard],
-    content: withoutLastBreaks(original),
+    content: withoutLastBreaks(known),
     editable: isEditable,
     // The bundle's own style sheet has what it needs.
     injectCSS: false,
@@ -47,7 +49,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
       clipboardTextSerializer: writePlainText,
     },
   });
-  const [lost] = useState(() => lostMarkup(original, editor.getHTML()));
+  const [lost] = useState(() => lostMarkup(known, editor.getHTML()));
   useEffect(() => {
     canLose.current ||= lost.length === 0;
   }, [lost]);

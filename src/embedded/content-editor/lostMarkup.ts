@@ -1,7 +1,7 @@
 import { isLastBreak } from "./lastBreaks.ts";
 
 /** Elements that stand in a rich text without being written, or that say nothing by themselves. */
-const IMPLIED = new Set(["html", "head", "body", "p", "span", "tbody", "colgroup", "col"]);
+const IMPLIED = new Set(["html", "head", "body", "p", "span", "thead", "tbody", "colgroup", "col"]);
 /** Two names of one look. */
 const SAME: Readonly<Record<string, string>> = { b: "strong", i: "em", del: "s", strike: "s" };
 
@@ -44,7 +44,9 @@ function describeAttributes(element: Element): string[] {
   return [...element.attributes].flatMap(({ name, value }) => {
     if (name !== "style") return `${name}=${value}`;
     const { style } = element as HTMLElement;
-    return [...style].map((property) => `${property}=${style.getPropertyValue(property)}`);
+    const said = [...style].map((property) => `${property}=${style.getPropertyValue(property)}`);
+    // "background: yellow" also sets pictures and their places, to none.
+    return said.filter((part) => !part.endsWith("=initial"));
   });
 }
 

@@ -23,10 +23,11 @@ const TableLines = Extension.create({
   ],
 });
 
-/** Lines that stand in the middle or at the right, as they came. */
+/** Lines that stand in the middle or at the right, and pictures beside them, as they came. */
 const Alignment = Extension.create({
   name: "alignment",
   addGlobalAttributes: () => [
+    { types: ["image"], attributes: { align: { default: null } } },
     {
       types: ["paragraph", "heading", "tableCell", "tableHeader"],
       attributes: {

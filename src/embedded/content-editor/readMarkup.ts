@@ -1,0 +1,43 @@
+/** Styles that say the same as an element. */
+const ELEMENTS = [
+  ["font-weight", "bold", "strong"],
+  ["font-weight", "700", "strong"],
+  ["font-style", "italic", "em"],
+  ["text-decoration", "underline", "u"],
+  ["text-decoration", "line-through", "s"],
+] as const;
+
+/**
+ * What other editors have written, in the words of ours. Else it would lose underlines, and the sizes
+ * and sides of pictures, and warn of losses where there are none.
+ */
+export function readMarkup(markup: string): string {
+  // Nothing runs or loads in it, and each part stays in its place.
+  const page = document.createElement("template");
+  page.innerHTML = markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u");
+  for (const words of page.content.querySelectorAll<HTMLElement>("span[style]")) {
+    for (const [property, value, name] of ELEMENTS) {
+      if (words.style.getPropertyValue(property) !== value) continue;
+      words.style.removeProperty(property);
+      const element = document.createElement(name);
+      element.append(...words.childNodes);
+      words.append(element);
+    }
+  }
+  page.content.querySelectorAll("img").forEach(readPicture);
+  return page.innerHTML;
+}
+
+function readPicture(picture: HTMLImageElement): void {
+  const { float } = picture.style;
+  if (/^(?:left|right)$/.test(float)) picture.setAttribute("align", float);
+  picture.style.float = "";
+  for (const side of ["width", "height"] as const) {
+    const [length, number] = /^([\d.]+%?)(?:px)?$|^auto$/.exec(picture.style[side]) ?? [];
+    if (!length) continue;
+    picture.style[side] = "";
+    if (number) picture.setAttribute(side, number);
+    // Its own form counts, whatever else its tag says.
+    else picture.removeAttribute(side);
+  }
+}
