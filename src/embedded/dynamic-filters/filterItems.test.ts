@@ -4,7 +4,7 @@ import { nameItem } from "./filterItems.ts";
 test.each([
   [{ dimensionDescription: "Region", keyDescription: "Store" }, "Region (2)"],
   [{ dimensionDescription: null, keyDescription: "Store" }, "Store (2)"],
-  [{ name: "Stores" }, "Stores (2)"],
+  [{ name: "Store.<em>Region</em>" }, "Store.Region (2)"],
 ])("members are named by what they belong to: %j", (names, expected) => {
   const members = [{ value: "1" }, { value: "2" }];
   expect(nameItem({ collectionSubType: "anonymous", members, ...names })).toBe(expected);

@@ -1,5 +1,6 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { isSameId } from "../host/HostApi.ts";
+import { withoutMarks } from "../text/withoutMarks.ts";
 
 /** A filter as the page knows it: chosen members, a saved collection, or rules like ours. */
 export interface FilterItem extends JsonObject {
@@ -79,10 +80,11 @@ export function includeItem(item: FilterItem): FilterItem {
 }
 
 export function nameItem(item: FilterItem): string {
+  const name = withoutMarks(String(item.name ?? ""));
   if (item.collectionSubType === "anonymous") {
     const count = Array.isArray(item.members) ? item.members.length : 0;
     // One about a key itself has no dimension.
-    return `${item.dimensionDescription || item.keyDescription || item.name || ""} (${count})`;
+    return `${item.dimensionDescription || item.keyDescription || name} (${count})`;
   }
-  return String(item.collectionName || item.collectionListDisplayText || item.name || "");
+  return String(item.collectionName || item.collectionListDisplayText || name);
 }

@@ -33,7 +33,7 @@ test("filters about the same dimension can be told apart, however they come", as
     { keyDimText: "<em>Region</em>", members },
     { keyDimText: "Region", name: "", members: null, collection: { id: 3, name: "Coast" } },
     { keyDimText: "Region", displayText: "All but South" },
-    { name: "Region", displayText: "Region: East", members: [] },
+    { name: "<em>Region</em>", displayText: "Region: East", members: [] },
     { name: "Region", displayText: "Region: ", members: [] },
   ];
   const { container } = await open({ filterItems });

@@ -6,6 +6,7 @@ import { Button } from "../controls/Button.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { withoutMarks } from "../text/withoutMarks.ts";
 import {
   type ImportSetting,
   type ImportState,
@@ -165,7 +166,7 @@ function FilterRow({ item, onToggle }: { item: Part; onToggle: () => void }) {
   const { keyDimText = "", members = [], displayText, isExclude } = shown;
   const collectionName = shown.collectionName || shown.collection?.name;
   const names = members.flatMap((member) => member.name ?? []).join(", ");
-  const ownName = shown.name || keyDimText.replaceAll(/<\/?em>/g, "");
+  const ownName = withoutMarks(shown.name || keyDimText);
   const name = ownName || (names && displayText) || "";
   // Servers may begin it with the name, as in "Region: North".
   const whom = displayText?.replace(`${name}: `, "");

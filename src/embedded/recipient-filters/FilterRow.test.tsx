@@ -13,7 +13,7 @@ const texts = await loadEmbeddedTexts("english");
 
 test.each([
   { collectionSubType: "savedCollection", collection: { id: 3, name: "Strong" } },
-  { collectionSubType: "dynamicFilter", name: "Strong" },
+  { collectionSubType: "dynamicFilter", name: "<em>Strong</em>" },
 ])("a collection that nobody has described goes by its name: $collectionSubType", async (given) => {
   const item = { ...given, type: "collection", keyDimText: "<em>Region</em>", displayText: null };
   const filters = new RecipientFilters({ initialFilterItemsArray: [item] } as never);
@@ -22,7 +22,7 @@ test.each([
       <FilterRow item={item as never} filters={filters} />
     </EmbeddedTextsProvider>,
   );
-  await expect.element(page.getByRole("listitem")).toHaveTextContent(/^Region.*Strong/);
+  await expect.element(page.getByRole("listitem")).toHaveTextContent(/^Region\s*Strong$/);
 });
 
 test("who asks for more contrast can read the members of a filter", async () => {

@@ -9,6 +9,7 @@ import type { HostWindow } from "../host/hostPage.ts";
 import { isInMode, mainPanel } from "../host/page.ts";
 import { addressOf, requestFields } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
+import { withoutMarks } from "../text/withoutMarks.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** What the page tells of the filters, and what it does itself. */
@@ -172,8 +173,8 @@ export class RecipientFilters {
 }
 
 /** What its users call it. */
-export function nameOf({ name, collection }: FilterItem): unknown {
-  return name || collection?.name || "";
+export function nameOf({ name, collection }: FilterItem): string {
+  return withoutMarks(String(name || collection?.name || ""));
 }
 
 /** Of a dynamic filter, as the server keeps them now. */
