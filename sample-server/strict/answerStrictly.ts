@@ -9,7 +9,8 @@ export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unk
   const texts = Object.entries(call.fields).map(([name, text]) => [name, readKeys(text)]);
   const read = completeChoices({ ...call, fields: Object.fromEntries(texts) });
   const isLoad = asksOnly(read);
-  const answer = handle(isLoad && loadsTooMany(read) ? askForFirst(read) : sendMore(read));
+  const whole = handle(isLoad && loadsTooMany(read) ? askForFirst(read) : sendMore(read));
+  const answer = leaveOutHandle(read, whole);
   const { operation } = call.request;
   if (read.fields.subAction === "offlineSync") return writeBare(operation, leaveOutTexts(answer));
   if (!isUpdate(read)) return writeBare(operation, answer);
@@ -119,6 +120,12 @@ function isUpdate({ fields, request }: Call): boolean {
     !isWhole &&
     [undefined, "applyFilters", "applyGridSetup"].includes(fields.subAction)
   );
+}
+
+/** Clients know by which handle they have asked. */
+function leaveOutHandle({ fields }: Call, answer: unknown): unknown {
+  const { sid, ...others } = toFields(answer);
+  return sid && sid === fields.sid ? others : answer;
 }
 
 /** What stands around the figures was told when the dashboard opened. */

@@ -50,7 +50,7 @@ export class Arrival {
         // Servers may find nothing by a handle alone. Under a new one, an id can't lead elsewhere.
         ...(this.#isMadeAnew && fieldsToName(wanted)),
       };
-      return readDashboard(await this.#insist(fields, options));
+      return readDashboard(await this.#insist(fields, options), fields);
     }
     const useGlobalFilterSet = await askToApply(this.#app, options.signal);
     if (options.signal.aborted) return undefined;

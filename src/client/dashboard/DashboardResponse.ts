@@ -9,7 +9,7 @@ import {
   readWithin,
   readWord,
 } from "../../shared/core/readers.ts";
-import type { Answer } from "../connection/Connection.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { StoredLocation } from "../connection/User.ts";
 import type { PlaceState } from "../layouts/Layout.ts";
@@ -159,7 +159,16 @@ const readResponse = readWithin<DashboardResponse>({
   dashboardInfo: leave,
 });
 
-/** Reads a dashboard from whatever a server has answered. What belongs to no dashboard stays with it. */
-export function readDashboard(answer: Answer<unknown>): Answer<DashboardResponse> {
-  return answer.ok ? { ok: true, data: readResponse(answer.data) ?? null } : answer;
+/**
+ * Reads a dashboard from whatever a server has answered. What belongs to no dashboard stays with it.
+ * The handle may be the one that was asked by, and not be told again (strict: `leaveOutHandle`).
+ */
+export function readDashboard(
+  answer: Answer<unknown>,
+  asked: RequestFields = {},
+): Answer<DashboardResponse> {
+  if (!answer.ok) return answer;
+  const data = readResponse(answer.data) ?? null;
+  const sid = readWord(asked.sid);
+  return { ok: true, data: sid && data?.widgets ? { sid, ...data } : data };
 }

@@ -215,11 +215,9 @@ export class Updates {
   }
 
   /** Another handle means that the server has begun anew, without the user's steps. */
-  #takeHandle({ sid: given, widgets }: DashboardResponse, { sid: asked }: Question): void {
+  #takeHandle({ sid }: DashboardResponse, { sid: asked }: Question): void {
     const dashboard = this.#dashboard;
-    const sid = given ?? undefined;
-    const saysNothing = sid === undefined && !widgets?.length;
-    if (saysNothing || sid === dashboard.sid || sid === asked) return;
+    if (!sid || sid === dashboard.sid || sid === asked) return;
     dashboard.forgetSteps();
     dashboard.trail = withoutChanges(dashboard.trail);
     dashboard.sid = sid;

@@ -97,7 +97,7 @@ export async function retrace(
       steps,
       looks: isChange ? looks : undefined,
     });
-    const answer = readDashboard(await ask({ resource: "dashboard", ...about }));
+    const answer = readDashboard(await ask({ resource: "dashboard", ...about }), about);
     if (!answer.ok) return answer;
     const { data } = answer;
     const refusal = refusalIn(data ?? {});
