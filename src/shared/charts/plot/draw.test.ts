@@ -12,6 +12,7 @@ import { composePlot, type PlotScene } from "./compose.ts";
 import type { PlotInput } from "./draft.ts";
 import { drawPlot, type Plot } from "./draw.ts";
 import { findTarget } from "./find.ts";
+import { SCROLLBAR_SPACE } from "./margins.ts";
 
 const DAY = 86_400_000;
 /** Every letter is equally wide. */
@@ -1219,6 +1220,14 @@ test("the title of a short axis stays whole as long as the chart has room for it
   const scene = draw(options, { width: 180, height: 130 });
   expect(scene.layout.plot.height).toBeLessThan(title.text.length * LETTER_PX);
   expect(textsOf(scene)).toContainEqual(expect.objectContaining({ ...title, rotation: -90 }));
+});
+
+test("the title of members that scroll stands between their names and the scrollbar", () => {
+  const texts = textsOf(draw(windowed(40, { title: { text: "Store" } })));
+  const [title] = texts.filter(({ text }) => text === "Store");
+  const names = texts.filter(({ text }) => text.endsWith("x"));
+  expect(title?.y).toBeLessThan(300 - SCROLLBAR_SPACE);
+  expect(title?.y).toBeGreaterThan(Math.max(...names.map(({ y }) => y)) + LETTER_PX);
 });
 
 describe("a low chart", () => {

@@ -13,7 +13,7 @@ import { lineHeight, shorten, strong } from "../../text.ts";
 import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
 import type { MainLabel } from "../axes/mainAxis.ts";
 import type { Layout } from "../layout.ts";
-import { titleFont } from "../margins.ts";
+import { SCROLLBAR_SPACE, titleFont } from "../margins.ts";
 import { mainScaling, scale } from "../place.ts";
 import { drawGroups } from "./groups.ts";
 
@@ -123,7 +123,7 @@ function drawLine(layout: Layout): Shape[] {
 }
 
 function drawTitle(layout: Layout): Shape[] {
-  const { plot, mainOptions, isInverted, width, height, measure } = layout;
+  const { plot, main, mainOptions, isInverted, width, height, measure } = layout;
   if (!mainOptions.title?.text) return [];
   const color = mainOptions.title.style?.color ?? look.softInk;
   const font = titleFont(mainOptions, layout.font);
@@ -131,9 +131,10 @@ function drawTitle(layout: Layout): Shape[] {
   // It may be longer than its axis, as far as the chart goes on.
   const room = 2 * Math.min(middle, (isInverted ? height : width) - middle);
   const text = shorten(mainOptions.title.text, room, font, measure);
+  const foot = main.window ? height - SCROLLBAR_SPACE : height;
   const title: Lettering = isInverted
     ? { text, x: font.size, y: middle, rotation: -90 }
-    : { text, x: middle, y: height - font.size / 2 };
+    : { text, x: middle, y: foot - font.size / 2 };
   return [{ kind: "texts", font, color, anchor: "middle", texts: [title] }];
 }
 
