@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { startGridPage } from "../grid/gridFixture.ts";
 import { GridPrecision } from "./precision/GridPrecision.ts";
+import { MultiSort } from "./sort/MultiSort.ts";
 import { TemporalOverride } from "./time-frames/TemporalOverride.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -20,6 +21,11 @@ const DIALOGS = {
     if (other) dialog.chooseLast(other);
     return dialog.save();
   },
+  async "an order by two columns"({ widgetId, dashboardSid }: Target) {
+    const sorts = ["member", "change_1"].map((id) => ({ id, dataIndex: id, isUserSet: true }));
+    const dialog = new MultiSort({ sortInfo: { sorts } });
+    return dialog.requestUpdateSorts(widgetId, dashboardSid);
+  },
 };
 
 test.each(Object.entries(DIALOGS))(
@@ -32,7 +38,7 @@ test.each(Object.entries(DIALOGS))(
     const read = () => grid.rows.lines.map(({ row }) => row?.change_1);
     const before = read();
     const target = { widgetId: Number(record.get("id")), dashboardSid: sid, dataIndex: "change_1" };
-    for (const path of ["widgets/setoverrides", "widget/*/param"]) {
+    for (const path of ["widgets/setoverrides", "widget/*/param", "dashboards/*/widgets/*/sorts"]) {
       server.fail(`viewer/api/${path}`, { status: 504, isDone: true });
     }
     expect(await save(target)).toBe(false);
@@ -51,6 +57,50 @@ test("a member stays ticked when an answer to a dialog comes later that was made
   if (!line) throw new Error("There are no rows.");
   server.delay("viewer/api/widget/*/param", 300, 1);
   const saving = DIALOGS.precision(target);
+  grid.actions.onCheck(line, true, false);
+  expect(await saving).toBe(true);
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  expect(grid.findLine(line.key)?.isChecked).toBe(true);
+});
+
+test("what is done in a grid while a dialog saves stays, and so does what the dialog saves", async () => {
+  const { grid, record, server, sid, apply } = await startGridPage(
+    "Several Dates",
+    "Regions, at Three Times",
+  );
+  vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
+  const target = { widgetId: Number(record.get("id")), dashboardSid: sid, dataIndex: "change_1" };
+  const during = async (dialog: keyof typeof DIALOGS, act: () => void) => {
+    const saving = DIALOGS[dialog](target);
+    act();
+    expect(await saving).toBe(true);
+    await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  };
+  for (const path of ["widget/*/param", "dashboards/*/widgets/*/sorts"]) {
+    server.delay(`viewer/api/${path}`, 300, 1);
+  }
+  const column = grid.columns.shown.at(-1);
+  await during("precision", () => column && grid.sortBy(column.def));
+  expect(grid.sort?.colId).toBe(column?.def.colId);
+  const [line] = grid.rows.lines;
+  await during("an order by two columns", () => line && grid.actions.onCheck(line, true, false));
+  expect(grid.findLine(line?.key ?? "")?.isChecked).toBe(true);
+  expect(grid.state.gridData.sortInfo?.sorts).toHaveLength(2);
+});
+
+test("who ticks members on a later page stays there while a dialog saves", async () => {
+  const { grid, record, server, sid, apply } = await startGridPage(
+    "Grids on Large Screens",
+    "Customers in Pages",
+  );
+  vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
+  await grid.source.turnTo(2);
+  const [line] = grid.rows.lines;
+  const [, column] = grid.columns.shown;
+  if (!line || !column) throw new Error("There are no rows.");
+  const target = { widgetId: Number(record.get("id")), dashboardSid: sid };
+  server.delay("viewer/api/widget/*/param", 300, 1);
+  const saving = DIALOGS.precision({ ...target, dataIndex: column.def.colId });
   grid.actions.onCheck(line, true, false);
   expect(await saving).toBe(true);
   await vi.waitFor(() => expect(grid.isResting).toBe(true));

@@ -174,17 +174,21 @@ export class GridWidget {
 
   /** The answer to a dialog may get lost, or lack what was done in the grid since. */
   readonly #followDialog = (id: WidgetId) => {
-    const { news } = this.sentFigures;
+    const { sentFigures, source } = this;
+    const { news } = sentFigures;
     return (isLost: boolean): void => {
-      const isUnsure = isLost || news !== this.sentFigures.news;
-      if (isUnsure && isSameId(id, this.host.widgetId)) this.#makeSure();
+      const isUnsure = isLost || news !== sentFigures.news;
+      if (!isUnsure || !isSameId(id, this.host.widgetId)) return;
+      // Who asks for all sets the order, and the server may have another one by now.
+      this.#makeSure(() => source.describePage());
+      this.#makeSure(() => (isLost ? source.describeAll() : source.describeFigures()));
     };
   };
 
   /** Its user has heard why something failed, and needs no second message. */
-  #makeSure(): void {
+  #makeSure(describe = () => this.source.describeAll()): void {
     void this.sentFigures.catchUp({
-      describe: () => this.source.describeAll(),
+      describe,
       explain: () => undefined,
       refuse: this.wishes.doubt,
     });

@@ -99,10 +99,10 @@ export class RowSource {
     return describeRequest(host, ACTION, { newGridPage, ...order });
   }
 
-  /** All that there is to see, without a change. It may begin with the first page again. */
+  /** All that there is to see, in the order that is known here. It may begin with the first page again. */
   describeAll(): HandlerRequest {
     const sort = readSoleSort(this.#grid.state.gridData.sortInfo);
-    if (!sort) return this.#describePage();
+    if (!sort) return this.describePage();
     const { isUserSet: _, ...order } = describeSort(sort);
     return { action: ACTION, widgetId: this.#grid.host.widgetId, sort: [order] };
   }
@@ -111,10 +111,11 @@ export class RowSource {
   describeFigures(): HandlerRequest {
     const { hasPages, state } = this.#grid;
     const isLater = hasPages && state.gridData.pageData?.currentPage !== 1;
-    return isLater ? this.#describePage() : this.describeAll();
+    return isLater ? this.describePage() : this.describeAll();
   }
 
-  #describePage(): HandlerRequest {
+  /** The rows on show, in whatever order the server has them. */
+  describePage(): HandlerRequest {
     const { host, state } = this.#grid;
     const { currentPage = 1 } = state.gridData.pageData ?? {};
     return { action: ACTION, widgetId: host.widgetId, NewGridPage: currentPage };
