@@ -150,10 +150,14 @@ test("who would lose markup by a link is warned before its address is typed", as
   await expect.element(address).toHaveFocus();
 });
 
-test("a colour that one line would lose is named, though another keeps it", async () => {
-  const dialog = await open(
+test.each([
+  [
+    "one line, though another keeps it",
     '<h2 style="color: red">One</h2><p><span style="color: red">Two</span></p>',
-  );
+  ],
+  ["a whole page", '<html><body style="color: red"><p>One</p></body></html>'],
+])("a colour that would be lost is named: that of %s", async (_, content) => {
+  const dialog = await open(content);
   await dialog.type("Text", "{End}!");
   await expect.element(page.getByRole("alert")).toHaveTextContent("color");
 });
@@ -494,6 +498,12 @@ test.each([
     content: `<p>One <img src="${DOT}" width="800" height="600" style="float: right; width: 40px; height: auto"></p>`,
     keys: "{End}!",
     is: `<p>One <img align="right" src="${DOT}" width="40">!</p>`,
+  },
+  {
+    from: "lines around a table, without one more",
+    content: "<p>One<table><tbody><tr><td>Two</td></tr></tbody></table>Three</p>",
+    keys: "{End}!",
+    is: "<p>One!</p><table><tbody><tr><td>Two</td></tr></tbody></table><p>Three</p>",
   },
 ])("the page shows $from", async ({ content, keys, is }) => {
   const dialog = await open(content);

@@ -53,7 +53,7 @@ function describeAttributes(element: Element): string[] {
 /** All words in one, as blanks between elements come and go. Remarks count, too. */
 function describeTexts(page: Document): string[] {
   // Their names tell enough.
-  for (const unseen of page.querySelectorAll("script, style")) unseen.textContent = "";
+  for (const unseen of page.querySelectorAll("script, style, title")) unseen.textContent = "";
   const remarks = page.createNodeIterator(page, NodeFilter.SHOW_COMMENT);
   const texts = [`text=${squeeze(page.body.textContent)}`];
   for (let remark = remarks.nextNode(); remark; remark = remarks.nextNode()) {

@@ -12,10 +12,10 @@ const ELEMENTS = [
  * and sides of pictures, and warn of losses where there are none.
  */
 export function readMarkup(markup: string): string {
-  // Nothing runs or loads in it, and each part stays in its place.
-  const page = document.createElement("template");
-  page.innerHTML = markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u");
-  for (const words of page.content.querySelectorAll<HTMLElement>("span[style]")) {
+  // Nothing runs or loads in it. What stands before the text of a whole page, as remarks, stays there.
+  const written = `<body>${markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u")}`;
+  const page = new DOMParser().parseFromString(written, "text/html");
+  for (const words of page.querySelectorAll<HTMLElement>("span[style]")) {
     for (const [property, value, name] of ELEMENTS) {
       if (words.style.getPropertyValue(property) !== value) continue;
       words.style.removeProperty(property);
@@ -24,8 +24,8 @@ export function readMarkup(markup: string): string {
       words.append(element);
     }
   }
-  page.content.querySelectorAll("img").forEach(readPicture);
-  return page.innerHTML;
+  page.querySelectorAll("img").forEach(readPicture);
+  return page.documentElement.outerHTML;
 }
 
 function readPicture(picture: HTMLImageElement): void {
