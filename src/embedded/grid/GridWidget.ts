@@ -15,7 +15,7 @@ import { type GridActions, type GridPlace, makeGridActions } from "./GridActions
 import type { GridHost } from "./GridHost.ts";
 import { Selection } from "./members/Selection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
-import { changeRows, keepOrder } from "./rows/changeRows.ts";
+import { changeRows } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
 import { OpenRows } from "./rows/OpenRows.ts";
@@ -162,6 +162,11 @@ export class GridWidget {
     );
   }
 
+  /** They stand where somebody has needed them who enters no more figures. */
+  get isHoldingRows(): boolean {
+    return this.rows.isHolding && !this.entering.isUnderWay;
+  }
+
   /** In which the rows are, or are to be as soon as they come. */
   get sort(): Sort | undefined {
     return this.wishes.find("sort") ?? readSort(this.state.gridData.sortInfo);
@@ -206,9 +211,9 @@ export class GridWidget {
   }
 
   /** Shows the rows that the state holds, from the first level on. Others may stand in the same order. */
-  showHeld(order: { readonly isInOrder?: boolean; readonly holds?: boolean } = {}): void {
+  showHeld(isInOrder = false): void {
     this.selection.settle();
-    this.rows.start(this.source.held, { blockSize: this.source.blockSize, ...order });
+    this.rows.start(this.source.held, { blockSize: this.source.blockSize, isInOrder });
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
@@ -286,9 +291,11 @@ export class GridWidget {
       // Pages may show later what follows from a figure. Under another filter, there are more rows or fewer.
       const isOfFigure = isInOrder && countRows(gridData) === countRows(before.gridData);
       const holds = this.entering.isUnderWay && (isOfFigure || this.sentFigures.isTelling);
-      if (holds) this.#keepOrder(before);
       const isOther = this.selection.isOther(before.widgetData);
-      this.showHeld({ isInOrder: isInOrder && !hasOthers, holds });
+      if (holds && !hasOthers) {
+        this.rows.outdate();
+        this.rows.hold(this.source.held);
+      } else this.showHeld(isInOrder && !hasOthers);
       if (isOther) this.#reveal();
       this.entering.dropGone();
       return;
@@ -297,11 +304,6 @@ export class GridWidget {
     if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.openRows.reopen();
     if (this.selection.follow(before.widgetData)) this.#reveal();
   };
-
-  /** They may be sorted by what is entered. Whoever goes on to the next row finds it where it was. */
-  #keepOrder({ gridData }: GridStateValue): void {
-    this.state.take({ records: keepOrder(this.state.heldRows, gridData.records) });
-  }
 
   /** Has the view scroll to the selected member, if that is among these rows. */
   #reveal(): void {

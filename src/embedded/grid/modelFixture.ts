@@ -12,6 +12,12 @@ interface Settings {
   readonly isNesting: boolean;
   /** Users enter figures in a column of their own. */
   readonly hasEntries?: boolean;
+  /** These stand there already. */
+  readonly entered?: Readonly<Record<string, number>>;
+  /** In which rows stand at first. */
+  readonly sort?: Kept["sort"];
+  /** Only these members are shown, by what is entered for them. */
+  readonly passes?: "first ten" | "over 5000" | undefined;
 }
 
 interface Kept {
@@ -46,17 +52,19 @@ const START: Kept = {
 };
 
 const PAGE_SIZE = 4;
-const MEMBERS = Array.from({ length: 14 }, (_, index) => `m${index}`);
+export const MEMBERS = Array.from({ length: 14 }, (_, index) => `m${index}`);
 const ACTION = "updateWidgetContext";
 
 /** What a dashboard server keeps of one grid, and how it answers. */
 export class GridModel {
   readonly settings: Settings;
-  #kept = START;
+  #kept: Kept;
   #before: readonly Kept[] = [];
 
   constructor(settings: Settings) {
     this.settings = settings;
+    const { sort = START.sort, entered = START.entered } = settings;
+    this.#kept = { ...START, sort, entered };
   }
 
   /** All of the widget. */
@@ -255,16 +263,26 @@ export class GridModel {
   }
 
   get #members(): readonly string[] {
-    const { isFiltered, sort } = this.#kept;
-    const sign = sort.direction === "ASC" ? 1 : -1;
-    return MEMBERS.filter((_, index) => !isFiltered || index % 3 !== 0).toSorted((one, other) => {
-      const [first, second] = [one, other].map((code) => Number(this.#figure(code, sort.field)));
-      return sign * ((first ?? 0) - (second ?? 0));
-    });
+    const { isFiltered } = this.#kept;
+    return this.#pass(MEMBERS.filter((_, index) => !isFiltered || index % 3 !== 0));
+  }
+
+  /** In order. */
+  #pass(codes: readonly string[]): readonly string[] {
+    const { passes } = this.settings;
+    const { field, direction } = this.#kept.sort;
+    const sort = (name: string, sign: number) => (one: string, other: string) =>
+      sign * (Number(this.#figure(one, name)) - Number(this.#figure(other, name)));
+    const most = codes.toSorted(sort("own", -1)).slice(0, 10);
+    const isShown = (code: string) =>
+      passes === "over 5000"
+        ? Number(this.#figure(code, "own")) > 5000
+        : !passes || most.includes(code);
+    return codes.filter(isShown).toSorted(sort(field, direction === "ASC" ? 1 : -1));
   }
 
   get #pages(): number {
-    return Math.ceil(this.#members.length / PAGE_SIZE);
+    return Math.max(1, Math.ceil(this.#members.length / PAGE_SIZE));
   }
 
   #membersOn(page: number): readonly string[] {
@@ -285,13 +303,13 @@ export class GridModel {
   }
 
   #listBelow(code: string): readonly JsonObject[] {
-    return ["a", "b"].map((name) => ({
-      ...this.#describeMember(`${code}${name}`, pathOf(code, `${code}${name}`)),
+    return this.#pass(["a", "b"].map((name) => `${code}${name}`)).map((own) => ({
+      ...this.#describeMember(own, pathOf(code, own)),
       groupBy: 2,
       leaf: true,
       checked: null,
-      share: `${this.#figure(code, "sales")} ${name}`,
-      ...this.#listEntered(`${code}${name}`),
+      share: `${this.#figure(code, "sales")} ${own.at(-1)}`,
+      ...this.#listEntered(own),
     }));
   }
 

@@ -6,11 +6,13 @@ import { GridKeys } from "./drawing/GridKeys.ts";
 import type { WidgetPanes } from "./drawing/WidgetPanes.ts";
 import type { GridPlace } from "./GridActions.ts";
 import { type GridWidget, gridOf } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, SlowLine, settle } from "./modelFixture.ts";
+import { copy, type Fate, GridModel, MEMBERS, SlowLine, settle } from "./modelFixture.ts";
 import { QuietRecord } from "./recordFixture.ts";
 
 const SEEDS = 75;
 const FIGURES = 40;
+const LISTERS = 30;
+const LISTS = 4;
 /** Longer than rows have to be looked at before they are asked for. */
 const LOOK_MS = 150;
 
@@ -120,6 +122,9 @@ function takeKeys(grid: GridWidget) {
   return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };
 }
 
+/** Nothing else changes while somebody goes down a list. */
+const LIST_EVENTS = ["answer", "answer to a figure", "figures taken", "plan", "scroll"] as const;
+
 type Choose = <Item>(items: readonly Item[]) => Item;
 
 /** A grid, and what the server has of it. */
@@ -182,21 +187,28 @@ class Typist {
   readonly wanted: Record<string, number> = {};
   /** How often somebody was told that a figure is not saved. */
   #lost = 0;
+  /** What was said of a list. */
+  #told = "";
+  /** The figures that stand somewhere already. */
+  readonly #used = new Set<number>();
 
-  constructor(seed: number) {
+  constructor(seed: number, isOfLists = false) {
     this.#random = randomFrom(seed);
-    this.#day = Object.keys(this.#events).slice(0, 2 + this.#random(6));
+    this.#day = isOfLists
+      ? [...LIST_EVENTS]
+      : Object.keys(this.#events).slice(0, 2 + this.#random(6));
     this.#figures = new SlowFigures((figure) => {
       const answers = this.sheets.map(({ model }) => model.enter(figure));
       const widgets = answers.flatMap((answer) => toList(answer.widgets));
       return widgets.length > 0 ? { widgets } : { ...answers[0] };
     });
     vi.stubGlobal("fetch", this.#figures.fetch);
-    vi.stubGlobal("RESOURCES", { FIGURE_NOT_SAVED: "gone" });
+    vi.stubGlobal("RESOURCES", { FIGURE_NOT_SAVED: "{1} gone" });
     vi.stubGlobal("RuntimeConfig", { getSID: () => `Seed ${seed}` });
     vi.stubGlobal("GlobalEvents", {
       fireEvent: (name: string, event: JsonObject) => {
         if (String(event.msg).endsWith("gone")) this.#lost += 1;
+        this.#told += `\n${event.msg}`;
         if (name !== "processDashboardContext") return;
         for (const widget of toList<JsonObject>(event.widgets)) {
           this.sheets[Number(widget.id) - 1]?.apply(widget);
@@ -207,7 +219,10 @@ class Typist {
       const isEndless = this.#random(2) === 0;
       const isBare = this.#random(2) === 0;
       const isNesting = this.#random(2) === 0;
-      const settings = { id, isEndless, isBare, isNesting, hasEntries: true };
+      const settings = {
+        ...{ id, isEndless, isBare, isNesting, hasEntries: true },
+        ...(isOfLists && this.#followEntries()),
+      };
       this.log.push(JSON.stringify(settings));
       return new Sheet(settings, this.#choose);
     };
@@ -222,7 +237,9 @@ class Typist {
     "answer to a figure": () => this.#figures.bring(this.#random(this.#figures.length)),
     "figures taken": () => this.#figures.take(this.#random(this.#figures.length)),
     filter: ({ record, model }) => this.#random(4) === 0 && record.apply(copy(model.filter(false))),
-    plan: ({ record, model }) => record.apply(copy(model.plan())),
+    // Fewer rows than before would be those of another filter.
+    plan: ({ record, model }) =>
+      model.settings.passes !== "over 5000" && record.apply(copy(model.plan())),
     "gone from the page": (sheet) => sheet.drawAnew(),
     scroll: ({ grid }) => {
       const first = this.#random(12);
@@ -230,6 +247,62 @@ class Typist {
       return vi.advanceTimersByTimeAsync(LOOK_MS);
     },
   };
+
+  /** What is entered decides where members stand, and whether they do at all. */
+  #followEntries() {
+    const codes = MEMBERS.flatMap((code) => [code, `${code}a`, `${code}b`]);
+    const entered = Object.fromEntries(codes.map((code) => [code, this.#makeFigure()] as const));
+    const passes = this.#choose([undefined, undefined, "first ten", "over 5000"] as const);
+    const sort = {
+      field: this.#choose(["own", "own", "sales"]),
+      direction: this.#choose(["ASC", "DESC"]),
+    };
+    return { entered, passes, sort };
+  }
+
+  /** Whether somebody was told that a figure, or its first digits, are not saved. */
+  hasTold(value: number): boolean {
+    return [...this.#told.matchAll(/\d+/g)].some(([text]) => String(value).startsWith(text));
+  }
+
+  /** Another one each time, by which its member can be told. */
+  #makeFigure(): number {
+    const value = 1 + this.#random(9999);
+    if (this.#used.has(value)) return this.#makeFigure();
+    this.#used.add(value);
+    return value;
+  }
+
+  /** Goes down the rows as they stand on the paper. Gives what was typed for each. */
+  async typeList(): Promise<readonly (readonly [code: string, value: number])[]> {
+    this.#sheet = this.#choose(this.sheets);
+    const { grid, keys } = this.#sheet;
+    const group = this.#choose(grid.rows.lines.filter(({ isGroup }) => isGroup));
+    if (group && this.#random(2) === 0) grid.openRows.toggle(group);
+    await this.rest();
+    this.#told = "";
+    const codes = grid.rows.lines.map(({ row }) => String(row?.hostcode));
+    const first = this.#random(codes.length);
+    const column = grid.columns.shown.findIndex(({ def }) => def.colId === "own");
+    this.log.push(`list in ${grid.host.widgetId}: ${codes.slice(first)}`);
+    keys.goTo({ row: 1 + first, column });
+    keys.look();
+    const list: (readonly [string, number])[] = [];
+    for (const code of codes.slice(first)) {
+      const value = this.#makeFigure();
+      list.push([code, value]);
+      for (const key of [...String(value), "ArrowDown"]) {
+        const { line } = keys.at() ?? {};
+        this.log.push(`${key} for ${code}, at ${line?.row?.hostcode}`);
+        keys.press(key);
+        const { length } = list;
+        grid.rows.see(first + length - 2, first + length + 2);
+        await this.#wait();
+      }
+    }
+    grid.entering.leave();
+    return list;
+  }
 
   /** What comes between two keys. On quiet days, little else happens than that answers come. */
   async #wait(): Promise<void> {
@@ -348,4 +421,25 @@ test("a list goes down endless rows as they stood, also if the server sorts them
   const [shown, told] = sheet.shown;
   expect(shown).toEqual(told);
   sheet.leave();
+});
+
+test("each figure of a list is saved for the member beside which it stands, or its user is told", async () => {
+  for (let seed = 1; seed <= LISTERS; seed++) {
+    const typist = new Typist(seed, true);
+    for (let turn = 1; turn <= LISTS; turn++) {
+      const list = await typist.typeList();
+      await typist.rest();
+      const message = `Seed ${seed}:\n${typist.log.slice(-400).join("\n")}`;
+      for (const { model, shown } of typist.sheets) {
+        const saved = Object.entries(model.entered);
+        const lost = list.filter(([code, value]) => {
+          const members = saved.filter(([, other]) => other === value).map(([member]) => member);
+          return members.length > 0 ? members.join() !== code : !typist.hasTold(value);
+        });
+        expect(lost, message).toEqual([]);
+        expect(shown[0], message).toEqual(shown[1]);
+      }
+    }
+    for (const sheet of typist.sheets) sheet.leave();
+  }
 });

@@ -112,9 +112,7 @@ export class Entering {
     this.figures = { draft, isUnderWay, passed };
     if (lost) this.tellLoss(describeUnsaved(this.#grid, lost.cell?.place, lost.text));
     if (saved) this.#grid.actions.onEdited(saved.cell.place, saved.value, saved.cell.sid);
-    if (isUnderWay) return;
-    this.#grid.sentFigures.letGo();
-    this.#grid.rows.letGo();
+    if (!isUnderWay) this.#grid.sentFigures.letGo();
   }
 
   #sheetOf({ size, marked }: Cursor): Sheet {

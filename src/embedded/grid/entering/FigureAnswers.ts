@@ -96,7 +96,7 @@ export class FigureAnswers {
   /** All figures are settled, or so late that nobody waits for them. */
   async catchUp(): Promise<void> {
     const behind = this.#drawn.filter(
-      (grid) => this.#behind.has(grid) || hasMeasure(grid, this.#unsure),
+      (grid) => this.#behind.has(grid) || grid.isHoldingRows || hasMeasure(grid, this.#unsure),
     );
     this.trust();
     if (!watchDashboard(this.#sid)()) return;

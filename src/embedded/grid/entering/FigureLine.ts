@@ -93,7 +93,7 @@ export class FigureLine {
 
   /** The last one is held no longer: its user may not come back, or ask for other dates next. */
   letGo(): void {
-    this.#sendNext(true);
+    void this.#goOn(true);
   }
 
   /** What is still being entered or held would go with the page. Of each cell, only the last one counts. */
@@ -132,8 +132,8 @@ export class FigureLine {
     entry.settle();
   }
 
-  async #goOn(): Promise<void> {
-    this.#sendNext();
+  async #goOn(isLeaving = false): Promise<void> {
+    this.#sendNext(isLeaving);
     if (this.#entries.every(({ state }) => state === "late")) await this.answers.catchUp();
   }
 

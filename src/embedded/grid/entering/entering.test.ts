@@ -300,7 +300,8 @@ test("who types for a member that is gone is told, and no other one gets the res
   const { grid, page, record, type, values } = await start();
   type(3, "2");
   const records = grid.state.heldRows.filter((_, index) => index !== 3);
-  record.apply({ swapGrid: { records } });
+  const paging = { ...grid.state.gridData.pageData, totalRecords: records.length };
+  record.apply({ swapGrid: { records, paging } });
   expect(page.fireEvent.mock.calls).toEqual([["error", { msg: "2 was not saved for France." }]]);
   type(3, ["5", "0", "Enter"]);
   expect(grid.entering.draft).toBeUndefined();

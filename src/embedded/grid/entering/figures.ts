@@ -14,7 +14,7 @@ import { type EditStart, isClear, isFigureKey, readEdit, startEdit } from "./num
  *
  * People enter long lists of figures, and look at nothing but the paper beside the keyboard. So:
  * - A digit is for the cell that is marked, or for nobody. A marked cell belongs to a member and a column,
- *   wherever an answer puts these.
+ *   wherever an answer puts these. Rows stay where they are until all is typed (`ServerRowStore.hold`).
  * - What has been typed is saved, or named in a message, unless its user has given it up.
  * - No figure takes the place of one before, unless its user has gone back there, or stayed by Enter.
  *

@@ -42,6 +42,21 @@ export class GridLine {
     else if (!row?.expanded || "children" in row) this.#children = undefined;
   }
 
+  /** Takes over what is told of its member, if anything is. Those below it stay where they are. */
+  hold(row: GridRecord | undefined): void {
+    if (row) this.row = this.#holdBelow(row);
+  }
+
+  #holdBelow(row: GridRecord): GridRecord {
+    if (!row.children || !this.#children) return row;
+    const told = new Map(row.children.map((each) => [keyOf(each), each]));
+    const children = this.#children.map((line) => {
+      const own = told.get(line.key);
+      return own ? line.#holdBelow(own) : (line.row ?? {});
+    });
+    return { ...row, children };
+  }
+
   get key(): string {
     return this.#key;
   }

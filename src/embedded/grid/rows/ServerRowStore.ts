@@ -28,8 +28,8 @@ export class ServerRowStore {
   /** On which it began, or was known to be old. */
   #day = dayOfFigures();
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Some members are where they were, though the server has put them elsewhere. */
-  #isHolding = false;
+  /** Members are where they were, though the server may have put them elsewhere, or left them out. */
+  isHolding = false;
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
   failed: ReadonlySet<number> = new Set();
   /** Another list after each change. */
@@ -46,22 +46,22 @@ export class ServerRowStore {
 
   /**
    * Begins anew with these rows. Others are asked for as soon as they are looked at. Until then they stay
-   * as they were, if they are known to stand in the same order. With `holds`, so do all that come in blocks.
+   * as they were, if they are known to stand in the same order.
    */
   start(
     { first, rows, count }: RowBlock,
-    { blockSize = Number.POSITIVE_INFINITY, isInOrder = false, holds = false } = {},
+    { blockSize = Number.POSITIVE_INFINITY, isInOrder = false } = {},
   ): void {
     this.#day = dayOfFigures();
+    this.isHolding = false;
     const before = this.#top;
     const isSame = isInOrder && count === before.length;
-    const isHeld = holds && isSame && blockSize !== Number.POSITIVE_INFINITY;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
     this.#blockSize = blockSize;
     this.failed = new Set();
     this.#top = Array.from({ length: count }, (_, index) => {
       const row = rows[index - first];
-      const old = row && !isHeld ? undefined : before[index];
+      const old = row ? undefined : before[index];
       if (old && isSame) {
         old.isOutdated = true;
         return old;
@@ -71,9 +71,18 @@ export class ServerRowStore {
       if (known) line.keepBelow(known);
       return line;
     });
-    if (isHeld) this.#hold(first, rows);
     this.update();
     this.#onLoaded(this.#top.slice(first, first + rows.length));
+  }
+
+  /** Gives members their new rows where they are. Others come only once something else is shown. */
+  hold({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
+    this.isHolding = true;
+    const told = new Map(rows.map((row) => [keyOf(row), row]));
+    for (const line of this.#top) line.hold(told.get(line.key));
+    for (const line of this.#top.slice(first, first + rows.length)) line.isOutdated = false;
+    this.update();
+    this.#onLoaded(this.#top.filter(({ key }) => told.has(key)));
   }
 
   /** Some of the rows in view have not come, and won't by themselves. */
@@ -118,7 +127,10 @@ export class ServerRowStore {
   change(keys: ReadonlySet<string>, fields: JsonObject): void {
     for (const line of this.#top) {
       const { row, key, children } = line;
-      if (row && (children || keys.has(key))) [line.row] = changeRows([row], keys, fields);
+      if (!row || !(children || keys.has(key))) continue;
+      const [changed] = changeRows([row], keys, fields);
+      if (this.isHolding) line.hold(changed);
+      else line.row = changed;
     }
     this.update();
   }
@@ -141,9 +153,10 @@ export class ServerRowStore {
   take(asked: number, block: RowBlock | undefined, holds = false): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
     const end = asked + this.#blockSize;
-    if (holds) this.#hold(first, rows);
+    if (holds) this.hold({ first, rows });
     const before = this.#top;
-    this.#top = Array.from({ length: count }, (_, index) => {
+    const length = holds ? before.length : count;
+    this.#top = Array.from({ length }, (_, index) => {
       const line = before[index] ?? this.#makeLine(index);
       const row = rows[index - first];
       if (row && !(holds && line.row)) return this.#renew(line, row);
@@ -168,23 +181,6 @@ export class ServerRowStore {
     );
     const next = missing.find(({ row }) => !row) ?? missing[0];
     return next && this.#startOf(next.index);
-  }
-
-  /** Gives members their new rows wherever they stand. */
-  #hold(first: number, rows: readonly GridRecord[]): void {
-    const known = new Map(this.#top.map((line) => [line.key, line]));
-    for (const [index, row] of rows.entries()) {
-      const [own, there] = [known.get(keyOf(row)), this.#top[first + index]];
-      if (own) own.row = row;
-      if (there) there.isOutdated = false;
-      this.#isHolding ||= own !== there && Boolean(own ?? there?.row);
-    }
-  }
-
-  /** Members may go where the server has put them. */
-  letGo(): void {
-    if (this.#isHolding) this.outdate();
-    this.#isHolding = false;
   }
 
   /** Whoever is about to do something to a member never finds another one in its line. */

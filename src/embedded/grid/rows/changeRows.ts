@@ -17,22 +17,6 @@ export function keyOf(row: JsonObject): string {
   return key;
 }
 
-/** Leaves known rows in the order in which they stood before, also below others. New ones come last. */
-export function keepOrder<Row extends JsonObject>(
-  rows: readonly Row[],
-  before: readonly JsonObject[],
-): readonly Row[] {
-  const places = new Map(before.map((row, place) => [keyOf(row), place]));
-  const placeOf = (row: Row) => places.get(keyOf(row)) ?? before.length;
-  return rows
-    .toSorted((row, other) => placeOf(row) - placeOf(other))
-    .map((row) => {
-      if (!row.children) return row;
-      const known = toList<JsonObject>(before[placeOf(row)]?.children);
-      return { ...row, children: keepOrder(toList<JsonObject>(row.children), known) };
-    });
-}
-
 /** Gives some rows other fields, also below others. Rows that stay as they are stay the same objects. */
 export function changeRows<Row extends JsonObject>(
   rows: readonly Row[],
