@@ -13,6 +13,7 @@ import { Entering } from "./entering/Entering.ts";
 import { SentFigures } from "./entering/SentFigures.ts";
 import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
 import type { GridHost } from "./GridHost.ts";
+import { sideOf } from "./members/cellMember.ts";
 import { Selection } from "./members/Selection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
 import { changeRows } from "./rows/changeRows.ts";
@@ -213,6 +214,7 @@ export class GridWidget {
   /** Shows the rows that the state holds, from the first level on. Others may stand in the same order. */
   showHeld(isInOrder = false): void {
     this.selection.settle();
+    this.columns.held = undefined;
     this.rows.start(this.source.held, { blockSize: this.source.blockSize, isInOrder });
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
@@ -292,10 +294,8 @@ export class GridWidget {
       const isOfFigure = isInOrder && countRows(gridData) === countRows(before.gridData);
       const holds = this.entering.isUnderWay && (isOfFigure || this.sentFigures.isTelling);
       const isOther = this.selection.isOther(before.widgetData);
-      if (holds && !hasOthers) {
-        this.rows.outdate();
-        this.rows.hold(this.source.held);
-      } else this.showHeld(isInOrder && !hasOthers);
+      if (holds && !hasOthers) this.#hold(before);
+      else this.showHeld(isInOrder && !hasOthers);
       if (isOther) this.#reveal();
       this.entering.dropGone();
       return;
@@ -304,6 +304,13 @@ export class GridWidget {
     if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.openRows.reopen();
     if (this.selection.follow(before.widgetData)) this.#reveal();
   };
+
+  /** They may be sorted by what is entered. Whoever goes on to the next member finds it where it was. */
+  #hold({ gridData }: GridStateValue): void {
+    this.rows.outdate();
+    this.rows.hold(this.source.held);
+    if (sideOf(this, "dateTime") === "column") this.columns.held ??= gridData.columnDefs;
+  }
 
   /** Has the view scroll to the selected member, if that is among these rows. */
   #reveal(): void {

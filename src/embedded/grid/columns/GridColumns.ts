@@ -49,6 +49,8 @@ export class GridColumns {
   readonly #hasFigures: (colId: string) => boolean;
   /** In the order of their user, until the server describes them anew. */
   moved: { readonly from: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] } | undefined;
+  /** They stay where they are, with what is told of them. Others wait. */
+  held: readonly ColumnDef[] | undefined = undefined;
   /** As the user has set them and the server has not kept them yet; 0 for none any more. */
   userWidths: ReadonlyMap<string, number | undefined> = new Map();
   /** How wide the grid is. */
@@ -69,6 +71,7 @@ export class GridColumns {
 
   get defs(): readonly ColumnDef[] {
     const known = this.#listDefs();
+    if (this.held) return renewDefs(this.held, known);
     return this.moved?.from === known ? this.moved.defs : known;
   }
 
@@ -283,6 +286,15 @@ function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefine
     if (found) return found;
   }
   return undefined;
+}
+
+/** What is told no more stays as it was. */
+function renewDefs(defs: readonly ColumnDef[], told: readonly ColumnDef[]): readonly ColumnDef[] {
+  return defs.map((def) => {
+    const now = findColumn(told, def.colId) ?? def;
+    const { children } = now;
+    return children ? { ...now, children: renewDefs(def.children ?? children, children) } : now;
+  });
 }
 
 function moveDef(

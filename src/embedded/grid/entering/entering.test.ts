@@ -296,6 +296,36 @@ test.each([
   expect(posted[0]?.body).toMatchObject({ focusId, focusPath: [{ hostCode: focusId }] });
 });
 
+test("of a grid that is turned over, members stay in their columns until all is typed", async () => {
+  const { grid, id, find, posted, record } = await startTurned();
+  const names = () => grid.columns.shown.map(({ def }) => def.headerName);
+  const before = names();
+  const { headerTrees, headerMap } = Object(record.getPath("swapGrid.columns"));
+  const france = find(id, "France").def.colId;
+  // As from a server that sorts by what is entered, and shows the best ones alone.
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    await fetch(...asked);
+    const left = headerTrees.toReversed().filter(({ id }: JsonObject) => id !== france);
+    const { [france]: _, ...others } = headerMap;
+    const columns = { headerTrees: left, headerMap: others };
+    const records = grid.state.heldRows.map((row) => ({ ...row }));
+    return Response.json({ widgets: [{ id: record.get("id"), swapGrid: { columns, records } }] });
+  });
+  for (const text of ["7", "8"]) {
+    expect(grid.entering.open(cursorAt(grid, find(id, "France")))).toBe(true);
+    grid.entering.write(text);
+    grid.entering.finish();
+    await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+    expect(names()).toEqual(before);
+  }
+  expect(posted.map(({ body }) => body.focusId)).toEqual([france, france]);
+  grid.entering.leave();
+  const columns = { headerTrees: headerTrees.toReversed(), headerMap };
+  record.apply({ swapGrid: { columns } });
+  expect(names()).not.toEqual(before);
+});
+
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
   const { grid, page, record, type, values } = await start();
   type(3, "2");

@@ -1,8 +1,9 @@
 import { toKeyDimension } from "../../host/widgets.ts";
+import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
-import type { SelectedBy } from "../state/swapGrid.ts";
+import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";
 
 /** What a cell is about: the member of its row, or that of its column. */
 export interface CellMember {
@@ -40,7 +41,7 @@ export function sideOf({ host }: GridWidget, ...more: readonly string[]): Side {
 
 export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side): CellMember {
   const { row } = line;
-  const header = findHeader(def.colId, grid.state.gridData.columns);
+  const header = headerOf(grid, def);
   if (side === "column") {
     if (!header) return {};
     const { hostcode, encodedHostcode, name, text, rowIndex, dates, yMin, yMax } = header;
@@ -79,6 +80,11 @@ export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side)
   };
 }
 
+/** The server may tell it no more while somebody still enters figures there. */
+function headerOf({ state }: GridWidget, { colId, header }: ColumnDef): HeaderInfo | undefined {
+  return findHeader(colId, state.gridData.columns) ?? header;
+}
+
 /** From the first level down. Nothing where the cell stands in no path. */
 export function focusPathOf(
   grid: GridWidget,
@@ -86,8 +92,7 @@ export function focusPathOf(
   side: Side,
 ): readonly FocusStep[] | undefined {
   if (side === "column") {
-    const header = findHeader(def.colId, grid.state.gridData.columns);
-    const { hostcode: hostCode, name: memberDescription } = header ?? {};
+    const { hostcode: hostCode, name: memberDescription } = headerOf(grid, def) ?? {};
     // Columns of dates and of line items are no members.
     if (hostCode === undefined) return undefined;
     return [{ hostCode, memberDescription, keyDim: keyDimensionOf(grid, 1) }];
