@@ -47,6 +47,7 @@ export function addOwnFigures(
     text: name,
     width: 80,
     align: "right",
+    sortable: true,
     headerSubType: "customField",
     userDefinedVariableName: name,
   };
@@ -70,8 +71,24 @@ export function addOwnFigures(
       headerTrees: place(toList(headerTrees).map(toFields), changes),
       headerMap: { ...toFields(headerMap), [FIELD]: header },
     },
-    records: writeOwnFigures(records, own),
+    ...sortByOwn(grid, writeOwnFigures(records, own), changes),
     rowTotals,
+  };
+}
+
+/** Members go elsewhere with each figure, if their user has chosen that order. */
+function sortByOwn(
+  { sortInfo }: Fields,
+  records: readonly Fields[],
+  { sort }: WidgetChanges,
+): Fields {
+  const { item1, item2 } = toFields(Array.isArray(sort) ? sort[0] : sort);
+  if (item2 !== FIELD) return { records };
+  const sign = item1 === "ASCENDING" ? 1 : -1;
+  const read = (record: Fields) => Number(String(record[FIELD] ?? "").replaceAll(",", ""));
+  return {
+    records: records.toSorted((one, other) => sign * (read(one) - read(other))),
+    sortInfo: { ...toFields(sortInfo), field: FIELD, direction: sign > 0 ? "ASC" : "DESC" },
   };
 }
 

@@ -165,7 +165,7 @@ export class GridWidget {
 
   /** They stand where somebody has needed them who enters no more figures. */
   get isHoldingRows(): boolean {
-    return this.rows.isHolding && !this.entering.isUnderWay;
+    return this.rows.isHolding && !this.entering.isHolding;
   }
 
   /** In which the rows are, or are to be as soon as they come. */
@@ -292,7 +292,7 @@ export class GridWidget {
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
       // Pages may show later what follows from a figure. Under another filter, there are more rows or fewer.
       const isOfFigure = isInOrder && countRows(gridData) === countRows(before.gridData);
-      const holds = this.entering.isUnderWay && (isOfFigure || this.sentFigures.isTelling);
+      const holds = this.entering.isHolding && (isOfFigure || this.sentFigures.isTelling);
       const isOther = this.selection.isOther(before.widgetData);
       if (holds && !hasOthers) this.#hold(before);
       else this.showHeld(isInOrder && !hasOthers);

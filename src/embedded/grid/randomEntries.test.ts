@@ -291,6 +291,13 @@ class Typist {
     for (const code of codes.slice(first)) {
       const value = this.#makeFigure();
       list.push([code, value]);
+      // Some click on the next row, which is where they see it.
+      if (this.#random(4) === 0) {
+        grid.entering.goOn();
+        keys.goTo({ row: first + list.length, column });
+        this.log.push("click");
+        await this.#wait();
+      }
       for (const key of [...String(value), "ArrowDown"]) {
         const { line } = keys.at() ?? {};
         this.log.push(`${key} for ${code}, at ${line?.row?.hostcode}`);

@@ -36,6 +36,8 @@ export class Entering {
   figures: Figures = { isUnderWay: false };
   /** Where that has led. The grid may be drawn anew meanwhile. */
   marked: Mark | undefined = undefined;
+  /** Its user has pressed on another row after a figure. The list may go on there. */
+  #isGoingOn = false;
   /** What was lost since its user has looked at the screen. */
   #losses: readonly string[] = [];
 
@@ -52,6 +54,11 @@ export class Entering {
   /** Its user enters figures, and has done nothing else since the first. */
   get isUnderWay(): boolean {
     return this.figures.isUnderWay;
+  }
+
+  /** Members are to stay where they are. */
+  get isHolding(): boolean {
+    return this.isUnderWay || this.#isGoingOn;
   }
 
   /** The next key may be a figure. */
@@ -88,6 +95,13 @@ export class Entering {
   }
 
   leave(): void {
+    this.#isGoingOn = false;
+    this.#take(leave(this.figures));
+  }
+
+  /** The same on the way to another row. */
+  goOn(): void {
+    this.#isGoingOn = this.isHolding;
     this.#take(leave(this.figures));
   }
 
@@ -110,6 +124,7 @@ export class Entering {
 
   #take({ draft, isUnderWay, passed, saved, lost }: Step): void {
     this.figures = { draft, isUnderWay, passed };
+    if (isUnderWay) this.#isGoingOn = false;
     if (lost) this.tellLoss(describeUnsaved(this.#grid, lost.cell?.place, lost.text));
     if (saved) this.#grid.actions.onEdited(saved.cell.place, saved.value, saved.cell.sid);
     if (!isUnderWay) this.#grid.sentFigures.letGo();

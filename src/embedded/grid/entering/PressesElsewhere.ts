@@ -45,12 +45,20 @@ export class PressesElsewhere {
     this.#entering.noteLook();
     const masked = this.#entering.isPossible ? findMasked(event, this.#scroller) : undefined;
     const isLed = masked !== undefined && this.#cursor.leadToCell(masked);
-    if (this.#entering.isUnderWay && (isLed || this.#isElsewhere(event))) this.#entering.leave();
+    if (this.#entering.isHolding && (isLed || this.#isElsewhere(event))) {
+      if (isLed || this.#isOnRow(event)) this.#entering.goOn();
+      else this.#entering.leave();
+    }
     if (!isLed) return;
     // Each click on a member has the page load for a while, and the next one is meant all the same.
     event.preventDefault();
     this.#scroller.focus({ preventScroll: true });
   };
+
+  #isOnRow({ target }: MouseEvent): boolean {
+    const rows = this.#scroller.querySelector(".widgetgrid-rows");
+    return target instanceof Node && rows?.contains(target) === true;
+  }
 
   /** Not so where a message is answered, somebody comes back from another window, or only sees more. */
   #isElsewhere(event: MouseEvent): boolean {

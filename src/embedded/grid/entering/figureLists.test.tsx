@@ -17,6 +17,7 @@ const GRIDS = [
   { title: "Regions with a Forecast", opened: 2 },
   { title: "Customers in Pages", neighbour: "this_8", hasTotals: false },
   { title: "Customers without End" },
+  { title: "Regions with a Forecast", opened: 1, isSorted: true },
 ] as const;
 
 const BACK = "{Shift>}{Tab}{/Shift}";

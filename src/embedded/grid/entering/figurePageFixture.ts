@@ -85,11 +85,13 @@ interface Settings {
   /** The column that stands behind the one for figures. Otherwise that is the last one. */
   readonly neighbour?: string;
   readonly hasTotals?: boolean;
+  /** Rows stand in the order of what is entered. */
+  readonly isSorted?: boolean;
 }
 
 /** A page with a grid of the sample server in which figures are entered, until the end of the test. */
 export async function openFigures(settings: Settings) {
-  const { title, opened = 0, neighbour, hasTotals = true } = settings;
+  const { title, opened = 0, neighbour, hasTotals = true, isSorted = false } = settings;
   const { send, sid, widgets } = await openDashboard("Grids on Large Screens");
   const found = widgets.find((widget) => widget.title === title) ?? {};
   const ask = async (fields: Readonly<Record<string, string>>): Promise<JsonObject> => {
@@ -101,6 +103,8 @@ export async function openFigures(settings: Settings) {
   if (neighbour) apply(await ask({ action: "movecolumns", oldIndex: OWN, newIndex: neighbour }));
   const sums = { hideGridTotals: !hasTotals, hideGridAverages: !hasTotals };
   apply(await ask({ action: UPDATE, properties: JSON.stringify(sums) }));
+  const sort = JSON.stringify([{ property: OWN, direction: "DESC" }]);
+  if (isSorted) apply(await ask({ action: UPDATE, sort }));
 
   const line = new SlowLine((address, init) => send(String(address), init));
   const events = new ViewerEvents();

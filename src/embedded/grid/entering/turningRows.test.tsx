@@ -45,3 +45,28 @@ test("who presses on a member while the rows are being sorted enters its figure"
   while (line.length > 0) line.letThrough(0);
   await expect.poll(() => line.saved).toEqual({ [String(before[3])]: 12 });
 });
+
+test("rows that are sorted by what is entered stay for whoever clicks from one to the next, until a click elsewhere", async () => {
+  const opened = await openFigures({ title: "Regions with a Forecast", isSorted: true });
+  const { line, sheet, findCells } = opened;
+  const listMembers = () =>
+    Array.from({ length: sheet.members }, (_, row) => sheet.findMember(row));
+  const before = listMembers();
+  const cells = await findCells();
+  await hand.click(cells[2] as Element);
+  await userEvent.keyboard("7");
+  await hand.click(cells[1] as Element);
+  const bringAll = () =>
+    expect
+      .poll(() => {
+        line.letThrough(0);
+        return opened.isResting;
+      })
+      .toBe(true);
+  await bringAll();
+  expect(line.saved).toEqual({ [String(before[2])]: 7 });
+  expect(listMembers()).toEqual(before);
+  await hand.click([innerWidth - 5, innerHeight - 5]);
+  await bringAll();
+  await expect.poll(() => listMembers()[0]).toBe(before[2]);
+});

@@ -80,7 +80,7 @@ export class RowSource {
         const { records, paging } = this.#complete(swapGrid, this.#pageOf(first));
         // What else comes with them would have the columns jump.
         if (records) this.#grid.state.take({ records, paging });
-        rows.take(first, records ? this.held : undefined, entering.isUnderWay);
+        rows.take(first, records ? this.held : undefined, entering.isHolding);
         this.#handOn(others);
         this.#grid.followDay();
       },
