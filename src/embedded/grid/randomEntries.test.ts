@@ -307,7 +307,6 @@ class Typist {
         await this.#wait();
       }
     }
-    grid.entering.leave();
     return list;
   }
 
@@ -359,8 +358,9 @@ class Typist {
     keys.press("ArrowDown");
   }
 
-  /** All that is on its way has come. */
+  /** All is typed, and all that is on its way has come. */
   async rest(): Promise<void> {
+    for (const { grid } of this.sheets) grid.entering.leave();
     for (const { grid } of this.sheets) grid.rows.see(0, Number.POSITIVE_INFINITY);
     for (let idle = 0; idle < 3; idle++) {
       const isBusy = this.sheets.some(({ line }) => line.isBusy);
