@@ -39,6 +39,7 @@ export function writeBare(operation: string, answer: unknown): unknown {
   if (answer instanceof Response) return answer;
   const { success, errorMessage } = toFields(answer);
   const body = success === false || errorMessage ? undefined : fixed[operation];
+  if (body === "") return new Response(null, { status: 204 });
   return typeof body === "string"
     ? new Response(body)
     : (body ?? write(toJson(answer), operation, 0));

@@ -32,6 +32,13 @@ test.each([
   expect(isOk ? text : undefined).toBe(content);
 });
 
+test("an answer without a word counts, which has a body in browsers alone", async () => {
+  const answer = Object.defineProperty(new Response(""), "status", { value: 204 });
+  const client = new HttpClient(async () => answer);
+  const address = "https://dashboards.example.com/";
+  expect(await client.send({ address })).toEqual({ status: 204, isOk: true, text: "" });
+});
+
 test("only the dashboard server gets cookies", async () => {
   const sent: Request["credentials"][] = [];
   const client = new HttpClient(async ({ credentials }) => {

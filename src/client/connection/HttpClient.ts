@@ -138,7 +138,9 @@ export class HttpClient {
         passedOn.enqueue(part);
       },
     });
-    const content = read(new Response(response.body?.pipeThrough(noticed), response));
+    // With its status, browsers refuse an empty answer (204).
+    const { body, headers } = response;
+    const content = read(new Response(body?.pipeThrough(noticed), { headers }));
     note();
     return content.finally(() => this.#coming.delete(content));
   }
