@@ -10,7 +10,7 @@ import "./widget-header.css";
 
 type Props = { widget: Widget; layout: Layout; host: LayoutHost; number: number };
 
-/** Names a widget. A tap on any part of it opens the widget's card, but for the one on "Restore". */
+/** Names a widget. A tap on it, beside what else stands there, opens the widget's card. */
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   const { widget, layout, host, number } = props;
   const { events, interaction, texts } = host;
@@ -18,13 +18,8 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   // A heading without a text would be one more stop that says nothing.
   const Title = widget.title ? "h2" : "span";
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the button in it.
-    <header
-      className="orvane-widget-buttons"
-      data-item-id={`btnsContainer${number}`}
-      onClick={({ currentTarget }) => events.fireEvent("widgettap", widget, currentTarget)}
-    >
-      <Title className="widget-title" title={widget.title} data-item-id="widgetName">
+    <header className="orvane-widget-buttons" data-item-id={`btnsContainer${number}`}>
+      <Title className="widget-title" data-item-id="widgetName">
         {widget.title}
       </Title>
       {interaction.alert?.widgetId === widget.id && (
@@ -38,10 +33,9 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           data-item-id="restore"
           src="ming.svg"
           label={texts.IDS_BTN_RESTORE_R}
-          onPress={(event) => {
-            event.stopPropagation();
+          onPress={({ currentTarget }) => {
             // This button goes.
-            const hasFrame = event.currentTarget.matches(":focus-visible");
+            const hasFrame = currentTarget.matches(":focus-visible");
             if (menu.current) giveFocus(menu.current, { hasFrame, preventScroll: true });
             layout.restore();
           }}
@@ -55,6 +49,9 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
         label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
         aria-haspopup="dialog"
         aria-expanded={interaction.cardOf(WidgetCard)?.widget === widget}
+        onPress={({ currentTarget }) =>
+          events.fireEvent("widgettap", widget, currentTarget.closest("header") ?? currentTarget)
+        }
       />
     </header>
   );

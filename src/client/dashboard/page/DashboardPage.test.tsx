@@ -75,18 +75,6 @@ async function maximize(title: string): Promise<void> {
 
 const itemOf = (id: string) => document.querySelector(`[data-item-id="${id}"]`) as HTMLElement;
 
-test("a widget's header opens its card wherever somebody or a script clicks", async () => {
-  await show();
-  const title = page.getByRole("heading", { name: "Widget 4" });
-  const header = title.element().closest("header");
-  for (const click of [() => title.click(), () => header?.click()]) {
-    await click();
-    await expect.element(page.getByRole("dialog", { name: "Widget 4" })).toBeVisible();
-    await hand.press("Escape");
-    await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
-  }
-});
-
 test("only the bar below a widget turns to the next one", async () => {
   const { current } = await show();
   const [slot] = slotsOf(current).slots;
