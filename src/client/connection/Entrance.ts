@@ -63,7 +63,17 @@ export class Entrance {
 
   static async open(device: Device): Promise<Entrance> {
     const language = languageOf(device.texts.getItem("appLanguage") ?? "");
-    return new Entrance(device, language, await loadTexts(language));
+    const entrance = new Entrance(device, language, await loadTexts(language));
+    await entrance.#takeOverPassword();
+    return entrance;
+  }
+
+  /** Nobody has to know it by heart because the client is a newer one. */
+  async #takeOverPassword(): Promise<void> {
+    const { userCredentialsStored, userName } = this.user;
+    const { olderPassword: password } = this.store;
+    if (!userCredentialsStored || password === "") return;
+    await this.credentials.keep(this.server.key, { userName, password });
   }
 
   get user(): User {

@@ -6,7 +6,7 @@ import {
   toObject,
 } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
-import type { MapOf } from "../../shared/core/readers.ts";
+import { type MapOf, readText } from "../../shared/core/readers.ts";
 import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
 import { Shelf } from "../../shared/core/Shelf.ts";
 import type { Device } from "../device/Device.ts";
@@ -100,6 +100,8 @@ const PLACE_KEY = "place";
  */
 export class UserStore {
   readonly user: User;
+  /** Earlier clients kept it in the record, for everybody to read; empty where none did. */
+  readonly olderPassword: string;
   readonly #shelf: Shelf;
   readonly #device: Device;
   /** The record as it was when this page read or wrote it last. */
@@ -118,10 +120,10 @@ export class UserStore {
     if (kept) this.user.merge(pick(place, PLACE));
     this.#known = kept ? { ...this.user.toSaved() } : {};
     device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
+    this.olderPassword = readText(toObject(kept?.saved).password) ?? "";
     this.#dropPassword();
   }
 
-  /** Earlier clients kept it in the record, for everybody to read. */
   #dropPassword(): void {
     try {
       for (const { recordId, saved } of this.#shelf.read()) {

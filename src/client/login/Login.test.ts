@@ -300,6 +300,22 @@ test("a user who stays logged in needs no password, and leaves none behind", asy
   expect(later.client.entrance.session.isLoggedIn).toBe(true);
 });
 
+test("who stayed logged in to an earlier client still is, and the password no longer lies open", async () => {
+  const server = new SampleServer();
+  const device = new FakeDevice((request) => server.answer(request));
+  const record = {
+    ...{ userName: "demo", password: "demo", userCredentialsStored: true, rememberMe: true },
+    ...{ serverURL: SERVER, serverIndex: 0 },
+  };
+  device.texts.setItem("userInfoKey", "1");
+  device.texts.setItem("userInfoKey-1", JSON.stringify(record));
+  for (const _ of ["first start", "next start"]) {
+    const { client } = await openClient({ device, server });
+    expect(client.entrance.session.isLoggedIn).toBe(true);
+    expect(device.texts.all).not.toContain("password");
+  }
+});
+
 test("a reload right after the sign-in needs no password either, however slow the device is", async () => {
   const { device, entrance, login, server, signIn } = await openLogin();
   const { secrets } = device;
