@@ -110,7 +110,8 @@ const readState = readObject<WidgetState>(
   "id",
 );
 
-const readResponse = readWithin<DashboardResponse>({
+/** What belongs to no dashboard stays with it. */
+export const readDescribed = readWithin<DashboardResponse>({
   id: readWord,
   sid: readWord,
   name: readWord,
@@ -160,7 +161,7 @@ const readResponse = readWithin<DashboardResponse>({
 });
 
 /**
- * Reads a dashboard from whatever a server has answered. What belongs to no dashboard stays with it.
+ * Reads a dashboard from whatever a server has answered.
  * The handle may be the one that was asked by, and not be told again (strict: `leaveOutHandle`).
  */
 export function readDashboard(
@@ -168,7 +169,7 @@ export function readDashboard(
   asked: RequestFields = {},
 ): Answer<DashboardResponse> {
   if (!answer.ok) return answer;
-  const data = readResponse(answer.data) ?? null;
+  const data = readDescribed(answer.data) ?? null;
   const sid = readWord(asked.sid);
   return { ok: true, data: sid && data?.widgets ? { sid, ...data } : data };
 }

@@ -135,6 +135,18 @@ test("who sees one widget at a time still syncs all of them", async () => {
   expect(asked.map((fields) => fields.requestSingleLayout)).toEqual(["false", "false"]);
 });
 
+test("a copy of an earlier client, with null where nothing was chosen, is synced like any other", async () => {
+  const { app, device, look, open, read, save, sync } = await startOffline();
+  await save(await open(IDS.quarter), "Cellar", "One");
+  const [copy] = await read(await look("Cellar"));
+  const older = { ...copy, locationSelections: null };
+  await device.store.setItem(`offline-dashboards/${copy.internalId}`, JSON.stringify(older));
+  const saved = await look("Cellar");
+  await sync(saved);
+  expect(app.messages.box).toBeUndefined();
+  expect((await read(saved))[0].savedAt).not.toBe(copy.savedAt);
+});
+
 test("each dashboard is synced as itself, and one that is refused keeps its figures", async () => {
   const { app, look, open, read, server, sync, updates } = await startFilled();
   await open(IDS.quarter);

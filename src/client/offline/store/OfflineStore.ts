@@ -1,6 +1,7 @@
 import { encodeBytes } from "../../../shared/core/base64.ts";
-import { isObject, type JsonObject, parseJson } from "../../../shared/core/json.ts";
+import { type JsonObject, parseJson } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
+import { readDescribed } from "../../dashboard/DashboardResponse.ts";
 import type { Device } from "../../device/Device.ts";
 import { entriesOf, type OfflineFolder, readFolders } from "./folders.ts";
 import { OlderFolders } from "./OlderFolders.ts";
@@ -46,10 +47,14 @@ export class OfflineStore {
     }
   }
 
-  /** Undefined when it is not there. Rejects when that is not known. */
+  /**
+   * Undefined when it is not there. Rejects when that is not known. Earlier clients kept dashboards as
+   * servers had sent them.
+   */
   async readDashboard(internalId: string): Promise<JsonObject | undefined> {
-    const stored = parseText(await this.#device.store.getItem(DASHBOARD + internalId));
-    return isObject(stored) ? stored : undefined;
+    const text = await this.#device.store.getItem(DASHBOARD + internalId);
+    const stored = readDescribed(parseText(text));
+    return stored && { ...stored };
   }
 
   /** Lists do without one that can't be read. */
