@@ -49,6 +49,7 @@ const KNOWN = new Set([
   "Window.ClipboardItem",
   "Clipboard.write",
   "Element.currentCSSZoom",
+  "IDBFactory.databases",
   "Navigator.canShare",
   "Navigator.share",
   "Window.requestIdleCallback",

@@ -244,13 +244,17 @@ test("two clients of one host open without a line, each in the language of its o
   }
 });
 
-test("a client below a path goes on with what it kept before it named things after that", async () => {
-  const address = await host.install("/apps/orvane/");
+test.each([
+  ["orvane", "below a path"],
+  ["an earlier client's", "below a path"],
+  ["an earlier client's", "at the root"],
+])("what was kept in the database %j is there for a client %s", async (database, place) => {
+  const address = await host.install(place === "at the root" ? "/" : "/apps/orvane/");
   writeFileSync(join(host.folder, "beside.html"), "");
   const page = await openPage(`${host.origin}/beside.html`);
-  await page.evaluate(async () => {
+  await page.evaluate(async (name) => {
     localStorage.setItem("appLanguage", "german");
-    const request = indexedDB.open("orvane");
+    const request = indexedDB.open(name);
     request.onupgradeneeded = () => {
       const folder = { internalId: "1", folderName: "Keller", folderData: [] };
       const values = request.result.createObjectStore("values");
@@ -260,7 +264,7 @@ test("a client below a path goes on with what it kept before it named things aft
       request.onsuccess = resolve;
     });
     request.result.close();
-  });
+  }, database);
   await page.goto(address);
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   await handOn(page).tap(page.getByRole("button", { name: "Offline" }).last());

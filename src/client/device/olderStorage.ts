@@ -4,6 +4,8 @@ import { ownPath } from "./ownPath.ts";
 
 /** The client at the root of a host sets it: what is named after no path is its own. */
 const ROOT_KEY = "orvane-root";
+/** Clients of all times have written one of them, if anything that is worth keeping. */
+const WRITTEN = ["serverURL", "offline-folders"];
 
 /**
  * The texts of earlier clients, which named nothing after their path; undefined where they can't be
@@ -19,17 +21,36 @@ export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
   return undefined;
 }
 
-/** The same for the database, which builds until 26 December 2026 named so. */
+/**
+ * The same for the database. Builds until 26 December 2026 named it so; the one of an earlier client is
+ * known by what is in it.
+ */
 export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
-  const database = findOlderTexts() && (await openExisting("orvane"));
-  if (!database) return new Map();
+  const path = ownPath();
+  if (path !== "" && !findOlderTexts()) return new Map();
+  const present = (await indexedDB.databases?.()) ?? [];
+  const names = new Set(["orvane", ...present.map(({ name = "" }) => name)]);
+  for (const name of names) {
+    const isOfPresentClient = name === `orvane${path}` || name.startsWith("orvane/");
+    const values = isOfPresentClient ? undefined : await readValues(name);
+    if (values) return values;
+  }
+  return new Map();
+}
+
+/** Undefined where no client has written them. */
+async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | undefined> {
+  const database = await openExisting(name);
+  if (!database) return undefined;
   try {
-    const values = database.transaction("values").objectStore("values");
-    const [names, kept] = await Promise.all([
-      promisifyRequest(values.getAllKeys()),
-      promisifyRequest(values.getAll()),
-    ]);
-    return new Map(names.map((name, index) => [String(name), kept[index]]));
+    for (const part of database.objectStoreNames) {
+      const values = database.transaction(part).objectStore(part);
+      const keys = (await promisifyRequest(values.getAllKeys())).map(String);
+      if (!WRITTEN.some((key) => keys.includes(key))) continue;
+      const kept = await promisifyRequest(values.getAll());
+      return new Map(keys.map((key, index) => [key, kept[index]]));
+    }
+    return undefined;
   } finally {
     database.close();
   }
