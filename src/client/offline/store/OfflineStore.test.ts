@@ -123,7 +123,11 @@ function leaveOlderFolders(device: FakeDevice): void {
     a: {
       folderName: "Old",
       folderData: [
-        { savedName: "Whole", imageUrl: "https://server.test/Whole.png", widgets: [{ id: 1 }] },
+        {
+          savedName: "P&amp;L &lt;whole&gt;",
+          imageUrl: "https://server.test/Whole.png",
+          widgets: [{ id: 1 }],
+        },
         { savedName: "Re-synced", internalId: "known", widgets: [{ id: 2 }] },
         { savedName: "Saved anew", internalId: "dated", widgets: [{ id: 3 }] },
       ],
@@ -158,7 +162,7 @@ test("older folders come to stand beside the newer ones, once, whoever looks fir
   expect(entriesOf(folders).map(({ savedName }) => savedName)).toEqual([
     "Dashboard known",
     "Dashboard dated",
-    "Whole",
+    "P&L <whole>",
   ]);
   const [store] = stores;
   expect(await store?.readDashboard("known")).toMatchObject({ widgets: [{ id: 2 }] });
@@ -167,7 +171,7 @@ test("older folders come to stand beside the newer ones, once, whoever looks fir
     widgets: [{ id: 1 }],
   });
   expect(await store?.readPicture(whole?.imageUrl ?? "")).toBe("data:old");
-  expect(device.texts.all).not.toContain("Whole");
+  expect(device.texts.all).not.toContain("whole");
 });
 
 test("older folders stay where they are until the device has room for them", async () => {

@@ -73,11 +73,24 @@ export class OlderFolders {
   }
 }
 
+const SIGNS = new Map([
+  ["&amp;", "&"],
+  ["&gt;", ">"],
+  ["&lt;", "<"],
+  ["&quot;", '"'],
+]);
+
+/** Names of whole dashboards were kept as markup writes them. */
+function withPlainSigns(name: string | undefined): string | undefined {
+  return name?.replace(/&\w+;/g, (sign) => SIGNS.get(sign) ?? sign);
+}
+
 function readWhole(given: readonly unknown[], recordId: string): WholeDashboard[] {
   return given.flatMap((dashboard, index) => {
     if (!isObject(dashboard) || !Array.isArray(dashboard.widgets)) return [];
     const internalId = readText(dashboard.internalId) || `${recordId}-${index}`;
-    const savedName = readWord(dashboard.savedName) ?? readWord(dashboard.name) ?? "";
+    const savedName =
+      withPlainSigns(readWord(dashboard.savedName)) ?? readWord(dashboard.name) ?? "";
     const imageUrl = readText(dashboard.imageUrl);
     const entry = { internalId, savedName, ...(imageUrl && { imageUrl }) };
     return [{ entry, dashboard: { ...dashboard, internalId } }];
