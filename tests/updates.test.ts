@@ -244,10 +244,20 @@ test("two clients of one host open without a line, each in the language of its o
   }
 });
 
+/** Takes longer than a database may that never opens. */
+function listLate(): void {
+  const { databases } = IDBFactory.prototype;
+  IDBFactory.prototype.databases = async function () {
+    await new Promise((resolve) => setTimeout(resolve, 4000));
+    return databases.call(this);
+  };
+}
+
 test.each([
   ["orvane", "below a path"],
   ["an earlier client's", "below a path"],
   ["an earlier client's", "at the root"],
+  ["an earlier client's", "that reads it for seconds"],
 ])("what was kept in the database %j is there for a client %s", async (database, place) => {
   const address = await host.install(place === "at the root" ? "/" : "/apps/orvane/");
   writeFileSync(join(host.folder, "beside.html"), "");
@@ -265,6 +275,7 @@ test.each([
     });
     request.result.close();
   }, database);
+  if (place === "that reads it for seconds") await page.addInitScript(listLate);
   await page.goto(address);
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   await handOn(page).tap(page.getByRole("button", { name: "Offline" }).last());

@@ -60,17 +60,24 @@ function readTexts(): Map<string, string> {
 /** Some browsers never say that they can't open a database. */
 function openDatabase(): UseStore {
   const store = createStore(`orvane${ownPath()}`, "values");
+  let hasAnswered = false;
   let isOpen = false;
   const opened = Promise.race([
     // A browser that allows no database may also throw at once.
     Promise.resolve()
       .then(() => store("readonly", (values) => promisifyRequest(values.count())))
-      .then((count) => (count === 0 ? takeOver(store) : undefined))
+      .then((count) => {
+        hasAnswered = true;
+        return count === 0 ? takeOver(store) : undefined;
+      })
       .then(() => {
         isOpen = true;
       }),
     new Promise((_, reject) => {
-      setTimeout(() => reject(new Error("The database does not open")), DATABASE_TIMEOUT_MS);
+      setTimeout(() => {
+        // What there is to take over may be large, and comes but once.
+        if (!hasAnswered) reject(new Error("The database does not open"));
+      }, DATABASE_TIMEOUT_MS);
     }),
   ]);
   // Whoever uses it hears of the failure.
