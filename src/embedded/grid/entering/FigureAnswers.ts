@@ -96,10 +96,11 @@ export class FigureAnswers {
   /** All figures are settled, or so late that nobody waits for them. */
   async catchUp(): Promise<void> {
     const behind = this.#drawn.filter(
-      (grid) => this.#behind.has(grid) || grid.isHoldingRows || hasMeasure(grid, this.#unsure),
+      (grid) => this.#behind.has(grid) || hasMeasure(grid, this.#unsure),
     );
     this.trust();
     if (!watchDashboard(this.#sid)()) return;
+    for (const grid of this.#drawn) if (grid.isHoldingRows) grid.showHeld(true);
     await Promise.all(behind.map(({ sentFigures }) => sentFigures.catchUp()));
   }
 }

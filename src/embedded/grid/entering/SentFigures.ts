@@ -130,7 +130,6 @@ export class SentFigures {
       },
       take: (answer) => {
         this.#line.answers.tell(() => host.updateWidget(answer));
-        if (this.#grid.isHoldingRows) this.#grid.showHeld();
         rows.outdate();
       },
     });

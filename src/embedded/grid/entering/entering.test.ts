@@ -142,6 +142,20 @@ test.each([
   },
 );
 
+test("once all is typed, rows stand in the order that the server has told with it, and are not asked for again", async () => {
+  const { grid, enter, letThrough, sent } = await start();
+  grid.sortBy(placeOf(grid, 2).def);
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  const { key } = placeOf(grid, 2).line;
+  enter(2, "70");
+  await letThrough();
+  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  expect(placeOf(grid, 2).line.key).toBe(key);
+  grid.entering.leave();
+  expect(grid.rows.lines.at(-1)?.key).toBe(key);
+  expect(sent).toHaveLength(1);
+});
+
 test("rows of another filter come in their own order, also to somebody who enters figures", async () => {
   const { grid, enter, record } = await start();
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
