@@ -156,6 +156,16 @@ test("once all is typed, rows stand in the order that the server has told with i
   expect(sent).toHaveLength(1);
 });
 
+test("who goes into a member after a figure sees those below it, also if they are as many", async () => {
+  const { grid, enter, record } = await start();
+  enter(0, "70");
+  grid.entering.goOn();
+  grid.actions.onCellDoubleClick(placeOf(grid, 1), {} as MouseEvent);
+  const records = grid.state.heldRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
+  record.apply({ swapGrid: { records } });
+  expect(grid.rows.lines.map(({ row }) => row?.member)).toEqual(records.map((_, index) => index));
+});
+
 test("rows of another filter come in their own order, also to somebody who enters figures", async () => {
   const { grid, enter, record } = await start();
   const names = () => grid.rows.lines.map(({ row }) => row?.member);

@@ -15,6 +15,8 @@ export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseE
   const selectedBys = sortByLevel(grid.state.widgetData.selectedBys ?? []);
   if (offersLinks(grid, place, member, selectedBys, target as Element)) return;
 
+  // Those on show are not to stay where others come.
+  grid.entering.leave();
   const { keyId, dimId, byType, collectionId } = toObject(
     widgetRecord.getPath("context.selectedFirstBy"),
   );
