@@ -283,9 +283,10 @@ class Typist {
     this.#told = "";
     const codes = grid.rows.lines.map(({ row }) => String(row?.hostcode));
     const first = this.#random(codes.length);
-    const column = grid.columns.shown.findIndex(({ def }) => def.colId === "own");
+    // Others may come before it.
+    const findColumn = () => grid.columns.shown.findIndex(({ def }) => def.colId === "own");
     this.log.push(`list in ${grid.host.widgetId}: ${codes.slice(first)}`);
-    keys.goTo({ row: 1 + first, column });
+    keys.goTo({ row: 1 + first, column: findColumn() });
     keys.look();
     const list: (readonly [string, number])[] = [];
     for (const code of codes.slice(first)) {
@@ -294,7 +295,7 @@ class Typist {
       // Some click on the next row, which is where they see it.
       if (this.#random(4) === 0) {
         grid.entering.goOn();
-        keys.goTo({ row: first + list.length, column });
+        keys.goTo({ row: first + list.length, column: findColumn() });
         this.log.push("click");
         await this.#wait();
       }
