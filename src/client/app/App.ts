@@ -189,7 +189,8 @@ export class App {
   /** The connection is back: what was lost with it comes now. */
   readonly #goOn = (response: LoginResponse, { isNew } = { isNew: true }): void => {
     this.home.settings.welcome(response);
-    this.filters.saved.refill(response.userFilterSets);
+    // Those of the sign-in know nothing of what was saved or deleted since.
+    if (isNew) this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
     if (this.pages.shown !== "dashboardView") this.home.loadOutdated();
     if (this.routes.isAwaited) this.#goOnToPage(isNew);

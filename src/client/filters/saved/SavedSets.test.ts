@@ -133,6 +133,19 @@ test("the list of sets follows other tabs, and each new sign-in", async () => {
   expect(names()).toEqual(["benelux", "mine", "theirs"]);
 });
 
+test("a set that was just saved stays in the list when the line comes back", async () => {
+  const { device, messages, names, open, saveAs, server } = await start();
+  await open();
+  await saveAs("mine");
+  server.goDark();
+  device.life.fireEvent("resume");
+  await expect.poll(() => messages.box?.title).toBe("Lost Connection");
+  server.goLight();
+  device.life.fireEvent("online");
+  await expect.poll(() => messages.box).toBeUndefined();
+  expect(names()).toEqual(["benelux", "mine"]);
+});
+
 test("a set comes also if the session has ended meanwhile", async () => {
   const { messages, open, saved, server } = await start();
   await open();
