@@ -4,6 +4,7 @@ import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
 import { Client } from "../app/Client.ts";
 import { readAddress } from "../connection/addresses.ts";
+import { settle } from "../dashboard/dashboardFixture.ts";
 import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import type { Login } from "./Login.ts";
@@ -342,6 +343,20 @@ test("the sign-in page shows with the last user's name, before a browser fills i
   again.entrance.viewport.events.on("login", () => names.push(again.login.userName));
   await again.start();
   expect(names).toEqual(["demo"]);
+});
+
+test("who empties the name and looks up another one elsewhere comes back to an empty field", async () => {
+  const { client, device } = await startClient();
+  const { login } = client;
+  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.viewport.show("login");
+  expect(login.userName).toBe("demo");
+  login.type({ userName: "" });
+  device.life.fireEvent("pause");
+  device.life.fireEvent("resume");
+  await login.ready();
+  await settle();
+  expect(login.userName).toBe("");
 });
 
 test("a stored password stands for the name that it belongs to, and for no other", async () => {

@@ -31,6 +31,8 @@ export class Login {
   #rules = Promise.resolve();
   readonly #gate: HostGate;
   readonly #start: Start;
+  /** Who empties the field may look the name up elsewhere, and is to find it so. */
+  #isNameTyped = false;
   readonly admission: Admission;
   page: LoginPage = "mainLoginPage";
   /** What stands in the field for the server's address. */
@@ -61,6 +63,7 @@ export class Login {
       void this.#readStored();
     });
     entrance.viewport.events.on("login", () => {
+      this.#isNameTyped = false;
       this.showLoginPage();
       this.#start.tryAgain();
       void this.#recall();
@@ -116,6 +119,7 @@ export class Login {
 
   type(typed: { readonly userName: string } | { readonly password: string }): void {
     Object.assign(this, typed);
+    this.#isNameTyped ||= "userName" in typed;
     this.refusal = "";
     this.#start.drop();
   }
@@ -315,11 +319,15 @@ export class Login {
     const { session, texts, user } = this.#entrance;
     if (session.isLoggedIn) return;
     // At once: where the field is still empty as it shows, a browser may fill in somebody else's password.
-    this.userName ||= user.userName;
+    this.#offerName(user.userName);
     const stored = await this.#readStored();
     // A lost session that could not be renewed with it leads here, too.
     if (stored?.isRefused && this.password === "") this.refusal = texts.INVALID_LOGIN;
-    this.userName ||= stored?.userName ?? "";
+    this.#offerName(stored?.userName ?? "");
+  }
+
+  #offerName(name: string): void {
+    if (!this.#isNameTyped) this.userName ||= name;
   }
 
   /** Back leads to pages of who has logged out, and their addresses tell what he or she chose there. */
