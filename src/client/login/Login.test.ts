@@ -655,7 +655,7 @@ test("a start without a line goes on by itself when the line is back", async () 
   error.mockRestore();
 
   // Nobody is taken away from what he or she is typing.
-  login.address = "https://elsewhere";
+  login.typeAddress("https://elsewhere");
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
   expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
@@ -667,6 +667,24 @@ test("a start without a line goes on by itself when the line is back", async () 
   vi.useRealTimers();
   await later.client.entered;
   expect(later.client.entrance.viewport.active).toBe("home");
+});
+
+test("who begins to type another address while the client signs in again keeps at it", async () => {
+  const { device, server } = await startClient();
+  vi.useFakeTimers();
+  server.goDark();
+  const { client } = await openClient({ device, server });
+  server.goLight();
+  server.delay("authentication/login", 5000);
+  server.forgetRequests();
+  const isAsked = () => server.requestsFor("authentication/login").length > 0;
+  while (!isAsked()) await vi.advanceTimersByTimeAsync(500);
+  client.login.typeAddress("https://elsewhere");
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  await client.entered;
+  const { login } = client;
+  expect([client.entrance.viewport.active, login.address]).toEqual(["login", "https://elsewhere"]);
 });
 
 test("who comes back to a start without a line is signed in at once when there is one", async () => {
@@ -693,7 +711,7 @@ test.each<[name: string, address: string, act: (login: Login) => Promise<void>]>
   server.goDark();
   const { client } = await openClient({ device, server });
   const { entrance, login } = client;
-  login.address = "https://elsewhere";
+  login.typeAddress("https://elsewhere");
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
   expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);

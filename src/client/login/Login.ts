@@ -124,6 +124,11 @@ export class Login {
     this.#start.drop();
   }
 
+  typeAddress(text: string): void {
+    this.address = text;
+    this.#start.drop();
+  }
+
   showSettingsDialog(): void {
     this.#start.drop();
     this.refusal = "";

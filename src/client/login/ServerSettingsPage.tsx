@@ -58,9 +58,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               autoComplete="on"
               label={texts.URL}
               value={login.address}
-              onChange={(text) => {
-                login.address = text;
-              }}
+              onChange={login.typeAddress}
               onKeyDown={connectOnEnter}
               // No mask: what the user taps to leave the field has to get the tap. Who looks the rest of the
               // address up in a mail goes on typing.

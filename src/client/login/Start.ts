@@ -63,9 +63,7 @@ export class Start {
   readonly #retry = oneAtATime(async () => {
     const { server, viewport } = this.#entrance;
     await server.tryAgain();
-    // Who types another address meanwhile is not disturbed.
-    const isWaiting = viewport.active === "login" && this.#login.address === server.address;
-    if (server.hasFailed || !this.isHeld || !isWaiting) return;
+    if (server.hasFailed || !this.isHeld || viewport.active !== "login") return;
     // The page stays usable meanwhile, however often this is tried.
     const signIn = await this.#signIn({ mask: false });
     if (signIn.ok || !this.isHeld) return;
