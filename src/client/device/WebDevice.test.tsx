@@ -105,27 +105,3 @@ test("only what could be had counts as copied", async () => {
   write.mockRestore();
   expect([areCopied, copied]).toEqual([[false, true], ["https://server.test/shared"]]);
 });
-
-test.each([
-  ["a photo is small enough for a phone's line, and still called the same", "image/jpeg", 2309],
-  ["a picture of a screen stays exact", "image/png", 3200],
-])("%s", async (_, type, width) => {
-  const canvas = new OffscreenCanvas(3200, 2400);
-  const dots = new ImageData(canvas.width, canvas.height);
-  for (let i = 0; i < dots.data.length; i++) dots.data[i] = i % 4 === 3 ? 255 : (i * 7919) % 251;
-  canvas.getContext("2d")?.putImageData(dots, 0, 0);
-  const taken = new File([await canvas.convertToBlob({ type, quality: 0.95 })], "shelf.jpg", {
-    type,
-  });
-  vi.spyOn(HTMLInputElement.prototype, "click").mockImplementationOnce(function (
-    this: HTMLInputElement,
-  ) {
-    const chosen = new DataTransfer();
-    chosen.items.add(taken);
-    this.files = chosen.files;
-    this.dispatchEvent(new Event("change"));
-  });
-  const photo = await webDevice().pickPhoto();
-  expect(photo?.name).toBe("shelf.jpg");
-  expect((await createImageBitmap(photo ?? new Blob())).width).toBe(width);
-});

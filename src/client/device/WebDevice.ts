@@ -13,7 +13,6 @@ import { findGate } from "./findGate.ts";
 import type { HistoryState } from "./HistoryState.ts";
 import { findOlderTexts } from "./olderStorage.ts";
 import { sealedSecrets } from "./sealedSecrets.ts";
-import { shrinkPhoto } from "./shrinkPhoto.ts";
 import { openSignInWindow, takeReturn } from "./signInWindow.ts";
 import { inTurn } from "./turns.ts";
 import { webPush } from "./webPush.ts";
@@ -218,20 +217,18 @@ async function copyText(text: Promise<string | undefined>): Promise<boolean> {
   }
 }
 
-async function pickPhoto(): Promise<File | undefined> {
+function pickPhoto(): Promise<File | undefined> {
   const input = document.createElement("input");
   input.type = "file";
   input.accept = "image/*";
   input.hidden = true;
   // Some browsers forget a field that is not part of the page before the user has chosen.
   document.body.append(input);
-  const picked = await new Promise<File | undefined>((resolve) => {
+  return new Promise<File | undefined>((resolve) => {
     input.addEventListener("change", () => resolve(input.files?.[0]));
     input.addEventListener("cancel", () => resolve(undefined));
     input.click();
-  });
-  input.remove();
-  return picked && shrinkPhoto(picked);
+  }).finally(() => input.remove());
 }
 
 /** An organisation may put a file with settings beside the page, which asks for it at once. */

@@ -23,3 +23,22 @@ test("a photo is chosen and named, and then stands among what people know", asyn
   await hand.tap(page.getByRole("button", { name: "Save" }));
   await expect.element(page.getByRole("button", { name: "New shelf" })).toBeVisible();
 });
+
+test.each([
+  ["a photo is sent at a size for phones, and still called the same", "image/jpeg", 2309],
+  ["a picture of a screen stays exact", "image/png", 3200],
+])("%s", async (_, type, width) => {
+  const canvas = new OffscreenCanvas(3200, 2400);
+  const dots = new ImageData(canvas.width, canvas.height);
+  for (let i = 0; i < dots.data.length; i++) dots.data[i] = i % 4 === 3 ? 255 : (i * 7919) % 251;
+  canvas.getContext("2d")?.putImageData(dots, 0, 0);
+  const taken = await canvas.convertToBlob({ type, quality: 0.95 });
+  const { device, openPanel, updates } = await openDashboard();
+  device.photo = new File([taken], "shelf.jpg", { type });
+  const panel = await openPanel();
+  await panel.addPhoto();
+  await panel.popup?.save();
+  const sent = updates()[0]?.file;
+  expect(sent?.name).toBe("shelf.jpg");
+  expect((await createImageBitmap(sent ?? new Blob())).width).toBe(width);
+});

@@ -1,6 +1,7 @@
 import { isObject, type JsonObject, withoutNulls } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
+import { shrinkPhoto } from "../device/shrinkPhoto.ts";
 import type { Draft } from "./Draft.ts";
 import { type Items, readItems } from "./items.ts";
 
@@ -16,12 +17,13 @@ export async function sendDraft(
   about: RequestFields,
   draft: Draft,
 ): Promise<JsonObject | undefined> {
-  const { connection, dashboards, messages, texts } = app;
-  const file = draft.kind === "photo" ? draft.photo : undefined;
-  if (draft.kind === "photo" && !file) {
+  const { connection, dashboards, mask, messages, texts } = app;
+  const photo = draft.kind === "photo" ? draft.photo : undefined;
+  if (draft.kind === "photo" && !photo) {
     void messages.alert("", texts.UNEXPECTED_UNKNOWN_ERROR);
     return undefined;
   }
+  const file = photo && (await mask.until(shrinkPhoto(photo), texts.UPLOADING_PROGRESS));
   const fields = { resource: "kman", infoType: "update", ...about, ...draft.fields };
   // With a file goes only what describes it: the server takes it in without the open dashboard.
   const answer = file
