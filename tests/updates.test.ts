@@ -253,11 +253,26 @@ function listLate(): void {
   };
 }
 
+/** Leaves the database of another app in the middle of an update, for which that waits in vain. */
+async function blockOther(): Promise<void> {
+  const name = "a busy app's";
+  const present = indexedDB.open(name, 1);
+  // Browsers close what nothing holds.
+  Reflect.set(globalThis, "present", present);
+  await new Promise((resolve) => {
+    present.onsuccess = resolve;
+  });
+  await new Promise((resolve) => {
+    indexedDB.open(name, 2).onblocked = resolve;
+  });
+}
+
 test.each([
   ["orvane", "below a path"],
   ["an earlier client's", "below a path"],
   ["an earlier client's", "at the root"],
   ["an earlier client's", "that reads it for seconds"],
+  ["an earlier client's", "beside an app whose own does not open"],
 ])("what was kept in the database %j is there for a client %s", async (database, place) => {
   const address = await host.install(place === "at the root" ? "/" : "/apps/orvane/");
   writeFileSync(join(host.folder, "beside.html"), "");
@@ -276,6 +291,11 @@ test.each([
     request.result.close();
   }, database);
   if (place === "that reads it for seconds") await page.addInitScript(listLate);
+  if (place === "beside an app whose own does not open") {
+    const other = await page.context().newPage();
+    await other.goto(`${host.origin}/beside.html`);
+    await other.evaluate(blockOther);
+  }
   await page.goto(address);
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   await handOn(page).tap(page.getByRole("button", { name: "Offline" }).last());

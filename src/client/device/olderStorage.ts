@@ -1,4 +1,5 @@
 import { promisifyRequest } from "idb-keyval";
+import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { ownPath } from "./ownPath.ts";
 
@@ -6,6 +7,8 @@ import { ownPath } from "./ownPath.ts";
 const ROOT_KEY = "orvane-root";
 /** Clients of all times have written one of them, if anything that is worth keeping. */
 const WRITTEN = ["serverURL", "offline-folders"];
+/** Another app's own pages may keep its database from opening for as long as they are there. */
+const OPENING_PATIENCE_MS = 5000;
 
 /**
  * The texts of earlier clients, which named nothing after their path; undefined where they can't be
@@ -40,8 +43,12 @@ export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
 
 /** Undefined where no client has written them. */
 async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | undefined> {
-  const database = await openExisting(name);
-  if (!database) return undefined;
+  const opening = openExisting(name);
+  const database = await within(OPENING_PATIENCE_MS, opening);
+  if (!database) {
+    void opening.then((late) => late?.close());
+    return undefined;
+  }
   try {
     for (const part of database.objectStoreNames) {
       const values = database.transaction(part).objectStore(part);
