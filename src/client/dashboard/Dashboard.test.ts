@@ -565,6 +565,7 @@ const FOCUS: DownLevel = { focusPath: [{ hostCode: "S-1", keyDim: BY_STORE }] };
 
 test.each<[string, DownLevel[], DownLevel, string[]]>([
   ["other measures in a widget leave those that follow it", [], { measures: [] }, ["4"]],
+  ["other measures leave them also with a member in focus", [FOCUS], { measures: [] }, ["4"]],
   ["other groups leave them, too", [], { groupBys: [] }, ["4"]],
   ["so they do at older servers", [], { ...BY_STORE, isViewBy: true }, ["4"]],
   ["other groups may end what they follow", [FOCUS], { groupBys: [] }, ["4", "1"]],

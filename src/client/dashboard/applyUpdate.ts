@@ -94,7 +94,9 @@ function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
 /** The widget itself, and those that follow what is done in it: nothing until members are chosen there. */
 function listChanged({ parameters, widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
   if (!update.isKept && !isRepeated(update)) return [];
-  const isStep = update.downLevel ?? update.parameters?.downLevels;
+  const given = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
+  // Its measures are its own matter.
+  const isStep = given.some(({ measures }) => !measures);
   const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
   const isFollowed = isStep && steps.some(isOfMembers);
   return isFollowed ? [widget, ...widgets.filter((each) => each.follows(widget))] : [widget];
