@@ -1,4 +1,4 @@
-import { computedStruct } from "mobx";
+import { compareStructural, computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
@@ -16,7 +16,7 @@ import type { GridHost } from "./GridHost.ts";
 import { sideOf } from "./members/cellMember.ts";
 import { Selection } from "./members/Selection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
-import { changeRows } from "./rows/changeRows.ts";
+import { changeRows, keyOf } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
 import { OpenRows } from "./rows/OpenRows.ts";
@@ -290,9 +290,10 @@ export class GridWidget {
         this.state.take({ records });
       }
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
-      // Pages may show later what follows from a figure. Under another filter, there are more rows or fewer.
-      const isOfFigure = isInOrder && countRows(gridData) === countRows(before.gridData);
-      const holds = this.entering.isHolding && (isOfFigure || this.sentFigures.isTelling);
+      // Pages may show later what follows from a figure.
+      const isOfFigure = () =>
+        this.sentFigures.isTelling || (isInOrder && this.#hasSameMembers(before));
+      const holds = this.entering.isHolding && isOfFigure();
       const isOther = this.selection.isOther(before.widgetData);
       if (holds && !hasOthers) this.#hold(before);
       else this.showHeld(isInOrder && !hasOthers);
@@ -305,17 +306,39 @@ export class GridWidget {
     if (this.selection.follow(before.widgetData)) this.#reveal();
   };
 
+  /** Under another filter, there are more members or fewer, or all are others. */
+  #hasSameMembers({ gridData: before }: GridStateValue): boolean {
+    const { gridData } = this.state;
+    if (countRows(gridData) !== countRows(before)) return false;
+    if (this.#hasMembersInColumns) return compareStructural(listIds(gridData), listIds(before));
+    // Those on show may all have left this page by what was entered for them.
+    const shown = this.rows.lines.map(({ key }) => key);
+    const known = new Set([...shown, ...before.records.map(keyOf)]);
+    return gridData.records.some((row) => known.has(keyOf(row)));
+  }
+
   /** They may be sorted by what is entered. Whoever goes on to the next member finds it where it was. */
   #hold({ gridData }: GridStateValue): void {
     this.rows.outdate();
     this.rows.hold(this.source.held);
-    if (sideOf(this, "dateTime") === "column") this.columns.held ??= gridData.columnDefs;
+    if (this.#hasMembersInColumns) this.columns.held ??= gridData.columnDefs;
+  }
+
+  get #hasMembersInColumns(): boolean {
+    return sideOf(this, "dateTime") === "column";
   }
 
   /** Has the view scroll to the selected member, if that is among these rows. */
   #reveal(): void {
     this.wantedIndex = this.selection.findIndex() ?? this.wantedIndex;
   }
+}
+
+/** Of all columns, in whatever order these stand. */
+function listIds({ columnDefs }: GridData): readonly string[] {
+  return listColumns(columnDefs)
+    .map(({ colId }) => colId)
+    .toSorted();
 }
 
 function countRows({ pageData, records }: GridData): number {

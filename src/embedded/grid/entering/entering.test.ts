@@ -177,6 +177,15 @@ test("rows of another filter come in their own order, also to somebody who enter
   expect(names()).toEqual(before.slice(1).toReversed());
 });
 
+test("members of another filter are shown to whoever enters figures, also if they are as many", async () => {
+  const { grid, enter, record } = await start();
+  const names = () => grid.rows.lines.map(({ row }) => row?.member);
+  enter(0, "70");
+  const records = grid.state.heldRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
+  record.apply({ swapGrid: { records } });
+  expect(names()).toEqual(records.map(({ member }) => member));
+});
+
 test("who types on as an answer comes keeps the figure, also if that writes the paths of members otherwise", async () => {
   const { grid, enter, type, letThrough, values } = await start();
   const { fetch } = globalThis;
@@ -348,6 +357,22 @@ test("of a grid that is turned over, members stay in their columns until all is 
   const columns = { headerTrees: headerTrees.toReversed(), headerMap };
   record.apply({ swapGrid: { columns } });
   expect(names()).not.toEqual(before);
+});
+
+test("of a grid that is turned over, members of another filter are shown to whoever enters figures", async () => {
+  const { grid, id, find, record } = await startTurned();
+  const names = () => grid.columns.shown.map(({ def }) => def.headerName);
+  const before = names();
+  expect(grid.entering.open(cursorAt(grid, find(id, "France")))).toBe(true);
+  const { headerTrees, headerMap } = Object(record.getPath("swapGrid.columns"));
+  const { colId } = find(id, "Iberia").def;
+  const columns = {
+    headerTrees: headerTrees.filter((tree: JsonObject) => tree.id !== colId),
+    headerMap,
+  };
+  const records = grid.state.heldRows.map((row) => ({ ...row }));
+  record.apply({ swapGrid: { columns, records } });
+  expect(names()).toEqual(before.filter((name) => name !== "Iberia"));
 });
 
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
