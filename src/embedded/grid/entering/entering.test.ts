@@ -375,6 +375,19 @@ test("of a grid that is turned over, members of another filter are shown to whoe
   expect(names()).toEqual(before.filter((name) => name !== "Iberia"));
 });
 
+test("of a grid that is turned over, rows take the order that is chosen in the menu of one after a figure", async () => {
+  const { grid, id, find, record } = await startTurned();
+  expect(grid.entering.open(cursorAt(grid, find(id, "France")))).toBe(true);
+  grid.entering.goOn();
+  const { line } = find("this_1", "France");
+  const def = grid.columns.shown.find((column) => column.def.colId === "member")?.def;
+  if (def) grid.menu.openForCell({ line, def, isTotal: false }, {} as Element);
+  grid.menu.choose({ text: "Reorder Measures" });
+  const records = grid.state.heldRows.toReversed();
+  record.apply({ swapGrid: { records } });
+  expect(grid.rows.lines[0]?.row?.rowId).toBe(records[0]?.rowId);
+});
+
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
   const { grid, page, record, type, values } = await start();
   type(3, "2");

@@ -76,6 +76,8 @@ export class GridMenu {
       this.close();
       return;
     }
+    // Rows that stay for the next figure would hide what it does.
+    this.#grid.entering.leave();
     if (this.target?.place?.isTotal) {
       act?.();
       return;
