@@ -163,11 +163,6 @@ export class GridWidget {
     );
   }
 
-  /** They stand where somebody has needed them who enters no more figures. */
-  get isHoldingRows(): boolean {
-    return this.rows.isHolding && !this.entering.isHolding;
-  }
-
   /** In which the rows are, or are to be as soon as they come. */
   get sort(): Sort | undefined {
     return this.wishes.find("sort") ?? readSort(this.state.gridData.sortInfo);
@@ -214,9 +209,18 @@ export class GridWidget {
   /** Shows the rows that the state holds, from the first level on. Others may stand in the same order. */
   showHeld(isInOrder = false): void {
     this.selection.settle();
+    this.#start(isInOrder);
+    if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
+  }
+
+  /** Once nobody enters figures there any more, members take the places that the server has told with these. */
+  letGo(): void {
+    if (this.rows.isHolding && !this.entering.isHolding) this.#start(true);
+  }
+
+  #start(isInOrder: boolean): void {
     this.columns.held = undefined;
     this.rows.start(this.source.held, { blockSize: this.source.blockSize, isInOrder });
-    if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
   /**

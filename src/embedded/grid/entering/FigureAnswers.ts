@@ -100,7 +100,7 @@ export class FigureAnswers {
     );
     this.trust();
     if (!watchDashboard(this.#sid)()) return;
-    for (const grid of this.#drawn) if (grid.isHoldingRows) grid.showHeld(true);
+    for (const grid of this.#drawn) grid.letGo();
     await Promise.all(behind.map(({ sentFigures }) => sentFigures.catchUp()));
   }
 }

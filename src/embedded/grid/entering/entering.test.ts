@@ -4,6 +4,7 @@ import { FIRST } from "../../../shared/grid-cells/Mark.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
+import { selectMember } from "../members/selectMember.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -154,6 +155,20 @@ test("once all is typed, rows stand in the order that the server has told with i
   grid.entering.leave();
   expect(grid.rows.lines.at(-1)?.key).toBe(key);
   expect(sent).toHaveLength(1);
+});
+
+test("a member that is selected after a figure stays marked, whatever its user does next", async () => {
+  const { grid, enter, letThrough } = await start();
+  enter(0, "70");
+  await letThrough();
+  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  const place = placeOf(grid, 2);
+  grid.entering.goOn();
+  const isSelected = selectMember(grid, place);
+  await letThrough();
+  await isSelected;
+  grid.entering.leave();
+  expect(grid.selection.line?.key).toBe(place.line.key);
 });
 
 test("who goes into a member after a figure sees those below it, also if they are as many", async () => {
