@@ -215,7 +215,9 @@ export class GridWidget {
 
   /** Once nobody enters figures there any more, members take the places that the server has told with these. */
   letGo(): void {
-    if (this.rows.isHolding && !this.entering.isHolding) this.#start(true);
+    if (!this.rows.isHolding || this.entering.isHolding) return;
+    this.followDay();
+    this.#start(true);
   }
 
   #start(isInOrder: boolean): void {

@@ -437,6 +437,21 @@ test("who scrolls while typing the morning after keeps the figure, and its row w
   expect(grid.rows.lines[60]?.key).toBe(place.line.key);
 });
 
+test("who goes on to something else the morning after a figure sees the sums of today", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
+  onTestFinished(() => void vi.useRealTimers());
+  const { grid, server, enter, letThrough } = await start();
+  const sum = () => grid.listTotals("").find(({ rowId }) => rowId === "total")?.this_1;
+  const before = sum();
+  enter(0, "70");
+  await letThrough();
+  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  vi.setSystemTime(new Date("2027-01-04T08:00:00"));
+  server.startDay("2027-01-04");
+  grid.entering.leave();
+  await vi.waitFor(() => expect(sum()).not.toBe(before));
+});
+
 test("who enters a list far down in endless rows finds them there for the next figures", async () => {
   const { grid, posted, sent } = await startGridPage(
     "Grids on Large Screens",
