@@ -139,6 +139,11 @@ export class SampleServer {
     this.#state.opened.clear();
   }
 
+  /** Forgets nothing but the handles of open dashboards, as a server may once nobody has used them for long. */
+  closeDashboards(): void {
+    this.#state.opened.clear();
+  }
+
   /** From now on there is no connection to this server. */
   goDark(): void {
     this.#faults.isDark = true;

@@ -327,6 +327,30 @@ test.each<[string, (dashboard: Dashboard, app: App) => Promise<boolean>]>([
   },
 );
 
+test("what is shared or saved needs no second tap where the server forgets a handle within a session", async () => {
+  const options = { dataSet: DATA_SET.strict };
+  const { app, dashboard, server } = await openSample("Sales Overview", options);
+  await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION });
+  const { viewerPath } = widgetOf(dashboard, 1);
+  server.closeDashboards();
+  const layout = JSON.stringify(describeLayout(dashboard));
+  expect(await isOk(dashboard.keep({ action: "share", layout }))).toBe(true);
+  server.closeDashboards();
+  await saveAs(app, "Mine");
+  await app.dashboards.showDashboard("&dashboard=Mine", { alreadyOpened: true });
+  const { current } = app.dashboards;
+  expect(current && widgetOf(current, 1).viewerPath).toEqual(viewerPath);
+  expect(app.messages.box).toBeUndefined();
+});
+
+test("what such a server refuses to save with a good status can be saved by the next tap", async () => {
+  const { app, server } = await openSample("Sales Overview");
+  server.closeDashboards();
+  await expect(saveAs(app, "Mine")).rejects.toThrow();
+  expect(app.messages.box?.message).toBe("Please open the dashboard again before you save it.");
+  await saveAs(app, "Mine");
+});
+
 test("a lost question that was to find a forgotten handle costs no tap", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Sales Overview", options);

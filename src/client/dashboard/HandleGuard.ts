@@ -65,6 +65,14 @@ export class HandleGuard {
     return this.#isOther && !interaction.openCard ? this.#renew() : undefined;
   });
 
+  /** Servers may forget a handle while the session goes on. True if there is another one now. */
+  async findAnother(): Promise<boolean> {
+    const { sid } = this.#dashboard;
+    this.#knownSince = undefined;
+    const failure = await this.bringBack();
+    return !failure && this.#dashboard.sid !== sid;
+  }
+
   async #findWayBack(sid: string): Promise<Failure | undefined> {
     if (!this.#isUnderHandleAlone) {
       const seen = await this.#retrace([this.#question]);
