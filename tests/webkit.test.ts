@@ -159,7 +159,8 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.see("[popover]", "Successfully copied link to clipboard");
 
     await go(page, "Menu: Dashboard", "Knowledge Manager", "Add: Comments (2)");
-    await page.click("textarea");
+    // A dialog over another one begins in its field.
+    await page.see("textarea");
     await page.type("Well done");
     await go(page, "Save");
     await page.see(".knowledge-comment", "Well done");
