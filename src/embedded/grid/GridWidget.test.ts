@@ -367,6 +367,23 @@ test("rows that come with another selected member are scrolled to that, once", a
   expect(grid.wantedIndex).toBeUndefined();
 });
 
+test("who has scrolled away from the selected member stays there, however often a page is told of it", async () => {
+  const { grid, record, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const { row } = grid.rows.lines[30] ?? {};
+  const tell = (index: number, hideGridTotals: boolean) => {
+    const { hostcode: hostCode, encodedHostcode: encodedHostCode } = row ?? {};
+    // Many pages take over each answer as it comes, with all that is in it.
+    record.set("selectedMember", { index, hostCode, encodedHostCode });
+    apply({ properties: { hideGridTotals } });
+  };
+  tell(30, true);
+  expect(grid.wantedIndex).toBe(30);
+  grid.onRevealed();
+  tell(30, false);
+  tell(12, true);
+  expect(grid.wantedIndex).toBeUndefined();
+});
+
 test("the total is the sum of all pages", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPaginationProxy(grid);

@@ -3,7 +3,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { GridLine } from "../rows/GridLine.ts";
-import type { WidgetData } from "../state/GridStateValue.ts";
+import type { SelectedMember, WidgetData } from "../state/GridStateValue.ts";
 import type { FocusStep } from "./cellMember.ts";
 
 /** The selected member of a grid. It is the one that the widget names, until its user clicks another one. */
@@ -115,10 +115,15 @@ export class Selection {
     // Only the user's own choice tells which one it is of the rows below others.
     const { hostcode } = this.chosen?.line?.row ?? {};
     if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return false;
-    if (selectedMember === before.selectedMember || this.asked.length > 0) return false;
+    if (isSameMember(selectedMember, before.selectedMember) || this.asked.length > 0) return false;
     this.chosen = undefined;
     return true;
   }
+}
+
+/** Servers name it again with whatever they tell, some at another place after rows have changed theirs. */
+function isSameMember(one: SelectedMember = {}, other: SelectedMember = {}): boolean {
+  return one.encodedHostCode === other.encodedHostCode && one.hostCode === other.hostCode;
 }
 
 function writeWay(path: readonly { readonly hostCode?: unknown }[]): string {
