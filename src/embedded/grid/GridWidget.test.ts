@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { type JsonObject, toList } from "../../shared/core/json.ts";
+import { type JsonObject, toList, toObjects } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
@@ -382,6 +382,17 @@ test("who has scrolled away from the selected member stays there, however often 
   tell(30, false);
   tell(12, true);
   expect(grid.wantedIndex).toBeUndefined();
+});
+
+test("whoever goes into a member reads what is below it from its start, and stays where he or she is otherwise", async () => {
+  const { grid, record, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
+  const [first, second] = toObjects(record.get("selectedBys"));
+  const tell = (...selectedBys: readonly object[]) => {
+    apply({ selectedBys, swapGrid: { records: grid.state.heldRows.toReversed() } });
+    return grid.wantedIndex;
+  };
+  expect(tell({ ...first })).toBeUndefined();
+  expect(tell({ ...first, drillOrder: 0 }, { ...second, drillOrder: 1 })).toBe(0);
 });
 
 test("the total is the sum of all pages", async () => {

@@ -22,10 +22,10 @@ import { listTotals } from "./rows/listTotals.ts";
 import { OpenRows } from "./rows/OpenRows.ts";
 import { RowSource } from "./rows/RowSource.ts";
 import { ServerRowStore } from "./rows/ServerRowStore.ts";
-import { isRegrouped } from "./state/drillOrder.ts";
+import { hasOtherMembers, isRegrouped } from "./state/drillOrder.ts";
 import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
-import type { GridData, GridStateValue, SumFlag } from "./state/GridStateValue.ts";
+import type { GridData, GridStateValue, SumFlag, WidgetData } from "./state/GridStateValue.ts";
 import { isListOfRows } from "./state/readGridState.ts";
 import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
@@ -305,6 +305,7 @@ export class GridWidget {
       const isOther = this.selection.isOther(before.widgetData);
       if (holds && !hasOthers) this.#hold(before);
       else this.showHeld(isInOrder && !hasOthers);
+      this.wantedIndex ??= findStart(before.widgetData, widgetData);
       if (isOther) this.#reveal();
       this.entering.dropGone();
       return;
@@ -347,6 +348,11 @@ function listIds({ columnDefs }: GridData): readonly string[] {
   return listColumns(columnDefs)
     .map(({ colId }) => colId)
     .toSorted();
+}
+
+/** Whoever goes into a member reads what is below it from its first row on. */
+function findStart(before: WidgetData, { selectedBys }: WidgetData): number | undefined {
+  return hasOtherMembers(before.selectedBys, selectedBys) ? 0 : undefined;
 }
 
 function countRows({ pageData, records }: GridData): number {

@@ -37,6 +37,20 @@ export function isRegrouped(change: DrillOrderChange): boolean {
   return drillOrderChanged && drillOrderChangeStart - 1 > lastExpandableDrillOrder;
 }
 
+/** Whether the rows of the first level are of another kind, as after a step into one of them. */
+export function hasOtherMembers(
+  before: readonly SelectedBy[] = [],
+  now: readonly SelectedBy[] = before,
+): boolean {
+  const findFirst = (entries: readonly SelectedBy[]) =>
+    entries.find(({ drillOrder }) => drillOrder === 1);
+  return !isAlike(findFirst(before), findFirst(now));
+}
+
+function isAlike(one: SelectedBy = {}, other: SelectedBy = {}): boolean {
+  return IDENTITY.every((field) => isSameId(one[field], other[field]));
+}
+
 function findChangeStart(
   before: readonly SelectedBy[],
   now: readonly SelectedBy[],
@@ -44,7 +58,7 @@ function findChangeStart(
   for (const [position, entry] of before.entries()) {
     const other = now[position];
     if (!other) return position + 1;
-    if (!IDENTITY.every((field) => isSameId(entry[field], other[field]))) return entry.drillOrder;
+    if (!isAlike(entry, other)) return entry.drillOrder;
   }
   return undefined;
 }
