@@ -1,5 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
+import { type Failure, isRefusal } from "../../connection/Failure.ts";
 
 /** The fields by which a user changes the password. */
 export class PasswordChange {
@@ -7,6 +8,8 @@ export class PasswordChange {
   oldPassword = "";
   newPassword = "";
   newPasswordRepeated = "";
+  /** The new password to which no answer has come. */
+  #unheard: string | undefined;
 
   constructor(app: App) {
     this.#app = app;
@@ -47,7 +50,7 @@ export class PasswordChange {
       },
       { isStatusEnough: true, isFinal: true },
     );
-    if (!answer.ok) {
+    if (!answer.ok && !(await this.#isInForce(newPassword, answer))) {
       connection.showFailure(answer);
       return false;
     }
@@ -60,6 +63,18 @@ export class PasswordChange {
     this.oldPassword = "";
     this.newPassword = "";
     this.newPasswordRepeated = "";
+  }
+
+  /**
+   * Who tries again what the server has done unheard is told that the old password is wrong. Whether the new
+   * one holds, a sign-in tells.
+   */
+  async #isInForce(password: string, failure: Failure): Promise<boolean> {
+    const isAgain = this.#unheard === password;
+    this.#unheard = isRefusal(failure) ? undefined : password;
+    if (!isAgain || !isRefusal(failure)) return false;
+    const { ok } = await this.#app.session.signIn({ userName: this.userName, password });
+    return ok;
   }
 
   /** The next automatic sign-in is to send the new password. */

@@ -79,6 +79,27 @@ test("who does not wait for a new password learns elsewhere that it holds", asyn
   await expect.poll(() => app.pages.shown).toBe("dashboardList");
 });
 
+test.each([DATA_SET.standard, DATA_SET.expiredPassword])(
+  "who tries to change the password again, as the answer got lost, has the new one (data set %i)",
+  async (dataSet) => {
+    const { app, client, server } = await startClient({ dataSet });
+    const { expiration, password, save } = app.home.settings;
+    const typed = { oldPassword: "demo", newPassword: "new", newPasswordRepeated: "new" };
+    Object.assign(expiration?.password ?? password, typed);
+    server.fail("user/changePassword", { status: 504, body: "<html>", isDone: true });
+    const change = expiration?.save ?? save;
+    await change();
+    expect(app.messages.box?.message).toBe(app.texts.SERVER_UNABLE_TO_RESPOND);
+    app.messages.closeBox();
+    await change();
+    expect(app.messages.box?.message).toBe(expiration ? undefined : app.texts.SETTINGS_UPDATED);
+    expect(app.home.settings.expiration).toBeUndefined();
+    server.expireSessions();
+    await client.entrance.guard.check();
+    expect(client.entrance.session.isLoggedIn).toBe(true);
+  },
+);
+
 test("the currency goes to the server, and stays as it was when that refuses", async () => {
   const { app, server } = await startClient();
   const { settings } = app.home;
