@@ -376,6 +376,25 @@ test("a stored password stands for the name that it belongs to, and for no other
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
 });
 
+test("a stored password that the server refuses is sent once, however often its user tries again", async () => {
+  const { client, server } = await startClient();
+  const { login } = client;
+  client.entrance.session.logout({ isFromUser: true });
+  await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
+  server.changeDataSet(0, { users: [] });
+  server.forgetRequests();
+  const refusals: string[] = [];
+  for (let tap = 1; tap <= 3; tap += 1) {
+    await login.loginButtonTapped();
+    refusals.push(login.refusal);
+  }
+  const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED: REQUIRED } = client.entrance.texts;
+  expect(refusals).toEqual([INVALID_LOGIN, REQUIRED, REQUIRED]);
+  expect(server.requestsFor("authentication/login")).toHaveLength(1);
+  // The field is to be filled in, and shows so.
+  expect(login.hasStoredPassword).toBe(false);
+});
+
 test("a stored password stands for no other server, not even for one that gives no answer", async () => {
   const { client, server } = await startClient();
   const { login } = client;

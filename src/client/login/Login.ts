@@ -40,7 +40,7 @@ export class Login {
   userName = "";
   password = "";
   rememberMe = false;
-  /** Whose password is stored. */
+  /** Whose password is stored, and may still be right. */
   storedName = "";
   /** Why the last try let nobody in; empty once the user goes on. */
   refusal = "";
@@ -289,6 +289,7 @@ export class Login {
     else if (signIn.failure) {
       log.warn("Failed login", store.describe());
       this.refusal = describeRefusal(signIn.failure, texts);
+      void this.#readStored();
     }
     return signIn;
   }
@@ -303,13 +304,14 @@ export class Login {
     const { userName, password } = this;
     if (password !== "") return userName === "" ? undefined : { userName, password };
     const stored = await this.#readStored();
-    return stored?.userName === userName ? stored : undefined;
+    return this.hasStoredPassword ? stored : undefined;
   }
 
   async #readStored(): Promise<Credentials | undefined> {
     const { credentials, server } = this.#entrance;
     const stored = await credentials.read(server.key);
-    this.storedName = stored?.userName ?? "";
+    // Each tap would send one that was refused once more, until its user is locked out.
+    this.storedName = stored && !stored.isRefused ? stored.userName : "";
     return stored;
   }
 
