@@ -5,6 +5,12 @@ import type { RequestFields } from "../connection/Connection.ts";
 export type ResourceKind = "photo" | "link";
 type DraftKind = ResourceKind | "comment" | "description";
 
+/** A draft as it was sent last, and how many like it there were before. */
+interface Sent {
+  readonly content: string;
+  readonly count: number;
+}
+
 /** A draft as the history keeps it, where a photo has no place. */
 export interface KeptDraft {
   readonly kind: DraftKind;
@@ -13,6 +19,7 @@ export interface KeptDraft {
   readonly text?: string;
   readonly title?: string;
   readonly link?: string;
+  readonly sent?: Sent | undefined;
 }
 
 /** What somebody is writing. It stays until it was sent or given up, whatever is closed meanwhile. */
@@ -27,13 +34,12 @@ export class Draft {
   /** The comment, or what is said of a resource. */
   text: string;
   photo: File | undefined = undefined;
-  /** As it was sent last, and how many like it there were before. */
-  sent: { readonly content: string; readonly count: number } | undefined = undefined;
+  sent: Sent | undefined;
 
   /** `remember` is called after each change. */
   constructor(
     remember: () => void,
-    { kind, begun = "", text = begun, title = "", link = "" }: KeptDraft,
+    { kind, begun = "", text = begun, title = "", link = "", sent }: KeptDraft,
   ) {
     this.#remember = remember;
     this.#begun = begun;
@@ -42,6 +48,7 @@ export class Draft {
     this.text = text;
     this.title = title;
     this.link = link;
+    this.sent = sent;
     observeFields(this);
   }
 
@@ -52,8 +59,14 @@ export class Draft {
   }
 
   get kept(): KeptDraft {
-    const { kind, link, text, title } = this;
-    return { kind, begun: this.#begun, text, title, link };
+    const { kind, link, sent, text, title } = this;
+    return { kind, begun: this.#begun, text, title, link, sent };
+  }
+
+  /** Its answer may get lost, and the page with it. */
+  noteSent(sent: Sent): void {
+    this.sent = sent;
+    this.#remember();
   }
 
   setTitle(title: string): void {

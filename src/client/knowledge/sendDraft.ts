@@ -66,7 +66,7 @@ export async function addDraft(
   if (!items) return undefined;
   const count = countLike(draft, items);
   if (before && count > before.count) return items;
-  draft.sent = { content, count };
+  draft.noteSent({ content, count });
   const answer = await sendDraft(app, about, draft);
   return answer && addSent(items, draft, answer, app.connection.baseUrl);
 }

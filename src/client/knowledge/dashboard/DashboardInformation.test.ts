@@ -175,6 +175,20 @@ test("a comment whose answer was lost is there once, however often it is saved",
   expect(count()).toBe(2);
 });
 
+test("a comment whose answer was lost with the page is there once when it is saved again", async () => {
+  const { app, dashboard, device, openPanel, server } = await openDashboard();
+  server.fail("kman/update", { status: 0, isDone: true });
+  await write(await openPanel(), "comment", { text: "Late" }).save();
+  app.messages.closeBox();
+  device.life.fireEvent("pause");
+  app.routes.run();
+  await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
+  const { information } = app.dashboards.current?.interaction.knowledge ?? {};
+  await information?.load();
+  await information?.save(information.draftOf("comment"));
+  expect(information?.items.comments.filter(({ text }) => text === "Late")).toHaveLength(1);
+});
+
 test("a photo whose answer was lost is there once, also with a text of several lines", async () => {
   const { openPanel, server } = await openDashboard();
   const panel = await openPanel();
