@@ -268,38 +268,25 @@ test("a member is marked as soon as it is selected", async () => {
   await expect.poll(() => document.querySelector(".is-selected")?.textContent).toBe("Store 2");
 });
 
-const drawWidget = (records: readonly object[]) => {
-  const widgetRecord = new ViewerRecord({ id: 1, swapGrid: { ...makeSwapGrid(), records } });
-  return (
-    <EmbeddedTextsProvider texts={texts}>
-      <WidgetState widgetRecord={widgetRecord}>
-        <GridStateProvider>
-          <GridContainer />
-        </GridStateProvider>
-      </WidgetState>
-    </EmbeddedTextsProvider>
-  );
-};
-
 test("another widget in the same place shows its own rows, and its ticks are its own", async () => {
-  const draw = (member: string) =>
-    drawWidget([{ rowId: member, hostcode: member, member, checked: false, leaf: true }]);
+  const draw = (member: string) => {
+    const records = [{ rowId: member, hostcode: member, member, checked: false, leaf: true }];
+    const widgetRecord = new ViewerRecord({ id: 1, swapGrid: { ...makeSwapGrid(), records } });
+    return (
+      <EmbeddedTextsProvider texts={texts}>
+        <WidgetState widgetRecord={widgetRecord}>
+          <GridStateProvider>
+            <GridContainer />
+          </GridStateProvider>
+        </WidgetState>
+      </EmbeddedTextsProvider>
+    );
+  };
   const { rerender } = await render(draw("Ghent"));
   await expect.element(page.getByText("Ghent")).toBeVisible();
   await rerender(draw("Lille"));
   await expect.element(page.getByText("Lille")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
-});
-
-test("a figure is typed on where the page makes the record of its widget anew", async () => {
-  const { records } = makeSwapGrid();
-  const { rerender } = await render(drawWidget(records));
-  await expect.element(page.getByText("Store 2", { exact: true })).toBeVisible();
-  document.querySelector<HTMLElement>(".widgetgrid-scroller")?.focus();
-  await userEvent.keyboard("{ArrowDown}{ArrowDown}{ArrowDown}{ArrowRight}{ArrowRight}1");
-  await rerender(drawWidget(records));
-  await userEvent.keyboard("2");
-  await expect.element(page.getByRole("textbox", { name: "Forecast" })).toHaveValue("12");
 });
 
 test("keys open members, and Enter or a digit begins to edit a figure that may be", async () => {

@@ -1,7 +1,6 @@
 import { observer } from "mobx-react-lite";
-import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
+import { createContext, type ReactNode, useEffect, useMemo } from "react";
 import { useAppState } from "../host/AppState.tsx";
-import { getSid } from "../host/page.ts";
 import { useAround } from "../host/useAround.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { useWidget } from "../widget/WidgetState.tsx";
@@ -12,24 +11,15 @@ import "./grid-widget.css";
 
 const GridContext = createContext<GridWidget | undefined>(undefined);
 
-type StateProps = { children?: ReactNode };
-
 /** Holds the grid of the widget around it, for the view in it. */
-export function GridStateProvider(props: StateProps) {
-  const { widgetId } = useWidget();
-  // Pages may make the record of a widget anew. Widgets of other dashboards have the same ids.
-  return <GridHolder key={`${getSid()} ${widgetId}`} {...props} />;
-}
-
-function GridHolder({ children }: StateProps) {
+export function GridStateProvider({ children }: { children?: ReactNode }) {
   const { widgetRecord, widgetId, api } = useWidget();
   const { invokeApi } = useAppState();
-  const host = useMemo(() => {
+  const grid = useMemo(() => {
     const { getDataHandlerData } = api;
-    return { widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi };
+    return gridOf({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
   }, [widgetRecord, widgetId, api, invokeApi]);
-  const [grid] = useState(() => gridOf(host));
-  useEffect(() => grid.attach(host), [grid, host]);
+  useEffect(() => grid.attach(), [grid]);
   return <GridContext value={grid}>{children}</GridContext>;
 }
 

@@ -73,9 +73,9 @@ export class GridWidget {
   wantedIndex: number | undefined = undefined;
 
   constructor(host: GridHost) {
-    this.host = { ...host };
+    this.host = host;
     this.state = new GridState(host.widgetRecord, this.#follow);
-    this.wishes = new Wishes(this.host, {
+    this.wishes = new Wishes(host, {
       findMore: () => this.source.findBlock(),
       onUnmarked: () => this.rows.update(),
       onOutdated: () => this.sentFigures.onOutdated(),
@@ -89,12 +89,10 @@ export class GridWidget {
     this.showHeld();
   }
 
-  /** Follows the widget until the returned function is called. Its page may have made its record anew. */
-  attach(host = this.host): () => void {
-    Object.assign(this.host, host);
-    grids.set(host.widgetRecord, this);
+  /** Follows the widget until the returned function is called. */
+  attach(): () => void {
     this.#drawings += 1;
-    const endState = this.state.attach(host.widgetRecord);
+    const endState = this.state.attach();
     const endFigures = this.sentFigures.attach();
     const endWatching = this.sentFigures.watchEntering();
     const endChanges = hearChanges(this.#followDialog);

@@ -15,7 +15,7 @@ import type { HeaderInfo } from "./swapGrid.ts";
 
 /** The grid of a widget as the server has described it. All of that stands in the page's record. */
 export class GridState {
-  #record: WidgetRecord;
+  readonly #record: WidgetRecord;
   readonly #onApplied: (before: GridStateValue) => void;
   #hasLeft = false;
   value: GridStateValue;
@@ -29,13 +29,12 @@ export class GridState {
   }
 
   /** Follows the record until the returned function is called. */
-  attach(record = this.#record): () => void {
-    this.#record = record;
+  attach(): () => void {
     // An answer may have come while the grid was not on show.
-    if (this.#hasLeft || readGridRecord(record) !== this.value.gridRecord) {
-      this.#change(createInitialGridState(record, this.value.needed));
+    if (this.#hasLeft || readGridRecord(this.#record) !== this.value.gridRecord) {
+      this.#change(createInitialGridState(this.#record, this.value.needed));
     }
-    const end = hearApplied(record, ({ answer, changed }) => {
+    const end = hearApplied(this.#record, ({ answer, changed }) => {
       this.#follow(changed);
       this.#dropOldMessage(toObject(answer));
     });
