@@ -395,6 +395,28 @@ test("a stored password that the server refuses is sent once, however often its 
   expect(login.hasStoredPassword).toBe(false);
 });
 
+test.each(["by itself", "by a tap"])(
+  "who can't type a stored password gets in once a server takes it that had refused it %s",
+  async (way) => {
+    const { client: first, device, server } = await startClient();
+    const refusal = { status: 401, body: { error: "User not found." } };
+    if (way === "by a tap") first.entrance.session.logout({ isFromUser: true });
+    else server.fail("authentication/login", refusal);
+    const { client } = await openClient({ device, server });
+    const { entrance, login } = client;
+    if (way === "by a tap") {
+      server.fail("authentication/login", refusal);
+      await login.loginButtonTapped();
+      device.life.fireEvent("pause");
+      device.life.fireEvent("resume");
+      await login.ready();
+    }
+    expect([login.refusal, login.hasStoredPassword]).toEqual([entrance.texts.INVALID_LOGIN, true]);
+    await login.loginButtonTapped();
+    expect(entrance.session.isLoggedIn).toBe(true);
+  },
+);
+
 test("a stored password stands for no other server, not even for one that gives no answer", async () => {
   const { client, server } = await startClient();
   const { login } = client;

@@ -33,6 +33,8 @@ export class Login {
   readonly #start: Start;
   /** Who empties the field may look the name up elsewhere, and is to find it so. */
   #isNameTyped = false;
+  /** Each tap would send a stored password once more that was refused, until its user is locked out. */
+  #refusedPassword: string | undefined;
   readonly admission: Admission;
   page: LoginPage = "mainLoginPage";
   /** What stands in the field for the server's address. */
@@ -75,6 +77,8 @@ export class Login {
     entrance.guard.events.on("retry", this.#start.tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
     entrance.device.life.on("resume", () => {
+      // By now, the account may be open again. A password that the organisation prescribes, nobody can type.
+      this.#refusedPassword = undefined;
       this.#start.tryAgain();
       // In another tab, somebody else may have signed in meanwhile.
       void this.#recall();
@@ -195,6 +199,9 @@ export class Login {
     }
     if (!(await biometrics.pass())) return;
     this.#answer(await this.#wait(session.signIn(credentials)));
+    if (this.refusal !== texts.INVALID_LOGIN) return;
+    this.#refusedPassword = credentials.password;
+    await this.#readStored();
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
@@ -289,7 +296,6 @@ export class Login {
     else if (signIn.failure) {
       log.warn("Failed login", store.describe());
       this.refusal = describeRefusal(signIn.failure, texts);
-      void this.#readStored();
     }
     return signIn;
   }
@@ -310,8 +316,7 @@ export class Login {
   async #readStored(): Promise<Credentials | undefined> {
     const { credentials, server } = this.#entrance;
     const stored = await credentials.read(server.key);
-    // Each tap would send one that was refused once more, until its user is locked out.
-    this.storedName = stored && !stored.isRefused ? stored.userName : "";
+    this.storedName = stored && stored.password !== this.#refusedPassword ? stored.userName : "";
     return stored;
   }
 

@@ -1,6 +1,6 @@
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
-import type { Failure } from "../Failure.ts";
+import { type Failure, isRefusedSignIn } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
@@ -56,10 +56,15 @@ export class AutomaticSignIn {
   }
 
   async #signInByPassword(attempt: Attempt, waiting: Waiting): Promise<SignIn> {
+    const { credentials, server, session } = this.#parts;
     const stored = await this.#storedCredentials();
     if (!stored || attempt.signal.aborted) return { ok: false };
     if (stored.isRefused) return { ok: false, failure: this.#refusal };
-    return this.#parts.session.signIn(stored, { ...waiting, attempt });
+    const signIn = await session.signIn(stored, { ...waiting, attempt });
+    if (!signIn.ok && signIn.failure && isRefusedSignIn(signIn.failure)) {
+      await credentials.markRefused(server.key, stored);
+    }
+    return signIn;
   }
 
   /** There is something to sign in with. */

@@ -6,7 +6,7 @@ import { readText } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
 import type { Connection, RequestFields, RequestOptions } from "../Connection.ts";
-import { type Failure, isPassing, isRefusedSignIn } from "../Failure.ts";
+import { type Failure, isPassing } from "../Failure.ts";
 import type { Features } from "../Features.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
@@ -258,7 +258,7 @@ export class Session {
     waiting: Waiting = {},
     more: RequestFields = {},
   ): Promise<SignIn> {
-    const { connection, credentials, server } = this.#parts;
+    const { connection, server } = this.#parts;
     // The server decodes these values once more than the form that carries them.
     const answer = await connection.requestData(
       {
@@ -277,11 +277,7 @@ export class Session {
       },
     );
     if (signal.aborted) return { ok: false };
-    if (!answer.ok) {
-      if (isRefusedSignIn(answer))
-        await credentials.markRefused(server.key, { userName, password });
-      return { ok: false, failure: answer };
-    }
+    if (!answer.ok) return { ok: false, failure: answer };
     const response = readLoginResponse(answer.data);
     return response ? { ok: true, response } : { ok: false, failure: connection.noServer() };
   }
