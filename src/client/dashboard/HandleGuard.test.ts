@@ -351,6 +351,19 @@ test("what such a server refuses to save with a good status can be saved by the 
   await saveAs(app, "Mine");
 });
 
+test("who may not save something explored goes on with it, though what it was made of is gone", async () => {
+  const { app, explored, server } = await exploreMember(DATA_SET.strict);
+  const refuse = (match: string, errorMessage: string) =>
+    server.fail(match, { status: 200, body: { errorMessage }, times: 9 });
+  refuse("dashboard/save", "No right to save here.");
+  refuse("dashboard/spawn", "This dashboard is gone.");
+  await expect(saveAs(app, "Mine")).rejects.toThrow();
+  expect(app.messages.box?.message).toBe("No right to save here.");
+  expect(await explored.update(widgetOf(explored, 1), { parameters: { sort: undefined } })).toBe(
+    true,
+  );
+});
+
 test("a lost question that was to find a forgotten handle costs no tap", async () => {
   const options = { dataSet: DATA_SET.strict };
   const { app, dashboard, server } = await openSample("Sales Overview", options);

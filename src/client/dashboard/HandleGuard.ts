@@ -68,8 +68,11 @@ export class HandleGuard {
   /** Servers may forget a handle while the session goes on. True if there is another one now. */
   async findAnother(): Promise<boolean> {
     const { sid } = this.#dashboard;
+    const before = this.#knownSince;
     this.#knownSince = undefined;
     const failure = await this.bringBack();
+    // It may be known all the same: then all else goes on under it.
+    if (failure) this.#knownSince = before;
     return !failure && this.#dashboard.sid !== sid;
   }
 
