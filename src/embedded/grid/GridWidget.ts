@@ -318,6 +318,8 @@ export class GridWidget {
     const { gridData } = this.state;
     if (countRows(gridData) !== countRows(before)) return false;
     if (this.#hasMembersInColumns) return compareStructural(listIds(gridData), listIds(before));
+    // Further down, a few may have come in by what was entered. Another filter is told from its start.
+    if (this.source.held.first > 0) return true;
     // Those on show may all have left this page by what was entered for them.
     const shown = this.rows.lines.map(({ key }) => key);
     const known = new Set([...shown, ...before.records.map(keyOf)]);

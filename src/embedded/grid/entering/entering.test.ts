@@ -473,6 +473,17 @@ test("who enters a list far down in endless rows finds them there for the next f
   expect(grid.rows.lines.slice(0, 120).filter(({ row }) => !row)).toEqual([]);
 });
 
+test("a member that comes in further down for what was entered takes nobody's place in endless rows", async () => {
+  const { grid, record } = await startGridPage("Grids on Large Screens", "Customers without End");
+  grid.rows.see(50, 60);
+  await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
+  const place = placeOf(grid, 50);
+  expect(grid.entering.open(cursorAt(grid, place))).toBe(true);
+  const paging = { ...grid.state.gridData.pageData, currentPage: 2 };
+  record.apply({ swapGrid: { records: [{ rowId: "new", member: "New" }], paging } });
+  expect(grid.rows.lines[50]?.key).toBe(place.line.key);
+});
+
 test("who enters a list on a later page stays there for the next figures", async () => {
   const { grid, posted, sent } = await startGridPage(
     "Grids on Large Screens",
