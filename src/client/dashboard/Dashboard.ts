@@ -8,7 +8,7 @@ import { languageTags, type Texts } from "../../shared/text/texts.ts";
 import { escapeMarkup, type Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { isRefusal, toRefusal } from "../connection/Failure.ts";
+import { toRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
@@ -391,17 +391,14 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Has the server keep the dashboard as it is now: under another name, or for other people. */
-  async keep<Data>(
+  keep<Data>(
     fields: RequestFields,
     options: Pick<RequestOptions, "isFinal"> = {},
   ): Promise<Answer<Data>> {
-    const { closed: signal, handle } = this;
-    const ask = () =>
-      handle.send<Data>({ resource: "dashboard", ...fields }, { ...options, signal });
-    const answer = await ask();
+    const { closed: signal } = this;
+    const asked = { resource: "dashboard", ...fields };
     // Under a handle that it has forgotten, a server would refuse this each time.
-    const isRefused = answer.ok ? Boolean(toObject(answer.data).errorMessage) : isRefusal(answer);
-    return isRefused && (await handle.findAnother()) ? ask() : answer;
+    return this.handle.send(asked, { ...options, signal }, true);
   }
 
   /** An answer may still come that knows nothing of what the user does now. */

@@ -343,12 +343,57 @@ test("what is shared or saved needs no second tap where the server forgets a han
   expect(app.messages.box).toBeUndefined();
 });
 
+test.each<[string, (dashboard: Dashboard) => Promise<boolean>]>([
+  ["goes into a member", (sales) => sales.update(widgetOf(sales, 1), { downLevel: REGION })],
+  ["opens a dialog", (sales) => isOk(sales.ask({ widgetId: 1, subAction: "getMeasures" }))],
+  ["looks at another widget", (sales) => isOk(sales.refresh({ widgetId: 2 }, { mask: false }))],
+])("who %s after a while of reading needs no second tap at such a server", async (_, act) => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app, dashboard, server } = await openSample("Sales Overview", {
+    dataSet: DATA_SET.strict,
+  });
+  vi.setSystemTime(Date.now() + 5 * 60_000);
+  server.closeDashboards();
+  expect(await act(dashboard)).toBe(true);
+  expect([app.dashboards.current, app.messages.box]).toEqual([dashboard, undefined]);
+});
+
+test("who finds after a while that the server refuses what is on show can change it", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { dashboard, device } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+  vi.setSystemTime(Date.now() + 5 * 60_000);
+  const { fetch } = device;
+  vi.spyOn(device, "fetch").mockImplementation(async (request) => {
+    const asked = await request.clone().text();
+    const isRefused = asked.includes("action=update") && !asked.includes(REGION.hostCode);
+    return isRefused ? new Response("{}", { status: 500 }) : fetch(request);
+  });
+  expect(await dashboard.update(widgetOf(dashboard, 1))).toBe(false);
+  expect(await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION })).toBe(true);
+});
+
 test("what such a server refuses to save with a good status can be saved by the next tap", async () => {
   const { app, server } = await openSample("Sales Overview");
   server.closeDashboards();
   await expect(saveAs(app, "Mine")).rejects.toThrow();
   expect(app.messages.box?.message).toBe("Please open the dashboard again before you save it.");
   await saveAs(app, "Mine");
+});
+
+test("who waits for whether a handle was forgotten sees that, and can stop waiting", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview");
+  server.fail("dashboard/share", { status: 500, body: { errorMessage: "Not allowed." } });
+  server.delay("dashboard/update", 1000, 1);
+  const layout = JSON.stringify(describeLayout(dashboard));
+  const shared = dashboard.keep({ action: "share", layout });
+  server.forgetRequests();
+  await expect.poll(() => server.requestsFor("dashboard/update")).toHaveLength(1);
+  expect(app.mask.isBlocking).toBe(true);
+  app.mask.cancel?.();
+  expect(await shared).toMatchObject({ ok: false, message: "Not allowed." });
+  expect(app.mask.isBlocking).toBe(false);
 });
 
 test("who may not save something explored goes on with it, though what it was made of is gone", async () => {
@@ -456,7 +501,8 @@ test("who left a dashboard open over night reads its text until one for the new 
     device.life.fireEvent("pause");
     device.life.fireEvent("resume");
   };
-  server.fail("dashboard/update", { status: 500, times: 6 });
+  // Two of these ask whether it is the handle.
+  server.fail("dashboard/update", { status: 500, times: 8 });
   comeBack();
   await expect.poll(() => dashboard.loadStateOf(widgetOf(dashboard, 6))).toHaveProperty("failure");
   expect(dashboard.loadStateOf(text)).toBeUndefined();
@@ -679,7 +725,7 @@ test("a dashboard that is never put away shows the figures of each new day by th
   expect(await isAnewAt("2027-01-02T06:00:00")).toBe(true);
 
   // Others have not done by the morning.
-  server.fail("dashboard/update", { status: 500, times: 4 });
+  server.fail("dashboard/update", { status: 500, times: 6 });
   await isAnewAt("2027-01-03T06:00:00");
   expect(stateOf()).toHaveProperty("failure");
   await isAnewAt("2027-01-03T06:01:00");

@@ -1,14 +1,20 @@
 import { oneAtATime } from "../../shared/core/oneAtATime.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
-import { type Failure, isRefusal } from "../connection/Failure.ts";
+import { type Failure, isGivenUp, isRefusal } from "../connection/Failure.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import type { WidgetAnswer } from "./DashboardResponse.ts";
+import { readDashboard, refusalIn, type WidgetAnswer } from "./DashboardResponse.ts";
 import { isSavedOver } from "./DashboardState.ts";
 import { retrace, type Trail, wayTo } from "./trail.ts";
 import type { Updates } from "./Updates.ts";
+
+/** Servers don't forget so soon what they were asked about, unless another machine takes over. */
+const MEMORY_MS = 60_000;
+
+/** Nothing is asked again: it is not the handle for which the server has refused. */
+const STILL_KNOWN: Failure = { ok: false, reason: "replaced", status: 0, message: "", data: null };
 
 /**
  * The one door to the server for all that is asked about an open dashboard. A server may have forgotten
@@ -20,6 +26,8 @@ export class HandleGuard {
   readonly #updates: Updates;
   /** By which the session began in which the server was last seen to know the handle. */
   #knownSince: LoginResponse | undefined;
+  /** When something was last asked under the handle. */
+  #askedAt = Date.now();
   /** It stands for something else than what is on show, which opens anew once no card is open. */
   #isOther = false;
   /** The server has not taken the last thing that the user wanted. */
@@ -33,13 +41,32 @@ export class HandleGuard {
   }
 
   /** Tells what the user has done by now, however long it has to wait. */
-  send<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
-    return this.sendComplete(this.#dashboard.complete(fields), options);
+  send<Data>(
+    fields: RequestFields,
+    options?: RequestOptions,
+    isUnsure?: boolean,
+  ): Promise<Answer<Data>> {
+    return this.sendComplete(this.#dashboard.complete(fields), options, isUnsure);
   }
 
-  /** For what leads from here to something else, and says by itself what was done. */
-  sendComplete<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
-    return this.#app.connection.requestData(fields, { ...options, prepare: this.#name });
+  /**
+   * For what leads from here to something else, and says by itself what was done. With `isUnsure`, a refusal
+   * may be due to the handle: it is asked again if there has to be another one.
+   */
+  async sendComplete<Data>(
+    fields: RequestFields,
+    options?: RequestOptions,
+    isUnsure = Date.now() - this.#askedAt > MEMORY_MS,
+  ): Promise<Answer<Data>> {
+    const { connection } = this.#app;
+    const isUnderHandle = fields.sid !== undefined;
+    if (isUnderHandle) this.#askedAt = Date.now();
+    const answer = await connection.requestData<Data>(fields, { ...options, prepare: this.#name });
+    if (!isUnderHandle || !isUnsure || !isRefused(answer)) return answer;
+    const prepare = async () => ((await this.#findAnother()) ? this.#name(fields) : STILL_KNOWN);
+    const again = await connection.requestData<Data>(fields, { ...options, prepare });
+    // Who does not wait for that is to know why it was refused.
+    return again === STILL_KNOWN || (!again.ok && isGivenUp(again)) ? answer : again;
   }
 
   /** What names no handle needs none. */
@@ -66,13 +93,13 @@ export class HandleGuard {
   });
 
   /** Servers may forget a handle while the session goes on. True if there is another one now. */
-  async findAnother(): Promise<boolean> {
+  async #findAnother(): Promise<boolean> {
     const { sid } = this.#dashboard;
     const before = this.#knownSince;
     this.#knownSince = undefined;
     const failure = await this.bringBack();
-    // It may be known all the same: then all else goes on under it.
-    if (failure) this.#knownSince = before;
+    // What is on show may be refused under any handle, until its user changes it.
+    if (failure && isRefusal(failure)) this.#knownSince = before;
     return !failure && this.#dashboard.sid !== sid;
   }
 
@@ -176,4 +203,9 @@ export class HandleGuard {
     const answer = await this.#dashboard.ask({ widgetId: known.id }, { mask: false });
     if (!answer.ok && isRefusal(answer)) await dashboards.renew();
   }
+}
+
+function isRefused(answer: Answer<unknown>): boolean {
+  const read = readDashboard(answer);
+  return read.ok ? refusalIn(read.data ?? {}) !== undefined : isRefusal(read);
 }
