@@ -106,6 +106,20 @@ test("a dashboard that was lost while its user looked at another app comes with 
   expect(count("user/changePassword")).toBe(1);
 });
 
+test("who loses each session at once, as between two machines, signs in a few times and is then asked", async () => {
+  const { ask, count, entrance, server } = await start();
+  for (let turn = 0; turn < 20; turn++) {
+    server.expireSessions();
+    void ask();
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(count("authentication/login")).toBe(5);
+  expect(entrance.guard.isAsking).toBe(true);
+  await choose(entrance.messages, "reconnect");
+  await vi.advanceTimersByTimeAsync(100);
+  expect([entrance.session.isLoggedIn, entrance.guard.isAsking]).toEqual([true, false]);
+});
+
 test("an expired session is renewed in silence", async () => {
   const { count, entrance, server } = await start();
   server.expireSessions();

@@ -37,6 +37,14 @@ const PAUSE_MS = 1000;
 /** An answer that has begun to come may still hang on a line that was lost. */
 const ARRIVAL_PATIENCE_MS = 10_000;
 
+/**
+ * Several machines may share an address, and each know its own sessions alone. While one of them is taken out,
+ * requests reach now this one, now another. After so many sessions that were each lost within this time, the next
+ * one is no use.
+ */
+const SHORT_SESSION_MS = 5000;
+const MOST_SHORT_SESSIONS = 5;
+
 /** How the line to the server stands, and the session at its end. */
 type Line =
   /** Nothing is known to be wrong. */
@@ -59,6 +67,9 @@ export class SessionGuard {
   readonly #parts: GuardParts;
   readonly #keepAlive: KeepAlive;
   #line: Line = "well";
+  #renewedAt = Number.NEGATIVE_INFINITY;
+  /** How many in a row were lost at once. */
+  #shortSessions = 0;
   readonly #retries = new Retries();
   /** Whoever comes back to the client has the session looked after. */
   #waking: Promise<void> | undefined;
@@ -166,6 +177,7 @@ export class SessionGuard {
 
   /** Things may stand otherwise by now. */
   #forgetTry(): void {
+    this.#shortSessions = 0;
     if (this.#line === "tried") this.#line = "well";
   }
 
@@ -255,9 +267,12 @@ export class SessionGuard {
       before.owesNotice ||= owesNotice;
       return before.done;
     }
+    const isShort = performance.now() - this.#renewedAt < SHORT_SESSION_MS;
+    this.#shortSessions = isShort ? this.#shortSessions + 1 : 0;
+    const isUseful = before !== "tried" && this.#shortSessions < MOST_SHORT_SESSIONS;
     const renewal = { done: Promise.resolve(), owesNotice };
     this.#line = renewal;
-    renewal.done = this.#signInAnew(renewal, before !== "tried");
+    renewal.done = this.#signInAnew(renewal, isUseful);
     return renewal.done;
   }
 
@@ -281,6 +296,7 @@ export class SessionGuard {
     // That says nothing of the session.
     this.#line = isForNow(signIn) ? "well" : "tried";
     if (!signIn.ok) return this.#onLost();
+    this.#renewedAt = performance.now();
     if (renewal.owesNotice && !isAsked) this.#tellOfRenewal();
     // Only a new session is looked after at once: a server that starts anew has enough to do.
     void this.check();
