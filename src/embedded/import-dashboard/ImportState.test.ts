@@ -155,6 +155,19 @@ test("nothing chosen sends nothing, and a promise counts once", async () => {
   expect(sent()).toEqual([]);
 });
 
+test("what is chosen is imported once where the page makes its promise anew at each drawing", async () => {
+  const state = await turnTo("Peak Season");
+  state.copyAll(true);
+  const confirmed = Promise.resolve();
+  const draw = () => state.registerHandler(confirmed.then());
+  draw();
+  draw();
+  await vi.waitFor(() => expect(events()).toContain("processDashboardContext"));
+  draw();
+  await vi.waitFor(() => expect(events()).toHaveLength(3));
+  expect(sent()).toHaveLength(1);
+});
+
 test.each([500, 200])(
   "a failed import says so, ends the waiting and keeps what was chosen: %i",
   async (status) => {

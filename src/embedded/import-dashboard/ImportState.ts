@@ -147,8 +147,9 @@ export class ImportState {
 
   /** Into the dashboard that was open when the choice began. */
   async submit(sid = getSid()): Promise<void> {
-    // Its page may have put another one in its place, which waits for the same promise.
-    if (this.#exchange.hasLeft) return;
+    // Its page may have put another one in its place, which waits for the same promise, or have made one at
+    // each drawing, all of which are resolved.
+    if (this.#exchange.hasLeft || this.isImporting) return;
     if (this.isLoading || this.errorText) return this.#refuse();
     const { widgets, groupedSettings, filterItems } = this;
     const chosen = {
@@ -168,6 +169,7 @@ export class ImportState {
     try {
       const asked = request(addressOf("api", "importfromdashboard"), { method: "POST", body });
       const answer = await forOpenDashboard(asked, sid);
+      this.copyAll(false);
       if (!this.#exchange.hasLeft) finish();
       if (answer !== undefined) tellPage("processDashboardContext", toObject(answer));
     } catch (given) {
