@@ -22,11 +22,9 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   const [state] = useState(() => new ImageRename(imageNode, onRenamed));
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
+  const { name } = imageNode;
   // What is typed leaves the ending as it is.
-  useEffect(
-    () => field.current?.setSelectionRange(0, imageNode.name.lastIndexOf(".")),
-    [imageNode],
-  );
+  useEffect(() => field.current?.setSelectionRange(0, name.lastIndexOf(".")), [name]);
   // However the page closes the window, the upload must not wait for ever.
   useLeaving(state.leave);
   return (
