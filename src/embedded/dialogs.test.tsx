@@ -247,6 +247,19 @@ test("an open dynamic filter stays as its user has it, for whatever dates the pa
   await expect.element(either).toHaveAttribute("aria-pressed", "true");
 });
 
+test("a page that keeps its window shows the next dynamic filter there", async () => {
+  const draw = (filterId: number) => {
+    const existingDynamicFilter = { filterId, dynamicFilterName: `Rules ${filterId}` };
+    const host = { equivs: [], closeView: close, existingDynamicFilter };
+    const body = createView(containers.DynamicFilterBuilderBody);
+    show(createView(states.DynamicFilterState, host, body));
+  };
+  draw(1);
+  await hand.click(page.getByRole("button", { name: "OR" }));
+  draw(2);
+  await expect.element(page.getByRole("region", { name: "Dynamic Filter: Rules 2" })).toBeVisible();
+});
+
 test("of two dates with a filter of one name, the comparison of each is its own", async () => {
   const filters = [1, 2].map((dateSetupId) => ({ keyId: 1, name: "Region", dateSetupId }));
   const draw = (filter: (typeof filters)[number] | undefined) =>

@@ -19,6 +19,7 @@ export const states = {
   DynamicFilterState: later(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
+    ({ existingDynamicFilter }) => [existingDynamicFilter?.filterId],
   ),
   // Hears of the page which dashboard is meant, while its view is still coming.
   ImportState: ImportStateProvider,
