@@ -374,6 +374,24 @@ test("who finds after a while that the server refuses what is on show can change
   expect(await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION })).toBe(true);
 });
 
+test.each([DATA_SET.standard, DATA_SET.strict])(
+  "who is refused something after a while hears why, and stays where he or she is (%i)",
+  async (dataSet) => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { app, explored, server } = await exploreMember(dataSet);
+    await saveAs(app, "Mine");
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    server.fail("dashboard/update", { status: 200, body: { errorMessage: "No right." } });
+    expect(await explored.update(widgetOf(explored, 1), { downLevel: REGION })).toBe(false);
+    expect(app.messages.box?.message).toBe("No right.");
+    server.fail("dashboard/share", { status: 500, body: { errorMessage: "No right." } });
+    const layout = JSON.stringify(describeLayout(explored));
+    expect(await isOk(explored.keep({ action: "share", layout }))).toBe(false);
+    expect(app.dashboards.current).toBe(explored);
+  },
+);
+
 test("what such a server refuses to save with a good status can be saved by the next tap", async () => {
   const { app, server } = await openSample("Sales Overview");
   server.closeDashboards();

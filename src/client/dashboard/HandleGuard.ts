@@ -95,6 +95,11 @@ export class HandleGuard {
   /** Servers may forget a handle while the session goes on. True if there is another one now. */
   async #findAnother(): Promise<boolean> {
     const { sid } = this.#dashboard;
+    // To make it anew would close what was saved. Most refusals have another reason.
+    if (this.#isUnderHandleAlone) {
+      const seen = await this.#retrace([this.#question]);
+      if (seen.ok && seen.sid === sid) return false;
+    }
     const before = this.#knownSince;
     this.#knownSince = undefined;
     const failure = await this.bringBack();
@@ -134,7 +139,8 @@ export class HandleGuard {
     const { openedId: id, saved, sid } = this.#dashboard;
     const { fields, steps } = this.#present;
     // Once it was saved, its id leads to what has the steps already, or to what a copy was made of.
-    return { fields: { ...fields, ...(!saved && { id }), sid }, steps };
+    const isNamed = !saved && !this.#isUnderHandleAlone;
+    return { fields: { ...fields, ...(isNamed && { id }), sid }, steps };
   }
 
   /** The steps of its user go on: they come with each request. */
