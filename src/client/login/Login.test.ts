@@ -395,6 +395,27 @@ test("a stored password that the server refuses is sent once, however often its 
   expect(login.hasStoredPassword).toBe(false);
 });
 
+test("a stored password that one data set refuses lets its user in at another one that knows it, too", async () => {
+  const { client, server } = await startClient();
+  const { entrance, login } = client;
+  const { userName, password } = (await entrance.credentials.read(entrance.server.key)) ?? {};
+  entrance.session.logout({ isFromUser: true });
+  await login.onDatasetSelected(1);
+  await login.ready();
+  Object.assign(login, { userName, password });
+  await login.loginButtonTapped();
+  entrance.session.logout({ isFromUser: true });
+  await login.onDatasetSelected(0);
+  await login.ready();
+  server.changeDataSet(0, { users: [] });
+  await login.loginButtonTapped();
+  expect(login.refusal).toBe(entrance.texts.INVALID_LOGIN);
+  await login.onDatasetSelected(1);
+  await login.ready();
+  await login.loginButtonTapped();
+  expect(entrance.session.isLoggedIn).toBe(true);
+});
+
 test.each(["by itself", "by a tap"])(
   "who can't type a stored password gets in once a server takes it that had refused it %s",
   async (way) => {

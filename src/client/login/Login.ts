@@ -61,6 +61,8 @@ export class Login {
     entrance.server.events.on("left", ({ isOtherServer }) => {
       // What was typed for one server is no business of another.
       if (isOtherServer) this.password = "";
+      // Another data set may take the same password.
+      this.#refusedPassword = undefined;
       // It may not answer, and then nothing else would tell that no password is kept for it.
       void this.#readStored();
     });
