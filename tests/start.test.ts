@@ -150,7 +150,7 @@ test("what a server has made dark begins dark, and goes on without it once that 
   await page.reload({ waitUntil: "commit" });
   const grounds = () =>
     page.evaluate(() =>
-      ["html", ".client-starting:not(:has(p))"].map((place) => {
+      ["html", ".client-starting"].map((place) => {
         const element = document.querySelector(place);
         return element && getComputedStyle(element).backgroundColor;
       }),
