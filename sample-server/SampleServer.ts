@@ -135,8 +135,8 @@ export class SampleServer {
 
   /** Forgets what is not kept for good: who is signed in, and the handles of open dashboards. */
   restart(): void {
-    this.#state.sessions.clear();
-    this.#state.opened.clear();
+    this.expireSessions();
+    this.closeDashboards();
   }
 
   /** Forgets nothing but the handles of open dashboards, as a server may once nobody has used them for long. */

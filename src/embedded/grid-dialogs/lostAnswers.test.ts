@@ -28,16 +28,19 @@ const DIALOGS = {
   },
 };
 
+/** A grid with changes between dates, and what its dialogs are told of one of these columns. */
+async function startRegions() {
+  const page = await startGridPage("Several Dates", "Regions, at Three Times");
+  const widgetId = Number(page.record.get("id"));
+  return { ...page, target: { widgetId, dashboardSid: page.sid, dataIndex: "change_1" } };
+}
+
 test.each(Object.entries(DIALOGS))(
   "whoever gives up %s that the server has saved without a word sees them in the grid",
   async (_, save) => {
-    const { grid, record, server, sid } = await startGridPage(
-      "Several Dates",
-      "Regions, at Three Times",
-    );
+    const { grid, server, target } = await startRegions();
     const read = () => grid.rows.lines.map(({ row }) => row?.change_1);
     const before = read();
-    const target = { widgetId: Number(record.get("id")), dashboardSid: sid, dataIndex: "change_1" };
     for (const path of ["widgets/setoverrides", "widget/*/param", "dashboards/*/widgets/*/sorts"]) {
       server.fail(`viewer/api/${path}`, { status: 504, isDone: true });
     }
@@ -47,12 +50,8 @@ test.each(Object.entries(DIALOGS))(
 );
 
 test("a member stays ticked when an answer to a dialog comes later that was made before", async () => {
-  const { grid, record, server, sid, apply } = await startGridPage(
-    "Several Dates",
-    "Regions, at Three Times",
-  );
+  const { grid, server, target, apply } = await startRegions();
   vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
-  const target = { widgetId: Number(record.get("id")), dashboardSid: sid, dataIndex: "change_1" };
   const [line] = grid.rows.lines;
   if (!line) throw new Error("There are no rows.");
   server.delay("viewer/api/widget/*/param", 300, 1);
@@ -64,12 +63,8 @@ test("a member stays ticked when an answer to a dialog comes later that was made
 });
 
 test("what is done in a grid while a dialog saves stays, and so does what the dialog saves", async () => {
-  const { grid, record, server, sid, apply } = await startGridPage(
-    "Several Dates",
-    "Regions, at Three Times",
-  );
+  const { grid, server, target, apply } = await startRegions();
   vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
-  const target = { widgetId: Number(record.get("id")), dashboardSid: sid, dataIndex: "change_1" };
   const during = async (dialog: keyof typeof DIALOGS, act: () => void) => {
     const saving = DIALOGS[dialog](target);
     act();
