@@ -74,10 +74,13 @@ test("whoever leaves after a refusal gives the change up, unless it was worked o
   expect(info.drop).toHaveBeenCalledOnce();
 });
 
-test("the back gesture leaves a list of choices, then the panel with what was chosen", async () => {
+test.each([
+  ["a list of choices", unchanged("choices")],
+  ["members that wait to be applied", editor("members")],
+])("the back gesture leaves %s, then the panel with what was chosen", async (_, page) => {
   const info = editor("info");
   const panel = new Panel(info);
-  panel.show(unchanged("choices"));
+  panel.show(page);
   await panel.goBack();
   expect([panel.page.name, panel.isOpen]).toEqual(["info", true]);
   expect(info.apply).not.toHaveBeenCalled();

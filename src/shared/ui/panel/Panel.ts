@@ -127,19 +127,19 @@ export class Panel {
   }
 
   /**
-   * The back gesture and Escape first lead out of a page that has nothing to apply, such as a list
-   * of choices. They always lead out, if need be after a question.
+   * The back gesture and Escape lead to the page before, like the back icon, unless that has the page
+   * applied. They always lead out, if need be after a question.
    */
   async goBack(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying) return;
-    const { isChanged, onDismiss } = this.page;
+    const { isChanged, onBack = "keep", onDismiss } = this.page;
     const wayBack = this.#backWithin.get(this.page) ?? this.page.wayBack;
     if (wayBack) return wayBack();
-    if (!isChanged) return this.entries.length > 1 ? this.back() : this.dismiss();
-    if (onDismiss === "wait") return this.cancel();
-    if (typeof onDismiss === "function") return this.#ask(onDismiss, this.cancel);
-    return this.dismiss();
+    if (isChanged && onDismiss === "wait") return this.cancel();
+    if (isChanged && typeof onDismiss === "function") return this.#ask(onDismiss, this.cancel);
+    const canWait = !isChanged || onBack === "keep";
+    return canWait && this.entries.length > 1 ? this.back() : this.dismiss();
   }
 
   /** The back gesture does this before it leaves the page, until the returned function is called. */
