@@ -115,6 +115,19 @@ test("a widget whose data did not arrive says so, and is fetched again on demand
   expect(widget.isLoaded).toBe(true);
 });
 
+test("who asks again for one of several widgets that have failed gets them all", async () => {
+  const { open, prepare, server } = await startDashboards();
+  server.fail("dashboard/update", { times: 3 });
+  const sales = await open(dashboard({ widgets: [chart(1, unloaded), chart(4, unloaded)] }));
+  const failed = () => sales.widgets.filter((widget) => sales.loadStateOf(widget)).length;
+  await settle();
+  expect(failed()).toBe(2);
+  prepare("update", { sid: "s1", widgets: [chart(1)] }, { sid: "s1", widgets: [chart(4)] });
+  await sales.load(widgetOf(sales, 1));
+  await settle();
+  expect(failed()).toBe(0);
+});
+
 test("a widget that the server never calls loaded is not asked for without end", async () => {
   const { open, prepare, updates } = await startDashboards();
   const sales = await open();

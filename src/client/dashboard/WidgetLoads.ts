@@ -99,8 +99,11 @@ export class WidgetLoads {
     }
   }
 
+  /** Its user asks for one that has failed. If that arrives now, the others may, too. */
   async load(widget: Widget): Promise<void> {
-    if (this.#states.get(widget) !== "loading") await this.#loadAll([widget]);
+    if (this.#states.get(widget) === "loading") return;
+    await this.#loadAll([widget]);
+    if (!this.#states.has(widget)) this.retry();
   }
 
   readonly #isMissing = (widget: Widget): boolean => {
