@@ -233,9 +233,9 @@ test("what one recipient gets is not shown for the next one, and stays while the
   await expect.element(dialog.getByText("Coast").first()).not.toBeInTheDocument();
 });
 
-test("an open dynamic filter stays as its user has it, for whatever dates the page draws it", async () => {
-  const draw = (dateSetupId: number) => {
-    const host = { equivs: [], closeView: close, dateSetupId };
+test("an open dynamic filter stays as its user has it, for whatever dates the page draws it, and once it is saved", async () => {
+  const draw = (dateSetupId: number, existingDynamicFilter: { filterId?: number } = {}) => {
+    const host = { equivs: [], closeView: close, dateSetupId, existingDynamicFilter };
     const body = createView(containers.DynamicFilterBuilderBody);
     show(createView(states.DynamicFilterState, host, body));
   };
@@ -243,21 +243,26 @@ test("an open dynamic filter stays as its user has it, for whatever dates the pa
   draw(1);
   await hand.click(either);
   draw(2);
+  draw(2, { filterId: 7 });
   await new Promise(requestAnimationFrame);
   await expect.element(either).toHaveAttribute("aria-pressed", "true");
 });
 
 test("a page that keeps its window shows the next dynamic filter there", async () => {
-  const draw = (filterId: number) => {
+  const draw = (filterId: number | null) => {
     const existingDynamicFilter = { filterId, dynamicFilterName: `Rules ${filterId}` };
     const host = { equivs: [], closeView: close, existingDynamicFilter };
     const body = createView(containers.DynamicFilterBuilderBody);
     show(createView(states.DynamicFilterState, host, body));
   };
+  const find = (name: string) => page.getByRole("region", { name: `Dynamic Filter: ${name}` });
+  draw(null);
+  await hand.click(page.getByRole("button", { name: "Cancel" }));
   draw(1);
+  await expect.element(find("Rules 1")).toBeVisible();
   await hand.click(page.getByRole("button", { name: "OR" }));
   draw(2);
-  await expect.element(page.getByRole("region", { name: "Dynamic Filter: Rules 2" })).toBeVisible();
+  await expect.element(find("Rules 2")).toBeVisible();
 });
 
 test("of two dates with a filter of one name, the comparison of each is its own", async () => {

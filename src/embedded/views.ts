@@ -19,7 +19,8 @@ export const states = {
   DynamicFilterState: later(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
-    ({ existingDynamicFilter }) => [existingDynamicFilter?.filterId],
+    // A new one has no id until it is saved.
+    ({ existingDynamicFilter }) => [existingDynamicFilter?.filterId].filter(Boolean),
   ),
   // Hears of the page which dashboard is meant, while its view is still coming.
   ImportState: ImportStateProvider,
