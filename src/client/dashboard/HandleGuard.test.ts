@@ -388,6 +388,10 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     server.fail("dashboard/share", { status: 500, body: { errorMessage: "No right." } });
     const layout = JSON.stringify(describeLayout(explored));
     expect(await isOk(explored.keep({ action: "share", layout }))).toBe(false);
+    server.fail("dashboard/share", { status: 500, body: { errorMessage: "No right." } });
+    // It has too much to do to say whether it is the handle.
+    server.fail("dashboard/update", { status: 503 });
+    expect(await isOk(explored.keep({ action: "share", layout }))).toBe(false);
     expect(app.dashboards.current).toBe(explored);
   },
 );

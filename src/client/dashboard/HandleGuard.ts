@@ -24,7 +24,10 @@ export class HandleGuard {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #updates: Updates;
-  /** By which the session began in which the server was last seen to know the handle. */
+  /**
+   * By which the session began in which the server was last seen to know the handle. None while a refusal within
+   * that session leaves it open.
+   */
   #knownSince: LoginResponse | undefined;
   /** When something was last asked under the handle. */
   #askedAt = Date.now();
@@ -95,11 +98,6 @@ export class HandleGuard {
   /** Servers may forget a handle while the session goes on. True if there is another one now. */
   async #findAnother(): Promise<boolean> {
     const { sid } = this.#dashboard;
-    // To make it anew would close what was saved. Most refusals have another reason.
-    if (this.#isUnderHandleAlone) {
-      const seen = await this.#retrace([this.#question]);
-      if (seen.ok && seen.sid === sid) return false;
-    }
     const before = this.#knownSince;
     this.#knownSince = undefined;
     const failure = await this.bringBack();
@@ -109,7 +107,8 @@ export class HandleGuard {
   }
 
   async #findWayBack(sid: string): Promise<Failure | undefined> {
-    if (!this.#isUnderHandleAlone) {
+    // Within a session, most refusals have another reason: what was saved would open anew for nothing.
+    if (!this.#knownSince || !this.#isUnderHandleAlone) {
       const seen = await this.#retrace([this.#question]);
       if (seen.ok && seen.sid === sid) return undefined;
       if (!seen.ok && !isRefusal(seen)) return seen;
