@@ -15,20 +15,13 @@ export class CollectionMembers implements PanelPage {
   readonly #messages: Messages;
   readonly #pages: CollectionPages;
   readonly #node: CollectionNode;
-  readonly #showsAll: boolean;
   readonly picker: MemberPicker;
 
-  constructor(
-    { messages, texts }: App,
-    pages: CollectionPages,
-    node: CollectionNode,
-    showsAll: boolean,
-  ) {
+  constructor({ messages, texts }: App, pages: CollectionPages, node: CollectionNode) {
     this.#messages = messages;
     const { ask, place } = pages.filterPanel;
     this.#pages = pages;
     this.#node = node;
-    this.#showsAll = showsAll;
     const askAndLook = learnExclusion(ask, () => {
       // Later answers repeat it, which the user may have changed by then.
       if (this.picker.selection.isPartial) this.picker.exclude(true);
@@ -66,7 +59,7 @@ export class CollectionMembers implements PanelPage {
   }
 
   save(): Promise<void> {
-    return this.#pages.save(this.#chosen, undefined, this.#showsAll);
+    return this.#pages.save(this.#chosen);
   }
 
   /** Filters by them, without a name. */

@@ -74,12 +74,12 @@ export class CollectionPages {
   }
 
   /** Asks where to keep members, and under which name. `origin` is the filter that they come from. */
-  async save(chosen: ChosenMembers, origin?: FilterChoice, showsAll?: boolean): Promise<void> {
+  async save(chosen: ChosenMembers, origin?: FilterChoice): Promise<void> {
     const { tree } = this;
     const isKnown = () => tree.findBranch(chosen.keyId, chosen.dimId) !== undefined;
     if (tree.isEmpty && !(await tree.load())) return;
-    // The user may have chosen members that the dashboard has nothing to do with.
-    if (showsAll && !isKnown() && !(await tree.load({ showsAll }))) return;
+    // The members may be of what no widget of the dashboard is about.
+    if (!isKnown() && !(await tree.load({ showsAll: true }))) return;
     this.filterPanel.panel.show(new SaveCollection(this.#app, this, chosen, origin));
   }
 

@@ -283,6 +283,29 @@ test("members without a name filter at once, beside the filter of the same dimen
   expect((await openPanel()).pills()).toEqual(expect.arrayContaining(["Antwerp", "Porto"]));
 });
 
+test("members of what no widget is about can be saved, also once they filter", async () => {
+  const { openPanel } = await start();
+  const { filters, page } = await openPanel();
+  filters.collections.create();
+  await settle();
+  const { choose, showAll, walk } = page(NewCollection);
+  await showAll(true);
+  follow(walk, "Product");
+  choose(find(walk, "Department"));
+  await settle();
+  const { filter, picker } = page(CollectionMembers);
+  const [member] = picker.list.members;
+  if (member) picker.tap(member);
+  await filter();
+
+  const again = await openPanel();
+  const added = again.filters.choices.find(({ plainTitle }) => plainTitle === "Department");
+  if (!added) throw new Error("Nothing filters by departments.");
+  await again.filters.collections.saveFilter(added);
+  const { canSave, title } = again.page(SaveCollection);
+  expect([canSave, title]).toEqual([true, "/Private/"]);
+});
+
 test("two choices of stores are still told apart after a reload", async () => {
   const { app, openPanel, stores } = await start();
   await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();

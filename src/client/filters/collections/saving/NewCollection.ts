@@ -76,7 +76,7 @@ export class NewCollection implements PanelPage {
 
   /** Lists the members. */
   choose(node: CollectionNode): void {
-    const page = new CollectionMembers(this.#app, this.#pages, node, this.showsAll);
+    const page = new CollectionMembers(this.#app, this.#pages, node);
     this.#pages.filterPanel.panel.show(page);
     void page.picker.load();
   }
