@@ -58,9 +58,9 @@ export class FigureAnswers {
 
   /** Grids that have changed otherwise since then show it only when it comes anew. */
   #show(answer: JsonObject, figure: AnsweredFigure, hasChanged: (grid: GridWidget) => boolean) {
-    const { about, rowKey } = figure;
+    const { rowKey } = figure;
     const changed = this.#drawn.filter((grid) => findGrid(answer, grid) && hasChanged(grid));
-    const concerned = this.#drawn.filter((grid) => hasMeasure(grid, new Set([about.measureName])));
+    const concerned = this.#listConcerned(figure);
     const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.top.row;
     const rows = concerned.map(findRow);
     this.tell(() => tellPage("processDashboardContext", withoutGrids(answer, changed)));
@@ -69,6 +69,11 @@ export class FigureAnswers {
       !answer.widgets || (rows[index] && rows[index] === findRow(grid));
     const missing = concerned.filter(isMissing);
     for (const grid of [...changed, ...missing]) this.#behind.add(grid);
+  }
+
+  /** The grids that may show the figure. Another drawing of all others would keep the next key waiting. */
+  #listConcerned({ about }: AnsweredFigure): readonly GridWidget[] {
+    return this.#drawn.filter((grid) => hasMeasure(grid, new Set([about.measureName])));
   }
 
   tell(tell: () => void): void {
@@ -89,8 +94,8 @@ export class FigureAnswers {
   }
 
   /** A figure has been answered, or refused. Its cell has shown what was entered. */
-  update(): void {
-    for (const { rows } of this.#drawn) rows.update();
+  update(figure: AnsweredFigure): void {
+    for (const { rows } of this.#listConcerned(figure)) rows.update();
   }
 
   /** All figures are settled, or so late that nobody waits for them. */

@@ -127,7 +127,7 @@ export class FigureLine {
     await this.#ask(entry);
     clearTimeout(timer);
     this.#entries = this.#entries.filter((other) => other !== entry);
-    this.answers.update();
+    this.answers.update(entry);
     await this.#goOn();
     entry.settle();
   }

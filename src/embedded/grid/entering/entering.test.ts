@@ -233,6 +233,16 @@ test("a figure is on show, also in sums, if its server tells nothing of what fol
   expect(other.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure).toBe("70");
 });
 
+test("once a figure is answered, only grids that can show it are drawn anew", async () => {
+  const { grid, addGrid, enter, letThrough } = await start();
+  const { rows } = addGrid("Measures as Rows").grid;
+  const before = rows.lines;
+  enter(0, "70");
+  await letThrough();
+  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  expect(rows.lines).toBe(before);
+});
+
 test("a figure that was refused can be entered again", async () => {
   const { enter, letThrough, page, values } = await start();
   enter(0, "-1");
