@@ -40,7 +40,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selection, wantedIndex, state, entering } = grid;
   const { line: selected } = selection;
-  const { cell } = entering.draft ?? {};
+  const { cell } = entering;
   const { bands } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
@@ -51,7 +51,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   );
   useUnloadQuestion(() => {
     entering.finish();
-    return entering.draft?.cell !== undefined || grid.sentFigures.isWaiting;
+    return entering.cell !== undefined || grid.sentFigures.isWaiting;
   });
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.

@@ -12,6 +12,7 @@ import type { FigureKey } from "./figureKeys.ts";
 import {
   type Draft,
   drop,
+  type FigureCell,
   type Figures,
   finish,
   type KeyStep,
@@ -49,6 +50,11 @@ export class Entering {
   /** The figure that is being written. */
   get draft(): Draft | undefined {
     return this.figures.draft;
+  }
+
+  /** Where it is written. What is drawn for the cell alone need not follow each letter. */
+  get cell(): FigureCell | undefined {
+    return this.draft?.cell;
   }
 
   /** Its user enters figures, and has done nothing else since the first. */
@@ -107,7 +113,7 @@ export class Entering {
 
   /** An answer has come, and more may be on its way. */
   dropGone(): void {
-    const { cell } = this.draft ?? {};
+    const { cell } = this;
     if (cell && this.#grid.isResting && !this.#grid.has(cell.place)) this.#take(drop(this.figures));
   }
 

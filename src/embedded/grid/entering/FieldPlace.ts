@@ -21,7 +21,7 @@ export class FieldPlace {
 
   /** Rows or columns may stand elsewhere. Whoever is typing sees the cell wherever that is. */
   keepInView(): void {
-    const { cell } = this.#grid.entering.draft ?? {};
+    const { cell } = this.#grid.entering;
     if (!cell || this.isAway) return;
     this.#panes.reveal(cell.place);
     this.#cover(cell.place);
@@ -34,7 +34,7 @@ export class FieldPlace {
 
   /** Its user has scrolled. A wheel may turn on while the next figure is typed, and must not cut that short. */
   follow(): void {
-    const { cell } = this.#grid.entering.draft ?? {};
+    const { cell } = this.#grid.entering;
     if (cell) this.isAway = !this.#cover(cell.place) && this.#grid.has(cell.place);
   }
 

@@ -85,7 +85,7 @@ export class HeldKeyboard {
     (field ?? this.#scroller).focus({ preventScroll: true });
     const isCaretAtEnd = field?.selectionEnd === field?.value.length;
     const isFor = this.#entering.press(event, this.#cursor, isCaretAtEnd);
-    if (!this.#entering.draft?.cell) this.#scroller.focus({ preventScroll: true });
+    if (!this.#entering.cell) this.#scroller.focus({ preventScroll: true });
     if (isFor === "page") return;
     event.stopPropagation();
     if (isFor === "grid") this.#cursor.onKeyDown(event);

@@ -36,3 +36,25 @@ test("a figure that nobody can read looks wrong, also to who sees no red", async
   await expect.poll(lineBelow).toBe("underline");
   await userEvent.keyboard("{Escape}");
 });
+
+test("further digits of a figure have no rows drawn anew", async () => {
+  const { findCells, element } = await openFigures({ title: "Regions with a Forecast" });
+  const [cell] = await findCells();
+  await hand.click(cell as Element);
+  let drawn = 0;
+  const count = new MutationObserver(() => {
+    drawn += 1;
+  });
+  const rows = element.querySelector(".widgetgrid-rows") as Element;
+  count.observe(rows, { subtree: true, childList: true, attributes: true });
+  await userEvent.keyboard("1");
+  const countSince = () => {
+    const before = drawn;
+    drawn = 0;
+    return before;
+  };
+  // Rows are put in order for screen readers a little later.
+  await expect.poll(countSince, { interval: 300 }).toBe(0);
+  await userEvent.keyboard("234");
+  expect(drawn).toBe(0);
+});
