@@ -9,7 +9,7 @@ export function xOf(point: WidgetPoint, index: number): number {
 }
 
 function dateOf(point: WidgetPoint | undefined): string {
-  return isPointRecord(point) && "dateString" in point ? String(point.dateString) : "";
+  return isPointRecord(point) && "dateString" in point ? point.dateString : "";
 }
 
 function hostCodesOf(series: readonly WidgetSeries[]) {

@@ -1,6 +1,11 @@
+import { isObject, withoutNulls } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
+import type { Reader } from "../../shared/core/readers.ts";
 
 export type FeatureFlags = { readonly [name: string]: unknown };
+
+export const readFlags: Reader<FeatureFlags> = (given) =>
+  isObject(given) ? withoutNulls(given) : undefined;
 
 /** What the server allows and can do, as it said at sign-in. */
 export class Features {
@@ -38,9 +43,8 @@ export class Features {
 
   /** Lenient: a right that the server does not mention is granted. */
   hasRight(name: string): boolean {
-    const right = this.flags[name];
-    const isMissing = right === undefined || right === null || right === "";
-    return isMissing || (Array.isArray(right) && right.length === 0) || Boolean(right);
+    const right = this.flags[name] ?? "";
+    return right === "" || Boolean(right);
   }
 
   /** Whether the server's version is later than the given one; an equal one is not. */

@@ -1,6 +1,5 @@
-import { isObject, withoutNulls } from "../../shared/core/json.ts";
 import { readList, readObject, readText } from "../../shared/core/readers.ts";
-import type { FeatureFlags } from "./Features.ts";
+import { type FeatureFlags, readFlags } from "./Features.ts";
 
 /** How a data set wants to be used: all of it optional. */
 export interface StyleSettings {
@@ -20,7 +19,7 @@ const readSettings = readObject<StyleSettings>({
   loginFederationSupport: readText,
   biometricLogin: readText,
   logging: (given) => (given === "allowed" || given === "disallowed" ? given : undefined),
-  features: (given) => (isObject(given) ? withoutNulls(given) : undefined),
+  features: readFlags,
   chart: readObject({ seriesColors: readList(readText) }),
 });
 

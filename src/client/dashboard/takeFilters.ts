@@ -11,7 +11,7 @@ export function takeFirstFilters(
   app: App,
   dashboard: Dashboard,
   response: DashboardResponse,
-  selections: RequestFields = {},
+  selections: RequestFields,
 ): void {
   const { features } = dashboard;
   const told = Object.values(readSelections(selections)).flatMap(({ members }) => members);

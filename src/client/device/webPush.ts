@@ -41,7 +41,7 @@ export function webPush(texts: TextStorage): PushService {
       if (os === "iOS") return;
       // Missing on plain http pages.
       if (!globalThis.Notification || Notification.permission !== "default") return;
-      if (navigator.userActivation?.isActive) void Notification.requestPermission();
+      if (navigator.userActivation.isActive) void Notification.requestPermission();
     },
     notify: async (notice) => {
       if (globalThis.Notification?.permission !== "granted") return;

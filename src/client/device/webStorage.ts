@@ -133,7 +133,7 @@ export function asyncStore(): AsyncStore {
       ),
     protect: async () => {
       // Missing on plain http pages. A browser may also say no.
-      await navigator.storage?.persist?.().catch(() => false);
+      await navigator.storage?.persist().catch(() => false);
     },
   };
 }

@@ -221,18 +221,18 @@ export function offerOptions({ chosen, options = [] }: Filter): AskForMembers {
 }
 
 /** As a picker lists them. One without a name is known by its code. */
-export function toMembers(given: readonly (FilterMember | FilterOption)[]): readonly Member[] {
+export function toMembers(given: readonly FilterOption[]): readonly Member[] {
   return given
     .map((each) => {
       const hostCode = codeOf(each);
-      const name = String((typeof each === "object" ? each.name : each) ?? "");
+      const name = (typeof each === "object" ? each.name : each) ?? "";
       return { hostCode, name: name.trim() === "" ? hostCode : name };
     })
     .filter(({ hostCode }) => hostCode !== ALL_MEMBERS);
 }
 
-function codeOf(option: FilterMember | FilterOption): string {
-  return String((typeof option === "object" ? (option.value ?? option.name) : option) ?? "");
+function codeOf(option: FilterOption): string {
+  return (typeof option === "object" ? (option.value ?? option.name) : option) ?? "";
 }
 
 function isMore(option: FilterOption): boolean {

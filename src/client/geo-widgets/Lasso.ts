@@ -31,8 +31,8 @@ export class Lasso {
     this.#drop();
     const { boxZoom, dragging, touchZoom } = this.#map;
     for (const gesture of [boxZoom, dragging, touchZoom]) {
-      if (isArmed) gesture?.disable();
-      else gesture?.enable();
+      if (isArmed) gesture.disable();
+      else gesture.enable();
     }
   }
 

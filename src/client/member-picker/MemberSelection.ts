@@ -21,7 +21,7 @@ export class MemberSelection {
   /** More may be chosen than these: the server has yet to name them. */
   isPartial: boolean;
 
-  constructor(members: readonly Member[] = [], rules: SelectionRules = {}, isPartial = false) {
+  constructor(members: readonly Member[] = [], rules: SelectionRules, isPartial: boolean) {
     this.#rules = rules;
     this.#initial = members;
     this.#isInitialPartial = isPartial;

@@ -19,9 +19,13 @@ export interface FilterMember {
   readonly selected?: boolean;
 }
 
-export const readMembers = readList(
-  readWithin<FilterMember>({ name: readWord, value: readWord, selected: readFlag }),
-);
+const readMember = readWithin<FilterMember>({
+  name: readWord,
+  value: readWord,
+  selected: readFlag,
+});
+
+export const readMembers = readList(readMember);
 
 /** What a filter lets pass. Whoever sends or keeps it has to name each part. */
 export interface Chosen {
@@ -42,22 +46,10 @@ export interface WholeChoice extends Chosen {
 
 export const ALL_PASS: WholeChoice = { members: [], isExcluded: false, isWhole: true };
 
-interface NamedOption extends FilterMember {
-  readonly description?: string;
-}
-
 /** What a filter for dates or price bases offers. Dates are plain texts. */
-export type FilterOption = string | NamedOption;
+export type FilterOption = string | FilterMember;
 
-const readOption = readEither(
-  readWord,
-  readWithin<NamedOption>({
-    name: readWord,
-    value: readWord,
-    description: readWord,
-    selected: readFlag,
-  }),
-);
+const readOption = readEither(readWord, readMember);
 
 /** What the server lets the user do with a filter. Members can always be chosen. */
 interface FilterPermissions {

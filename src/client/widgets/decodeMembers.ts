@@ -22,7 +22,7 @@ export function decodeMembers(
 export function decodeFilters(
   answer: JsonObject,
   steps: readonly DownLevel[] = [],
-  filters: readonly Filter[] = [],
+  filters: readonly Filter[],
 ): JsonObject {
   if (!Array.isArray(answer.filters)) return answer;
   const chosen = filters.flatMap((filter) => filter.chosen.map(({ value }) => value));

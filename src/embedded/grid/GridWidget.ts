@@ -252,8 +252,8 @@ export class GridWidget {
   }
 
   /** Whether a user may enter a figure: in this column or, of a grid that is turned over, in this row. */
-  canEdit({ line: { row }, def, isTotal }: GridPlace): boolean {
-    if (!row || isTotal || def.kind === "rowHeader") return false;
+  canEdit({ line: { row }, def }: GridPlace): boolean {
+    if (!row || def.kind === "rowHeader") return false;
     if (isEditable(def)) return true;
     return def.header.headerSubType !== "totalData" && this.#isEditableRow(row);
   }

@@ -23,7 +23,7 @@ const formats = new Map<string, Intl.NumberFormat>();
  */
 export function numberFormat(
   locale: string | undefined,
-  options: Intl.NumberFormatOptions = {},
+  options: Intl.NumberFormatOptions,
 ): Intl.NumberFormat {
   const key = `${locale} ${JSON.stringify(options)}`;
   const format =

@@ -41,7 +41,7 @@ export class HeldCell {
     item: LayoutItem,
     node: HTMLElement,
     event: MouseEvent,
-    { direction, from }: Grip = {},
+    { direction, from }: Grip,
   ) {
     const grid = look();
     const rect = pixelRectOf(item, shapeOf(grid.settings));

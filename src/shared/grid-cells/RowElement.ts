@@ -71,7 +71,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
 
   /** The cells on show from left to right, whatever the order of their elements. */
   listCells(): readonly Cell<Look>[] {
-    const shown = this.#cells.filter((cell) => cell && cell.position >= 0);
+    const shown = this.#cells.filter((cell) => cell.position >= 0);
     return shown.sort((one, other) => one.position - other.position);
   }
 

@@ -22,7 +22,7 @@ export function useNear(): Near {
  * Tells when an element has first been so near, or is wanted all the same. Until then, what is costly to
  * draw can leave its place empty.
  */
-export function useOnceNear(isWanted = false): Near {
+export function useOnceNear(isWanted: boolean): Near {
   const [place, isNear] = useNear();
   const [isDrawn, setDrawn] = useState(isWanted);
   if ((isNear || isWanted) && !isDrawn) setDrawn(true);

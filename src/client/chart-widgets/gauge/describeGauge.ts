@@ -23,7 +23,7 @@ export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMembe
   // Name and code are those of one member: of the widget's, unless the point has another.
   const isSelected = point.hostCode === undefined || point.hostCode === selected.hostCode;
   const { name = "", hostCode } = isSelected ? selected : point;
-  const [measure = "", , ...lines] = String(point.description ?? "").split(/<br ?\/?>/);
+  const [measure = "", , ...lines] = (point.description ?? "").split(/<br ?\/?>/);
   return {
     name,
     hostCode,

@@ -18,7 +18,7 @@ const nearest: readonly (readonly [string, WidgetSeries])[] = [
 /** Servers may name types that the engine doesn't have (strict: `nameCurve`): a curved line is a line. */
 export function withKnownType(series: WidgetSeries): WidgetSeries {
   if (series.type === undefined) return series;
-  const name = String(series.type).toLowerCase();
+  const name = series.type.toLowerCase();
   const type = known.get(name);
   if (type) return { ...series, type };
   const [, drawn = { type: "line" }] = nearest.find(([word]) => name.includes(word)) ?? [];

@@ -19,7 +19,7 @@ export function readDescription(
   texts: Texts,
   known?: string,
 ): MemberField[] {
-  const lines = description ? String(description).split(/<br\s*\/?>/i) : [];
+  const lines = description ? description.split(/<br\s*\/?>/i) : [];
   const [first] = lines;
   // The code that the point is known by may have one all the same.
   const isCode = first !== undefined && (first === known || !hasValue(first));

@@ -35,7 +35,7 @@ export class AutomaticSignIn {
     return rememberMe && userCredentialsStored && serverURL !== "" && !server.entry.isLeft;
   }
 
-  async begin(waiting: Waiting = {}): Promise<SignIn> {
+  async begin(waiting: Waiting): Promise<SignIn> {
     const { device, server, session } = this.#parts;
     if (this.#way === "federated") return this.#signInFederated();
     if (this.#way === undefined) return { ok: false };

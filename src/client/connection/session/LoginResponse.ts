@@ -1,4 +1,3 @@
-import { isObject, withoutNulls } from "../../../shared/core/json.ts";
 import {
   type Reader,
   readAmount,
@@ -9,7 +8,7 @@ import {
   readText,
   readWord,
 } from "../../../shared/core/readers.ts";
-import type { FeatureFlags } from "../Features.ts";
+import { type FeatureFlags, readFlags } from "../Features.ts";
 import { readWidgetTypeConfigs, type WidgetTypeConfigs } from "../WidgetTypeConfigs.ts";
 
 /** What the server tells at sign-in. All but the key may be missing. */
@@ -86,9 +85,6 @@ export interface Currency {
   readonly id: string | number;
   readonly description: string;
 }
-
-const readFlags: Reader<FeatureFlags> = (given) =>
-  isObject(given) ? withoutNulls(given) : undefined;
 
 const readCubes = readList(
   readObject<Cube>({ id: readId, description: readWord }, "id", "description"),

@@ -67,7 +67,7 @@ export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
 
 /** Above a single column there is only room for one date beside the other on a line of its own. */
 function breakDates(node: HeaderNode): HeaderNode {
-  const [first, second, ...others] = String(node.header.text ?? "").split("-");
+  const [first, second, ...others] = (node.header.text ?? "").split("-");
   if (second === undefined || others.length > 0) return node;
   return { ...node, header: { ...node.header, text: `${first}-\n${second.trimStart()}` } };
 }
@@ -84,7 +84,7 @@ function listLine(nodes: readonly HeaderNode[], line: number, depth: number): He
     const columns = listLeaves([node]).length;
     const isOfNames = header.dataIndex === NAMES;
     const lines = children ? 1 : depth;
-    return [{ text: String(header.text ?? ""), columns, lines, isOfNames }];
+    return [{ text: header.text ?? "", columns, lines, isOfNames }];
   });
 }
 
@@ -94,7 +94,7 @@ function listNames(
   groups: readonly string[] = [],
 ): readonly { readonly id: string; readonly name: string }[] {
   return nodes.flatMap(({ id, header, children }) => {
-    const names = [...groups, String(header.text ?? "")];
+    const names = [...groups, header.text ?? ""];
     return children ? listNames(children, names) : [{ id, name: names.join(", ") }];
   });
 }

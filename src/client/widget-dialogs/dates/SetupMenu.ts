@@ -36,7 +36,6 @@ export interface SetupField {
 
 /** A range of dates: one of the usual ones, or with a start and an end of the user's choice. */
 export interface SetupRangeFields {
-  readonly name: RangeName;
   readonly preset: SetupField;
   readonly start: SetupField;
   readonly end: SetupField;
@@ -162,7 +161,6 @@ export class SetupMenu {
     const { key = "", value = "" } = preset;
     const selectedPreset = findOption(presets, key) ?? { key, value };
     return {
-      name,
       preset: this.#listField({
         name: "date-pill-picker",
         label,

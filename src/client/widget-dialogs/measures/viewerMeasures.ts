@@ -25,7 +25,7 @@ const readMeasures = readList(
 export function chooseViewerMeasures(
   rows: readonly MeasureEntry[],
   before: readonly ViewerMeasure[] = [],
-  applied: unknown = [],
+  applied: unknown,
 ): readonly ViewerMeasure[] | undefined {
   const list = rows.map((row) => ({ id: Number(row.measureId), isVisible: row.isHidden !== true }));
   const visible = list.filter(({ isVisible }) => isVisible);

@@ -26,8 +26,7 @@ export function OptionLayer<Given, IsMulti extends boolean>(props: Props<Given, 
 function Shown() {
   const mark = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
-    // Browsers that don't know it yet draw the list where it stands.
-    mark.current?.parentElement?.showPopover?.();
+    mark.current?.parentElement?.showPopover();
   }, []);
   return <span ref={mark} hidden />;
 }

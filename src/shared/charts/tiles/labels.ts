@@ -65,7 +65,7 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
   const inset = Math.min(OUTER_INSET, (height - line) / 2);
   const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
   // A second line may not take what the cells below it need.
-  const lines = breakName(String(cell.point.name ?? ""), free, height >= 4 * line ? 2 : 1, writing);
+  const lines = breakName(cell.point.name ?? "", free, height >= 4 * line ? 2 : 1, writing);
   if (lines.length === 0) return undefined;
   const box = {
     left: left + OUTER_INSET,
@@ -97,7 +97,7 @@ export function placeHeads(stripes: readonly Cell[], input: LabelInput): OuterLa
   return stripes.flatMap((cell) => {
     const { left, top, width } = cell.box;
     const free = width - 2 * OUTER_PADDING;
-    const lines = breakName(String(cell.point.name ?? ""), free, 2, writing);
+    const lines = breakName(cell.point.name ?? "", free, 2, writing);
     const height = lines.length * lineHeight(writing.font) + HEAD_DISTANCE;
     return lines.length > 0 ? { cell, lines, box: { left, top: top - height, width, height } } : [];
   });

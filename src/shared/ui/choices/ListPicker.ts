@@ -56,11 +56,6 @@ export class ListPicker implements PanelPage {
     if (isOther) this.events.fireEvent("pickeritemselected", option);
   }
 
-  /** Sets the choice from outside, without telling anybody. */
-  reset(value?: string): void {
-    this.selection = findOption(this.data, value);
-  }
-
   cancelPick(): void {
     this.#leave();
     this.events.fireEvent("cancelpick");

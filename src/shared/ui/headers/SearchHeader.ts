@@ -33,7 +33,7 @@ export class SearchHeader {
   placeholder = "";
   searchSettings: SearchSettings = { viewBy: "0", searchType: "contains", caseSensitive: false };
 
-  constructor(texts: () => Texts, title = "") {
+  constructor(texts: () => Texts, title: string) {
     this.#texts = texts;
     this.title = title;
     observeFields(this);

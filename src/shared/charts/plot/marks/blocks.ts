@@ -22,7 +22,7 @@ export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefin
   return Array.from(across, (end, index) => {
     const sides = [scale(along, from[index] ?? Number.NaN), scale(along, to[index] ?? Number.NaN)];
     const ends = [bases?.[index] ?? Number.NaN, end];
-    const [x = [], y = []] = isInverted ? [ends, sides] : [sides, ends];
+    const [x, y] = isInverted ? [ends, sides] : [sides, ends];
     if ([...x, ...y].some(Number.isNaN)) return undefined;
     const [left, width] = stretch(x[0] ?? 0, x[1] ?? 0);
     const [top, height] = stretch(y[0] ?? 0, y[1] ?? 0);

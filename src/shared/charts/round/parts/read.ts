@@ -43,13 +43,11 @@ export function readParts({ options, hidden, locale = "en" }: ChartInput): Part[
       to: sum / total,
       color: point.color ?? palette[index % palette.length] ?? defaultColors[0],
       isPulledOut: point.sliced === true,
-      name: labels?.nameLabelsEnabled ? String(point.name ?? "") : "",
+      name: labels?.nameLabelsEnabled ? (point.name ?? "") : "",
       value: labels?.enabled
-        ? String(
-            point.dataLabelString ??
-              point.description ??
-              formatValue(point.uncappedY ?? size, locale),
-          )
+        ? (point.dataLabelString ??
+          point.description ??
+          formatValue(point.uncappedY ?? size, locale))
         : "",
     };
   });
