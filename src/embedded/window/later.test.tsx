@@ -94,7 +94,7 @@ test("a window closes without its view, also if only the state around that knows
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-type NoteProps = { note: string; onSave: (text: string) => void; onClose: () => void };
+type NoteProps = { note: string; onSave: (text: string) => unknown; onClose: () => void };
 
 function NoteDialog({ note, onSave, onClose }: NoteProps) {
   const [exchange] = useState(() => new Exchange());
@@ -161,6 +161,24 @@ test("a page that keeps a dialog open may show later what was saved, and the use
   await field.fill("Mine and more");
   await rerender(draw("Mine"));
   await expect.element(field).toHaveValue("Mine and more");
+  await rerender(draw("Another"));
+  await expect.element(field).toHaveValue("Another");
+});
+
+test("a window that its user has left while it saves shows what the page draws there next", async () => {
+  const onSave = vi.fn(() => new Promise(() => {}));
+  const onClose = vi.fn();
+  const draw = (text: string) => (
+    <EmbeddedTextsProvider texts={texts}>
+      <NoteView note={text} onSave={onSave} onClose={onClose} />
+    </EmbeddedTextsProvider>
+  );
+  const { rerender } = await render(draw("One"));
+  const field = page.getByRole("textbox");
+  await field.fill("Mine");
+  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect([onSave, onClose].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
   await rerender(draw("Another"));
   await expect.element(field).toHaveValue("Another");
 });

@@ -19,7 +19,10 @@ const NAMES = [
 
 /** What all views in a window know of each other. */
 interface WindowWork {
-  /** Of the dialog. While it finishes, the page may draw what it saves: that makes no other view. */
+  /**
+   * Of the dialog. While it finishes, the page may draw what it saves: that makes no other view, unless
+   * its user has left.
+   */
   exchange?: Exchange;
 }
 
@@ -38,11 +41,12 @@ export function useSubject(
   work: WindowWork,
 ): string {
   const [last, setLast] = useState({ starts, turn: 0 });
-  if (!work.exchange?.isFinishing && !compareStructural(last.starts, starts)) {
-    const saved = [work.exchange?.work.kept ?? []].flat();
+  const { exchange } = work;
+  if (!compareStructural(last.starts, starts) && (!exchange?.isFinishing || exchange.hasLeft)) {
+    const saved = [exchange?.work.kept ?? []].flat();
     const isSaved = compareStructural([...saved, ...last.starts.slice(saved.length)], starts);
-    const wasNew = last.starts.length === 0 && !work.exchange?.hasLeft;
-    const goesOn = isSaved || wasNew || (work.exchange?.isWorkedOn && namesWidget(properties));
+    const wasNew = last.starts.length === 0 && !exchange?.hasLeft;
+    const goesOn = isSaved || wasNew || (exchange?.isWorkedOn && namesWidget(properties));
     setLast({ starts, turn: goesOn ? last.turn : last.turn + 1 });
   }
   return `${nameSubject(properties)}|${last.turn}`;
