@@ -21,9 +21,16 @@ const quickActions = [
     apiSubmit: "/submit",
   },
 ];
+const open = {
+  key: "OPEN_DASHBOARD",
+  label: "Open",
+  isParameterized: true,
+  apiFetch: "/dashboards",
+};
 const slow = { key: "CREATE_WIDGET", label: "Pie", group: "Create Widget", apiSubmit: "/slow" };
 const answers: Readonly<Record<string, object>> = {
-  "/api/quickactions/list": { quickActions: [...quickActions, slow] },
+  "/api/quickactions/list": { quickActions: [...quickActions, open, slow] },
+  "/dashboards": [{ displayPath: "Sales" }],
   "/list": { measures: [{ name: "Sales" }, { name: "Plan" }, { name: "Units" }] },
   "/submit": { id: 1 },
 };
@@ -126,6 +133,28 @@ test("Escape leads out while an action without values is under way", async () =>
   await expect.element(page.getByRole("option", { name: "Pie" })).not.toBeInTheDocument();
   await hand.press("Escape");
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("a page that takes the picker away keeps the dashboard that is open", async () => {
+  let answer = (_: Response) => {};
+  const opening = new Promise<Response>((resolve) => {
+    answer = resolve;
+  });
+  vi.stubGlobal("fetch", async (address: string) =>
+    address in answers ? Response.json(answers[address]) : opening,
+  );
+  const hostApi = { openDashboardCallback: vi.fn() };
+  const { unmount } = await render(
+    <EmbeddedTextsProvider texts={texts}>
+      <QuickActionPicker hostApi={hostApi} />
+    </EmbeddedTextsProvider>,
+  );
+  await hand.click(page.getByRole("option", { name: "Open" }));
+  await hand.click(page.getByRole("option", { name: "Sales" }));
+  await unmount();
+  answer(Response.json({ id: 1 }));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(hostApi.openDashboardCallback).not.toHaveBeenCalled();
 });
 
 test("Escape leads out where the picker couldn't be loaded before it was opened", async () => {

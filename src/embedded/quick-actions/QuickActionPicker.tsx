@@ -40,11 +40,14 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   useEffect(() => void actions.list.load(), [actions]);
   useEffect(() => {
     hostApi.setMainPanelMasked?.(!dialogClosed);
-    if (dialogClosed) return actions.clear();
+    if (dialogClosed) return undefined;
     actions.open();
     // Where the page is wider than the screen, its middle may be out of sight.
     box.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
-    return () => hostApi.setMainPanelMasked?.(false);
+    return () => {
+      actions.clear();
+      hostApi.setMainPanelMasked?.(false);
+    };
   }, [actions, hostApi, dialogClosed]);
   useEffect(() => {
     void actions.dispatch(dispatchedAction);
