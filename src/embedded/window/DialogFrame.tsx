@@ -117,8 +117,12 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   };
   const leave = async () => {
     // What is being saved goes on without the dialog.
-    const isSafe = exchange.isSaving || !work.exists;
-    if (isSafe || (await messages.askToDiscard())) exchange.leave(onClose);
+    if (!exchange.isSaving && work.exists) {
+      if (!(await messages.askToDiscard())) return;
+      // The page may only hide its window.
+      work.reset();
+    }
+    exchange.leave(onClose);
   };
   const ask = (question: string) => messages.confirm("", question);
   const retry = () => {

@@ -251,6 +251,8 @@ test("whatever way leads out, what was written is given up only when its writer 
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByRole("button", { name: "Discard" }).click();
   expect(onClose).toHaveBeenCalledTimes(2);
+  // The page may only have hidden it.
+  expect(isPageFree()).toBe(true);
 });
 
 test("dialogs in a form of the page send nothing, and their choices are their own", async () => {
