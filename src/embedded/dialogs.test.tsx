@@ -2,6 +2,7 @@ import type { FunctionComponent, ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { hand } from "../../tests/hand.ts";
+import { openHeader } from "./grid/menus/gridDialogs.ts";
 import "./main.tsx";
 
 const { createView, mount, unmount, states, containers, dialogs } = EmbeddedViews;
@@ -191,6 +192,25 @@ test("a dialog that the page draws for another widget begins anew, and for the s
   await expect.element(sales()).toBeVisible();
   draw(2, "margin");
   await expect.element(page.getByText("margin", { exact: true }).last()).toBeVisible();
+});
+
+test("what one widget's header says is not drawn for the next one in the same window", async () => {
+  vi.stubGlobal("EmbeddedDialogCreator", {
+    createEmbeddedDialog: (view: FunctionComponent, properties: object) => ({
+      showBy: () => show(createView(view, properties)),
+    }),
+  });
+  const open = (widgetId: number) => {
+    const widgetRecord = { get: () => undefined, getPath: () => undefined };
+    const header = { dateSetupIndex: 0, dateSetupId: 1 };
+    openHeader({ grid: { host: { widgetId, widgetRecord } }, target: { header } } as never);
+  };
+  const own = page.getByRole("radio", { name: "User Defined" }).first();
+  open(1);
+  await hand.click(own);
+  await expect.element(own).toBeChecked();
+  open(2);
+  await expect.element(own).not.toBeChecked();
 });
 
 test("what is chosen about one dashboard is not drawn for the next one", async () => {

@@ -119,6 +119,8 @@ export function openHeader({ grid, target }: MenuCall): void {
     "HeaderCustomizationDialog",
     {
       hostContainer: { onCalloutCancel: () => dialog?.close() },
+      // Tells it from that of another widget, where the page has one window for all.
+      widgetId,
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
       dateSetupIndex,
       dateSetupId,
