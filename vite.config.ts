@@ -91,7 +91,9 @@ function loadStylesLast(): Plugin {
  */
 function chartsScript(): Plugin {
   let code: Promise<string> | undefined;
-  const bundle = () => bundleScript("src/shared/charts/Chart.ts", { name: "orvaneCharts", target });
+  const options = { name: "orvaneCharts", target };
+  // Its first character names the encoding to pages that are in another one.
+  const bundle = async () => `\ufeff${await bundleScript("src/shared/charts/Chart.ts", options)}`;
   return {
     name: "orvane-charts-script",
     hotUpdate: () => {

@@ -117,3 +117,16 @@ test("a page hears that the views don't come, and has them all the same if they 
   await read;
   await expect.poll(readShown).toContain("ImportFromDashboardDialog");
 });
+
+test("a page that names no encoding has the charts", async () => {
+  const { page, errors, address } = await openPage("empty");
+  await page.goto(address);
+  await page.addScriptTag({ url: `${built.address}charts.js` });
+  await page.evaluate(`new orvaneCharts.Chart(document.body).draw({
+    width: 300,
+    height: 200,
+    options: { xAxis: [{ categories: ["North"] }], series: [{ type: "column", data: [12] }] },
+  })`);
+  await page.getByText("North").waitFor();
+  expect(errors).toEqual([]);
+});
