@@ -199,7 +199,7 @@ export class Connection {
     if (failed.message !== "") void this.#messages.alert("", failed.message);
   }
 
-  /** The user-facing text of what the server sent with a refusal; null when nothing could be read. */
+  /** Words for the user from what the server sent with a refusal, which is null if nobody can read it. */
   describeError(data: unknown): string {
     if (data === null) return this.texts.SERVER_UNABLE_TO_RESPOND;
     const { errorMessage, message, error, Error: fault, infoMessage } = toObject(data);

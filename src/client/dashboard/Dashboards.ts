@@ -116,8 +116,8 @@ export class Dashboards {
   }
 
   /**
-   * Asks about the open dashboard. All features go through here, so that each of their requests
-   * tells the server which dashboard is meant and what the user has done to it.
+   * Asks about all but widgets, and tells the server which dashboard is open. Where the answer may depend
+   * on what its user has done to it, that is told as well.
    */
   ask<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     const { current } = this;
