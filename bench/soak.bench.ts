@@ -40,7 +40,9 @@ export async function run(print: (line: string) => void): Promise<void> {
     server.forgetRequests();
   };
 
-  // What is loaded and compiled once is no leak.
+  // What is loaded and compiled once is no leak, nor are the sample data, which the first list needs.
+  const list = { resource: "dashboard", action: "list", type: "user" };
+  await connection.requestData(list, { inAddress: "GET" });
   await burst(REQUESTS / 10, DURATION_MS / 10);
   const before = heap();
   await burst(REQUESTS, DURATION_MS);

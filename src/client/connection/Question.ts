@@ -47,7 +47,7 @@ export class Question {
     const { signal = this.#left } = this.#options;
     // Nobody waits for it after that, though it may go on.
     const over = AbortSignal.any([signal, this.#left, this.#lost, this.#cancelling.signal]);
-    over.addEventListener("abort", release);
+    over.addEventListener("abort", release, { once: true });
     try {
       const answer = await this.#askOnce<Data>();
       // A server that does not know the session has done nothing.
