@@ -24,3 +24,13 @@ test("numbers are written as in the texts around them", () => {
   expect(formatValues([0, 20_000], "en", "{value} €")).toEqual(["0 €", "20K €"]);
   expect(formatValues([0, 20_000], "en", "{value:,.0f} €")).toEqual(["0 €", "20,000 €"]);
 });
+
+test.each([
+  [[0, 0.2, 0.4, 0.6], "{value:,.0f}%", ["0.0%", "0.2%", "0.4%", "0.6%"]],
+  [[0, 2.5, 5], "{value:.0f}", ["0.0", "2.5", "5.0"]],
+  // An end that somebody fixed may be rounded.
+  [[0, 500, 1234.57], "{value:,.0f} €", ["0 €", "500 €", "1,235 €"]],
+  [[2.5], "{value:.0f}", ["3"]],
+])("ticks at %j are told as they are, whatever a pattern rounds: %s", (values, format, texts) => {
+  expect(formatValues(values, "en", format)).toEqual(texts);
+});

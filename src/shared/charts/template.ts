@@ -1,4 +1,4 @@
-import { exact, numberFormat, writeNumbers } from "../core/numbers.ts";
+import { exact, neededDecimals, numberFormat, writeNumbers } from "../core/numbers.ts";
 
 export interface TemplateContext {
   readonly [name: string]: unknown;
@@ -60,6 +60,15 @@ export function fillTemplate(
   });
 }
 
+/** Ticks rounded after a pattern would all stand at "0%", or at 0, 3 and 5. A number alone may be rounded. */
+function withNeededDecimals(template: string, values: readonly number[]): string {
+  const needed = values.length > 1 ? neededDecimals(values) : 0;
+  return template.replace(
+    /\.(\d+)f\}/g,
+    (_, given: string) => `.${Math.max(Number(given), needed)}f}`,
+  );
+}
+
 /** Numbers as an axis writes them, each in the template if there is one. */
 export function formatValues(
   values: readonly number[],
@@ -68,8 +77,9 @@ export function formatValues(
 ): string[] {
   const texts = writeNumbers(values, locale);
   if (!template) return texts;
+  const format = withNeededDecimals(template, values);
   return texts.map((text, index) =>
-    fillTemplate(template, { value: values[index] }, { locale, write: () => text }),
+    fillTemplate(format, { value: values[index] }, { locale, write: () => text }),
   );
 }
 

@@ -60,6 +60,11 @@ function withoutTrifles(values: readonly number[], digits: number): readonly num
   return values.map(round);
 }
 
+/** The decimals without which numbers that stand beside each other would seem to be others. */
+export function neededDecimals(values: readonly number[]): number {
+  return Math.max(...withoutTrifles(values, 1).map(decimalsOf), 0);
+}
+
 function longest(texts: readonly string[]): number {
   return Math.max(...texts.map((text) => text.length));
 }
