@@ -560,6 +560,15 @@ describe("data labels", () => {
     expect([german[0], german[3]]).toEqual(["0,3 €", "12.345 €"]);
   });
 
+  test.each([
+    [{ format: "{point.y:,.0f} €" }, ["240 €", "80 €"]],
+    [{ filter: { property: "y", operator: ">", value: 100 } }, ["240"]],
+  ])("with %o are about the value of a column, where its axis ends before that", (more, texts) => {
+    const data = [{ y: 100, uncappedY: 240 }, { y: 80 }];
+    const series = { type: "column", data, dataLabels: { enabled: true, ...more } };
+    expect(draw({ series: [series] }).labels.map(({ label }) => label.text)).toEqual(texts);
+  });
+
   test("pieces of shares say their values, without the percent sign of their axis", () => {
     const data = [{ y: 40 }];
     const series = { type: "column", stacking: "percent", data, dataLabels: { enabled: true } };

@@ -84,8 +84,11 @@ function liesOnFloor(axis: LabelledAxis | undefined, y: number): boolean {
   return axis?.autoMin === false && typeof axis.min === "number" && y <= axis.min;
 }
 
-function valueAt({ values, ys }: Series, index: number): number {
-  return (values ?? ys)[index] ?? Number.NaN;
+/** The value itself, also of a column that was cut to fit its axis. */
+function valueAt({ data, values, ys }: Series, index: number): number {
+  const point = data[index];
+  const uncapped = isPointRecord(point) ? point.uncappedY : undefined;
+  return uncapped ?? (values ?? ys)[index] ?? Number.NaN;
 }
 
 function textOf(
@@ -99,13 +102,13 @@ function textOf(
   const y = valueAt(series, index);
   const fields = isPointRecord(point) ? point : {};
   if (typeof options.format === "string") {
-    const context = { point: { y, ...fields }, series: { name: series.name } };
+    const context = { point: { ...fields, y }, series: { name: series.name } };
     return fillTemplate(options.format, context, { locale });
   }
   if (y === 0 && !liesOnFloor(axis, y) && !fields.forceMinLabel) return "";
   if (fields.description !== undefined) return fields.description;
   const format = formatOfValues(axis?.labels?.format, series.options.stacking === "percent");
-  return Number.isNaN(y) ? "" : formatValue(fields.uncappedY ?? y, locale, format);
+  return Number.isNaN(y) ? "" : formatValue(y, locale, format);
 }
 
 /** The labels of a series' points that are switched on and have something to say. */
@@ -136,7 +139,7 @@ export function readLabels(
     const y = valueAt(series, index);
     const own = isPointRecord(point) ? point : undefined;
     return recordsOf(own?.dataLabels, ofSeries)
-      .filter(({ enabled, filter }) => enabled && passes(filter, { y, ...own }))
+      .filter(({ enabled, filter }) => enabled && passes(filter, { ...own, y }))
       .flatMap((options) => labelAt(index, options));
   });
 }
