@@ -20,6 +20,12 @@ test("a text is broken between words, and shortened on its last line", () => {
   expect(wrap("incomprehensible rest", 8, 2, font, measure)).toEqual(["incompr…", "rest"]);
 });
 
+test("a number for a name is written as it is, and shortened like any other", () => {
+  const name = 20262027 as unknown as string;
+  expect(wrap(name, 8, 2, font, measure)).toEqual(["20262027"]);
+  expect(wrap(name, 5, 1, font, measure)).toEqual(["2026…"]);
+});
+
 test.each([
   ["%Y-%m-%d %H:%M", "2026-03-05 07:09"],
   ["%e %b %y, 100 %%", "5 Mar 26, 100 %"],

@@ -45,12 +45,14 @@ export function lineHeight(font: Font): number {
 
 /** Shortens a text until it fits. An ending that tells it from others stays, where there is room. */
 export function shorten(
-  text: string,
+  given: string,
   width: number,
   font: Font,
   measure: MeasureText,
   ending = "",
 ): string {
+  // Pages outside the client may name years and stores by numbers.
+  const text = String(given);
   if (measure(text, font) <= width) return text;
   if (ending && measure(ending, font) > width * LONGEST_ENDING) {
     return shorten(text, width, font, measure);
@@ -80,7 +82,7 @@ export function wrap(
   if (lines <= 1 || measure(text, font) <= width) {
     return [shorten(text, width, font, measure, ending)];
   }
-  const words = text.split(" ");
+  const words = String(text).split(" ");
   let taken = 1;
   while (taken < words.length && measure(words.slice(0, taken + 1).join(" "), font) <= width)
     taken++;
