@@ -268,22 +268,27 @@ test("an open dynamic filter stays as its user has it, for whatever dates the pa
   await expect.element(either).toHaveAttribute("aria-pressed", "true");
 });
 
-test("a page that keeps its window shows the next dynamic filter there", async () => {
-  const draw = (filterId: number | null) => {
-    const existingDynamicFilter = { filterId, dynamicFilterName: `Rules ${filterId}` };
-    const host = { equivs: [], closeView: close, existingDynamicFilter };
-    const body = createView(containers.DynamicFilterBuilderBody);
-    show(createView(states.DynamicFilterState, host, body));
-  };
-  const find = (name: string) => page.getByRole("region", { name: `Dynamic Filter: ${name}` });
-  draw(null);
-  await hand.click(page.getByRole("button", { name: "Cancel" }));
-  draw(1);
-  await expect.element(find("Rules 1")).toBeVisible();
-  await hand.click(page.getByRole("button", { name: "OR" }));
-  draw(2);
-  await expect.element(find("Rules 2")).toBeVisible();
-});
+test.each(["its user", "the page"])(
+  "a window that is kept shows the next dynamic filter, whether %s has closed it",
+  async (who) => {
+    const draw = (filterId: number | null) => {
+      const existingDynamicFilter = { filterId, dynamicFilterName: `Rules ${filterId}` };
+      const host = { equivs: [], closeView: close, existingDynamicFilter };
+      const body = createView(containers.DynamicFilterBuilderBody);
+      show(createView(states.DynamicFilterState, host, body));
+    };
+    const find = (name: string) => page.getByRole("region", { name: `Dynamic Filter: ${name}` });
+    const cancel = page.getByRole("button", { name: "Cancel" });
+    draw(null);
+    await expect.element(cancel).toBeVisible();
+    if (who === "its user") await hand.click(cancel);
+    draw(1);
+    await expect.element(find("Rules 1")).toBeVisible();
+    await hand.click(page.getByRole("button", { name: "OR" }));
+    draw(2);
+    await expect.element(find("Rules 2")).toBeVisible();
+  },
+);
 
 test("of two dates with a filter of one name, the comparison of each is its own", async () => {
   const filters = [1, 2].map((dateSetupId) => ({ keyId: 1, name: "Region", dateSetupId }));

@@ -31,9 +31,9 @@ export const WorkContext = createContext<WindowWork | undefined>(undefined);
 /**
  * Tells what a view and the one in it are about: for something else, it is another view. So it is with
  * other values to begin with, as some views are told nothing else of their widget. What the
- * dialog has saved doesn't count as such, however late the page draws it, nor does what is told first of
- * something new. A page may tell that in another form than the dialog: where the widget is named, its user
- * can go on all the same.
+ * dialog has saved doesn't count as such, however late the page draws it. A page may tell that in
+ * another form than the dialog: where the widget is named, or all was new, who is in the middle of it can
+ * go on all the same.
  */
 export function useSubject(
   properties: object,
@@ -45,8 +45,8 @@ export function useSubject(
   if (!compareStructural(last.starts, starts) && (!exchange?.isFinishing || exchange.hasLeft)) {
     const saved = [exchange?.work.kept ?? []].flat();
     const isSaved = compareStructural([...saved, ...last.starts.slice(saved.length)], starts);
-    const wasNew = last.starts.length === 0 && !exchange?.hasLeft;
-    const goesOn = isSaved || wasNew || (exchange?.isWorkedOn && namesWidget(properties));
+    const wasNew = last.starts.length === 0;
+    const goesOn = isSaved || (exchange?.isWorkedOn && (wasNew || namesWidget(properties)));
     setLast({ starts, turn: goesOn ? last.turn : last.turn + 1 });
   }
   return `${nameSubject(properties)}|${last.turn}`;
