@@ -166,9 +166,14 @@ function listSome(filter: Fields): Fields {
 
 /** Whether a client sends back no more of a choice than it was told. */
 export function isListOf(given: readonly unknown[], chosen: readonly unknown[]): boolean {
-  const codes = new Set(chosen.map((member) => toFields(member).value));
-  const isPart = given.every((member) => codes.has(toFields(member).value));
+  const codes = new Set(chosen.map(readCode));
+  const isPart = given.every((member) => codes.has(readCode(member)));
   return isPart && given.length === LISTED && chosen.length > LONG_CHOICE;
+}
+
+/** What the server has chosen itself, as in a part of a map, stands there by its codes alone. */
+function readCode(member: unknown): unknown {
+  return typeof member === "string" ? member : toFields(member).value;
 }
 
 /** The year of a period stands beside its name. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
 import { selectWithin } from "../../geo-widgets/selectWithin.ts";
@@ -19,6 +20,7 @@ const box = (south: number, west: number, north: number, east: number) =>
   ]);
 const AROUND_BENELUX = box(50.9, 3, 52.6, 5.5);
 const ATLANTIC = box(40, -30, 45, -20);
+const EUROPE = box(30, -20, 60, 20);
 
 async function openMap(dataSet = 0) {
   const { app, server, dashboard } = await openSample("Map of the Stores", { dataSet });
@@ -104,6 +106,17 @@ test.each([
     action: "applyselections",
     filterItem: { group: "workspace", memberHostCodes: { length: 5 } },
   });
+});
+
+test("a part of a map with many members filters all widgets by each of them", async () => {
+  const { dashboard, mark, perform, prompt } = await openMap(DATA_SET.strict);
+  await mark(EUROPE);
+  const { memberCount = 0 } = prompt()?.rows.find(({ name }) => name === "Store") ?? {};
+  await perform("filter", "Store");
+  const stores = widgetOf(dashboard, 2);
+  await dashboard.load(stores);
+  const [axis] = dashboard.contentOf(stores, ChartContent).options.xAxis ?? [];
+  expect(axis?.categories).toHaveLength(memberCount);
 });
 
 test("a part of a map filters again after its filter was removed in the path of a widget", async () => {
