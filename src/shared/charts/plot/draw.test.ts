@@ -354,6 +354,15 @@ test.each(["line", "column"])(
   },
 );
 
+test.each([
+  ["beside each other", { categories: [7, 8, 2026] }],
+  ["in groups", { groupedCategories: { categories: [{ name: 1, categories: [7, 8, 2026] }] } }],
+])("members that a page names by numbers stand %s", (_, axis) => {
+  const xAxis = [axis as unknown as MemberAxisOptions];
+  const { layout } = draw({ xAxis, series: [{ type: "column", data: [1, 2, 3] }] });
+  expect(layout.main.labels.map(({ lines }) => lines[0])).toEqual(["7", "8", "2026"]);
+});
+
 test("dates have labels that neither overlap nor leave the chart", () => {
   const data = Array.from({ length: 30 }, (_, day) => [day * DAY, day + 1] as const);
   const dateTimeLabelFormats = { day: "%e %b %y" };

@@ -15,8 +15,8 @@ export interface Categories {
 function collect(group: CategoryGroup, names: string[], levels: Group[][], depth: number): number {
   let height = 0;
   for (const child of group.categories ?? []) {
-    if (typeof child === "string") {
-      names.push(child);
+    if (typeof child !== "object") {
+      names.push(String(child));
       continue;
     }
     const min = names.length;
@@ -40,7 +40,8 @@ export function categoriesOf(options: MemberAxisOptions): Categories | undefined
     collect(groupedCategories, names, levels, 0);
     return { names, levels };
   }
-  return categories && { names: categories, levels: [] };
+  // Pages outside the client may name years and stores by numbers.
+  return categories && { names: categories.map(String), levels: [] };
 }
 
 function hostCodeOf(step: MemberPathStep): string | undefined {
