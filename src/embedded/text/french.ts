@@ -6,10 +6,10 @@ export const french: Record<TextKey, string> = {
   CONFIRM_CLOSE_WIDGET: "Voulez-vous vraiment fermer ce widget ?",
   IDS_BTN_EXPORT_X: "Exporter",
   NOT_OFFERED: "Votre serveur ne propose pas cette fonction.",
-  DASHBOARD_LEFT: "Ce tableau de bord n'est plus ouvert. Rien n'a été modifié.",
+  DASHBOARD_LEFT: "Ce tableau de bord n’est plus ouvert. Rien n’a été modifié.",
   CHOOSE_OPTION: "Sélectionner...",
-  OPTIONS_FOUND: "Résultats : {0}",
-  OPTION_REMOVED: "Retiré : {0}",
+  OPTIONS_FOUND: "Résultats : {0}",
+  OPTION_REMOVED: "Retiré : {0}",
 
   // Grid
   IDS_BTN_DEFAULT_D: "Par défaut",
@@ -91,7 +91,7 @@ export const french: Record<TextKey, string> = {
   NOTIFICATION: "Notification",
   UNKNOWN_ERROR: "Erreur inconnue",
   NUMBER_MISSING: "Un nombre est nécessaire.",
-  NUMBER_UNCLEAR: "Ce n’est pas lisible comme nombre. Écrivez-le ainsi : {0}",
+  NUMBER_UNCLEAR: "Ce n’est pas lisible comme nombre. Écrivez-le ainsi : {0}",
   MEASURE_CRITERIA_INSIDE_RANGE: "À l’intérieur",
   MEASURE_CRITERIA_OUTSIDE_RANGE: "À l’extérieur",
   MEASURE_NOT_IN_CUBE: "Cette mesure n’est pas disponible avec le cumul actuel",
@@ -112,7 +112,7 @@ export const french: Record<TextKey, string> = {
   IMAGE_MANAGER_UPLOAD_IMAGE: "Ajouter une image",
   IMAGE_MANAGER: "Gestionnaire d’images",
   IMAGE_NAME_UNUSABLE:
-    "Une adresse ne peut pas contenir le nom de cette image. Ajoutez-la sous un nom sans « % ».",
+    "Une adresse ne peut pas contenir le nom de cette image. Ajoutez-la sous un nom sans « % ».",
   IMAGE_RENAME: "Renommer l’image",
   IMAGE_NAME_TAKEN: "Une image porte déjà ce nom. Choisissez-en un autre.",
   SELECT_SEVERAL: "Sélectionner plusieurs éléments",
@@ -131,7 +131,7 @@ export const french: Record<TextKey, string> = {
   OPTION_AUTO: "Automatique",
   OPTION_USER_DEFINED: "Texte personnalisé",
   PREPEND_KEY_DIM_NAME: "Faire précéder du nom de la dimension",
-  HEADER_FILTER_REQUIRED: "Sélectionnez au moins un filtre pour « Automatique ».",
+  HEADER_FILTER_REQUIRED: "Sélectionnez au moins un filtre pour « Automatique ».",
   DELIMITER: "Séparateur",
   DELIMITER_PIPE: "Barre verticale",
   DELIMITER_BACKSLASH: "Barre oblique inverse",
@@ -219,8 +219,8 @@ export const french: Record<TextKey, string> = {
   SUBMIT_NEW_FOLDER: "Créer",
   MOVE_ITEMS: "Déplacer",
   MOVE_HERE: "Déplacer ici",
-  CONFIRM_DELETING_ITEMS: "Voulez-vous vraiment supprimer ces éléments : {0} ?",
-  CONFIRM_MOVING_ITEMS: "Voulez-vous vraiment déplacer ces éléments : {0} ?",
+  CONFIRM_DELETING_ITEMS: "Voulez-vous vraiment supprimer ces éléments : {0} ?",
+  CONFIRM_MOVING_ITEMS: "Voulez-vous vraiment déplacer ces éléments : {0} ?",
 
   // Exceptions
   EXCEPTION_COLUMNS: "Colonnes d’exceptions",
@@ -266,7 +266,7 @@ export const french: Record<TextKey, string> = {
 
   // Other dialogs
   MARKUP_WOULD_BE_LOST:
-    "Une modification ici supprimerait du balisage que cet éditeur ne connaît pas : {0}. Le code peut être modifié sans perte.",
+    "Une modification ici supprimerait du balisage que cet éditeur ne connaît pas : {0}. Le code peut être modifié sans perte.",
   LINK_ADDRESS_INCOMPLETE: "Commencez par https://, comme dans https://example.com.",
   EDIT_ANYWAY: "Modifier quand même",
   IDS_UD_ALL_OTHERS: "Tous les autres",
@@ -276,7 +276,7 @@ export const french: Record<TextKey, string> = {
   IMPORT_OPTIONS: "Options d’importation",
   CHOOSE_WHAT_TO_IMPORT: "Choisissez ce que vous voulez importer.",
   IMPORT_UNCERTAIN:
-    "Le serveur n'a pas répondu, mais l'importation a peut-être eu lieu. Si vous réessayez, certains éléments pourraient apparaître deux fois.",
+    "Le serveur n’a pas répondu, mais l’importation a peut-être eu lieu. Si vous réessayez, certains éléments pourraient apparaître deux fois.",
   COPY_SETTING: "Copier",
   DONT_COPY_SETTING: "Ne pas copier",
   ADVANCED_LOOKUP_COMPARE_VIEW: "Vue comparative de la recherche avancée",

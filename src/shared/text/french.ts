@@ -25,8 +25,8 @@ export const french: Record<TextKey, string> = {
   IDS_BTN_VIEW_E: "Affichage",
   IDS_KEY_HOSTCODE: "code hôte",
   IDS_YES: "Oui",
-  DISCARD_CHANGES: "Abandonner les modifications ?",
-  KEEP_EDITING: "Continuer",
+  DISCARD_CHANGES: "Abandonner les modifications ?",
+  KEEP_EDITING: "Continuer à modifier",
   DISCARD: "Abandonner",
   IDS_NO: "Non",
   FRIDAY_SHORT: "Ven.",
@@ -55,7 +55,7 @@ export const french: Record<TextKey, string> = {
   ERROR_LOG_EMAIL_MESSAGE: "Vous trouverez ci-joint les fichiers journaux de l’application mobile",
   ERROR_LOG_EMAIL_SUBJECT: "Journaux d’erreurs de l’application mobile Orvane",
   EXPORTING_LOG_FILE: "Exportation du fichier journal...",
-  LOG_FILE_DOWNLOADED: "Le fichier journal a été téléchargé. Veuillez l’envoyer au support.",
+  LOG_FILE_DOWNLOADED: "Le fichier journal a été téléchargé. Veuillez l’envoyer à l’assistance.",
   ERROR_WRITING_LOGS: "Erreur non spécifiée lors de l’écriture des fichiers journaux",
 
   // Login and connection
@@ -90,7 +90,7 @@ export const french: Record<TextKey, string> = {
   SIGN_IN_WINDOW_BLOCKED:
     "Le navigateur a bloqué la fenêtre de connexion. Veuillez autoriser les fenêtres contextuelles pour cette page et réessayer.",
   HOST_SIGN_IN_NEEDED:
-    "Votre entreprise demande une connexion sur sa propre page avant de donner accès au serveur. Ouvrir cette page maintenant ?",
+    "Votre entreprise demande une connexion sur sa propre page avant de donner accès au serveur. Ouvrir cette page maintenant ?",
   NEW_PASS_FIELD_EMPTY: "Le champ Nouveau mot de passe ne peut pas être vide",
   OLD_PASS_FIELD_EMPTY: "Le champ Ancien mot de passe ne peut pas être vide",
   RETYPE_PASS_FIELD_EMPTY: "Le champ Confirmer le mot de passe ne peut pas être vide",
@@ -128,7 +128,7 @@ export const french: Record<TextKey, string> = {
   CHANGE_LAYOUT: "Changer la disposition",
   SYNC: "Synchroniser",
   NO_OFFLINE_FOLDERS: "Aucun dossier hors ligne enregistré",
-  HOW_TO_SAVE_OFFLINE: "Ouvrez un tableau de bord, touchez « {0} », puis « {1} ».",
+  HOW_TO_SAVE_OFFLINE: "Ouvrez un tableau de bord, touchez « {0} », puis « {1} ».",
   OPEN_IN_SINGLE_MODE: "Ouvrir les tableaux de bord en disposition unique",
   DASHBOARD_WIDGETS: "Widgets du tableau de bord",
   DASHBOARDS_HOME: "Tous les tableaux de bord",
@@ -257,8 +257,8 @@ export const french: Record<TextKey, string> = {
   FILTER_EXCLUDING: "(Exclusion)",
   FILTERS_INACTIVE: "Filtres inactifs",
   DATE_SELECTOR_INACTIVE: "Sélecteur de dates inactif",
-  ADVANCED_VIEWER_MENU_DRILL_INTO: "Explorer vers ",
-  ADVANCED_VIEWER_MENU_DRILL_INTO_CHECKED: "Explorer les éléments cochés",
+  ADVANCED_VIEWER_MENU_DRILL_INTO: "Descendre dans ",
+  ADVANCED_VIEWER_MENU_DRILL_INTO_CHECKED: "Descendre dans les éléments cochés",
   FOCUS_ON: "Cibler sur",
   EXCLUDED_KEY_DIM: "Exclu : {0}",
   CLEAR_FILTERS: "Effacer les filtres",
