@@ -219,7 +219,7 @@ export const portuguese: Record<TextKey, string> = {
   SUBMIT_NEW_FOLDER: "Criar",
   MOVE_ITEMS: "Mover",
   MOVE_HERE: "Mover para cá",
-  CONFIRM_DELETING_ITEMS: "Tem certeza de que deseja excluir estes itens: {0}?",
+  CONFIRM_DELETING_ITEMS: "Tem certeza de que deseja apagar estes itens: {0}?",
   CONFIRM_MOVING_ITEMS: "Tem certeza de que deseja mover estes itens: {0}?",
 
   // Exceptions
@@ -259,7 +259,7 @@ export const portuguese: Record<TextKey, string> = {
   CODE_FOLDED_LINES: "Linhas recolhidas",
   CODE_UNFOLDED_LINES: "Linhas expandidas",
   CODE_COMPLETIONS: "Sugestões",
-  CODE_DELETED: "Seleção excluída",
+  CODE_DELETED: "Seleção apagada",
   CODE_CONTROL_CHARACTER: "Caractere de controle",
   CODE_PROBLEMS: "Problemas",
   CODE_NO_PROBLEMS: "Nenhum problema",
