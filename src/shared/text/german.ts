@@ -259,7 +259,7 @@ export const german: Record<TextKey, string> = {
   FILTER_EXCLUDING: "(Ausschließend)",
   FILTERS_INACTIVE: "Filter inaktiv",
   DATE_SELECTOR_INACTIVE: "Datumsauswahl inaktiv",
-  ADVANCED_VIEWER_MENU_DRILL_INTO: "Drilldown zu ",
+  ADVANCED_VIEWER_MENU_DRILL_INTO: "Drilldown in ",
   ADVANCED_VIEWER_MENU_DRILL_INTO_CHECKED: "Drilldown in markierte Elemente",
   FOCUS_ON: "Fokussieren auf",
   EXCLUDED_KEY_DIM: "{0} ausgeschlossen",
