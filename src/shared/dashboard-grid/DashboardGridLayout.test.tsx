@@ -136,6 +136,16 @@ test.each<[string, Partial<GridSettings>, number[]]>([
   await expect.poll(() => placeOf("Sales")).toEqual(place);
 });
 
+test("the pointer tells by which part a cell can be dragged", async () => {
+  await showGrid({ layout: [{ ...sales, draggableHandle: "b" }, margin] });
+  const cursorOver = async (element: Element) => {
+    await userEvent.hover(element);
+    return getComputedStyle(element).cursor;
+  };
+  expect(await cursorOver(page.getByText("Sales").element())).toBe("move");
+  expect(await cursorOver(cellOf("Sales"))).toBe("auto");
+});
+
 test("a cell goes as far as told where browsers leave out what the page has enlarged", async () => {
   leaveOutZoom();
   const layout = [{ ...sales, draggableHandle: "b" }, margin];

@@ -43,7 +43,7 @@ const ABOVE_ALL: CSSProperties = { zIndex: 300, border: "3px solid green" };
 export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   const { hasPlace, isStatic, isAbsolute, zIndex, isDraggable, isResizable, gesture } = props;
   const { resizeHandles, resizeHandle, onPress, onPush, children: cell } = props;
-  const { className, style, children, onPointerDown, onKeyDown } = cell.props;
+  const { className, style, children, onPointerDown, onPointerOver, onKeyDown } = cell.props;
   const press = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
     if (!node || !event.isPrimary || event.button !== 0) return;
     // A grid around this one has cells of its own to drag.
@@ -53,6 +53,11 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   const pressContent = (event: PointerEvent<HTMLElement>) => {
     onPointerDown?.(event);
     if (isDraggable && canDragBy(event, props)) press(event, event.currentTarget);
+  };
+  /** The rest of the cell belongs to what it holds, and so does the look of the pointer there. */
+  const pointAt = (event: PointerEvent<HTMLElement>) => {
+    onPointerOver?.(event);
+    event.currentTarget.toggleAttribute("data-grip", isDraggable && canDragBy(event, props));
   };
   const pushContent = (event: KeyboardEvent<HTMLElement>) => {
     onKeyDown?.(event);
@@ -85,6 +90,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
         ...(gesture && { zIndex: undefined }),
       },
       onPointerDown: pressContent,
+      onPointerOver: pointAt,
       onKeyDown: pushContent,
       "data-grid": undefined,
     },
