@@ -64,6 +64,14 @@ describe("the form of a widget", () => {
     expect(update(overview, { widgetId: "11", widgets }).widgets).toEqual([changed]);
   });
 
+  it("can also be bars where members stand in groups", () => {
+    const batch = { subAction: "batchUpdate", batchDashboardActionParams: chooseType("bar") };
+    const fields = { widgetId: "1", widgets: inWidget(1, { mode: "chart" }), ...batch };
+    const [changed] = update("/Published/Samples/Several+Dates", fields).widgets;
+    expect(changed.chart.xAxis[0].groupedCategories).toBeDefined();
+    expect(changed.chart.chart).toMatchObject({ inverted: true });
+  });
+
   it("stays as it is when the chosen one does not exist", () => {
     const downLevels = [{ widgetProperties: '{"showChartType":"pie"}' }, { widgetProperties: "{" }];
     const widgets = inWidget(11, { downLevels });

@@ -140,6 +140,7 @@ export function drawGroups(view: WidgetView, by: Dimension) {
   });
   const members = groups.flatMap(({ children }) => children);
   return {
+    chart: { inverted: isInverted(view) },
     xAxis: [
       {
         ...describeMemberAxis(view, members),
