@@ -160,7 +160,7 @@ const Filters = observer(function Filters({ locationPanel }: Props) {
       {locationPanel.filters.choices.map((choice) => (
         <FilterRow
           key={choice.filter.recordId}
-          name={choice.title}
+          name={choice.title + (choice.members.length > 0 ? ` (${choice.members.length})` : "")}
           onPress={() => locationPanel.openFilter(choice)}
         >
           <Pills names={choice.pills ?? []} />
