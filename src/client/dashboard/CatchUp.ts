@@ -2,7 +2,6 @@ import { isNight } from "../../shared/core/days.ts";
 import type { App } from "../app/App.ts";
 import type { Failure } from "../connection/Failure.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { isSavedOver } from "./DashboardState.ts";
 import type { Updates } from "./Updates.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -56,14 +55,12 @@ export class CatchUp {
 
   /** The session or the line is back: what failed without it may arrive now. */
   async catchUp(): Promise<void> {
-    const { handle, interaction, isOffline, saved } = this.#dashboard;
+    const { handle, isOffline } = this.#dashboard;
     // A copy has all that there is to it, of whatever day.
     if (isOffline) return;
     // Signed in again for alerts: no server has to work out figures that nobody sees.
     this.#isWaiting = this.#app.entrance.sleep.isSuspended;
     if (this.#isWaiting) return;
-    // What was saved in its own place may open anew. Its user goes on in an open card until the next tap.
-    if (isSavedOver(saved) && interaction.openCard) return;
     this.#loads.forgetFailures();
     // What was asked before the line was lost has just been answered or given up, and whoever has asked hears
     // so first. What fails only now would fail again, and may keep the server busy for minutes.
@@ -71,6 +68,7 @@ export class CatchUp {
     const failure = await handle.bringBack();
     if (!failure || isFromServer(failure)) this.#updates.outdateOverNight();
     this.#loads.loadVisible();
+    await handle.renewLook();
   }
 }
 

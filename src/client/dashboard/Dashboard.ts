@@ -51,6 +51,7 @@ import {
   type SavedState,
   type Steps,
   saveUnder,
+  withoutSaved,
 } from "./DashboardState.ts";
 import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
@@ -60,7 +61,7 @@ import type { CopySession, Opening } from "./Opening.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
 import { completeFields } from "./requestFields.ts";
 import { takeFirstFilters } from "./takeFilters.ts";
-import { saveTrail, type Trail } from "./trail.ts";
+import { saveTrail, type Trail, trailSinceSaved } from "./trail.ts";
 import { Updates } from "./Updates.ts";
 import { WidgetLoads } from "./WidgetLoads.ts";
 
@@ -88,14 +89,14 @@ export class Dashboard implements LayoutHost {
   readonly handle: HandleGuard;
   readonly editor: LayoutEditor;
   /** By which the server has found it. All requests name it so. */
-  readonly names: RequestFields;
+  names: RequestFields;
   description: DashboardDescription;
   /** What of it was saved since the server gave the handle. */
   saved: SavedState | undefined;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
   /** What the handle stands for, also after a copy was saved under another id. */
-  readonly openedId: string | undefined;
+  openedId: string | undefined;
   /** The server's handle of the open dashboard. */
   sid: string | undefined;
   trail: Trail;
@@ -342,13 +343,27 @@ export class Dashboard implements LayoutHost {
     this.remember();
   }
 
+  /** Another handle stands for what was saved last, which has the steps that were saved, or else for the same. */
+  goOnUnder(sid: string | undefined, saved: SavedState | undefined): void {
+    const { id } = this.description;
+    this.sid = sid;
+    if (saved) {
+      this.trail = trailSinceSaved(this);
+      this.parameters.rewrite((entry) => withoutSaved(saved, [entry])[0] ?? entry);
+      this.names = { id };
+      this.openedId = id;
+      this.saved = undefined;
+    }
+    this.remember();
+  }
+
   /** No later request tells what was done so far. */
   forgetSteps(): void {
     this.parameters = this.#makeParameters([]);
     this.saved &&= { ...this.saved, widgets: encodeParameters([]) };
   }
 
-  /** Completes a request with all that the server must know of this dashboard. */
+  /** Completes a request with all that the server must know of this dashboard, but for its names. */
   complete(fields: RequestFields): RequestFields {
     return completeFields(this.#app, this, fields);
   }
@@ -444,9 +459,8 @@ export class Dashboard implements LayoutHost {
     return this.#loads.isOutdated(widget);
   }
 
-  async load(widget: Widget): Promise<void> {
-    await this.#loads.load(widget);
-    await this.handle.noteWhetherRefused(this.#loads.stateOf(widget) !== undefined);
+  load(widget: Widget): Promise<void> {
+    return this.#loads.load(widget);
   }
 
   /** The session or the line is back. */

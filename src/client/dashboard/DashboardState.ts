@@ -61,17 +61,15 @@ export interface SavedState {
     readonly names: Pick<DashboardDescription, SavedName>;
     /** What was opened exists under the handle alone, and never was what its id names. */
     readonly isExplored?: boolean;
-    /** What was opened had been saved in its own place before. */
-    readonly isLater?: boolean;
   };
 }
 
-/**
- * What the handle stands for was saved in its own place since. Its id leads to what was saved, which has
- * the steps already: together with these, only the handle may name it.
- */
-export function isSavedOver(saved: SavedState | undefined): boolean {
-  return saved !== undefined && (!saved.copy || saved.copy.isLater === true);
+/** Its names lead to something else, and a server may tell that of a forgotten handle: only this is told then. */
+export function isUnderHandleAlone({
+  saved,
+  trail = [],
+}: Partial<Pick<Dashboard, "saved" | "trail">>): boolean {
+  return saved !== undefined || trail.length > 0;
 }
 
 /** What becomes of a dashboard that is just saved under this id. */
@@ -82,7 +80,7 @@ export function saveUnder(
   const widgets = encodeParameters(parameters.toList());
   if (id === openedId) return { widgets };
   const { names = {} } = saved?.copy ?? {};
-  return { widgets, copy: { names, isExplored, isLater: isSavedOver(saved) } };
+  return { widgets, copy: { names, isExplored } };
 }
 
 /** What requests tell that name the dashboard by its id, as it was saved last, and not by its handle. */
@@ -91,6 +89,13 @@ export function withoutSaved(
   steps: readonly WidgetParameter[],
 ): readonly WidgetParameter[] {
   return stepsSince(decodeParameters(saved?.widgets), steps);
+}
+
+/** The same in what a request or the history carries. */
+export function leaveOutSaved(saved: SavedState | undefined, fields: RequestFields): RequestFields {
+  if (!saved) return fields;
+  const widgets = encodeParameters(withoutSaved(saved, decodeParameters(fields.widgets)));
+  return { ...fields, widgets };
 }
 
 /** Widget parameters as requests carry them: encoded once more than the form that holds them. */
@@ -111,10 +116,9 @@ export function unfoldSteps(
 /** What opens the dashboard anew when its handle can't be used, as it was or else as it was saved. */
 export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
   if (!saved) return state;
-  const { dbParams, trail } = state;
+  const { dbParams = {}, trail } = state;
   const since = (steps: readonly WidgetParameter[]) => withoutSaved(saved, steps);
-  const widgets = encodeParameters(since(decodeParameters(dbParams?.widgets)));
-  return { ...state, dbParams: { ...dbParams, widgets }, trail: changesIn(trail, since) };
+  return { ...state, dbParams: leaveOutSaved(saved, dbParams), trail: changesIn(trail, since) };
 }
 
 /** What the server keeps for as long as the handle lasts, unless it was saved. */

@@ -586,15 +586,15 @@ test("a server that refuses all under a forgotten handle is asked without it, an
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), { downLevel: { hostCode: "R-1" } });
-  // Two taps, the question that tells whether it is the handle, and the one to return under it.
-  server.fail("dashboard/update", { times: 4, body: { errorMessage: "Unknown sid" } });
-  prepare("update", dashboard({ sid: "s2" }));
-  for (const hostCode of ["S-1", "S-2"]) {
-    expect(await sales.update(widgetOf(sales, 4), { downLevel: { hostCode } })).toBe(false);
-  }
-  await expect.poll(() => app.dashboards.current?.sid).toBe("s2");
-  const steps = app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels");
-  expect(steps).toMatchObject([{ hostCode: "R-1" }]);
+  // Two taps, and the question that tells whether it is the handle.
+  server.fail("dashboard/update", { times: 3, body: { errorMessage: "Unknown sid" } });
+  prepare("open", dashboard({ sid: "s2" }));
+  prepare("update", { sid: "s2", widgets: [chart(4)] }, { sid: "s2", widgets: [chart(4)] });
+  const take = (hostCode: string) => sales.update(widgetOf(sales, 4), { downLevel: { hostCode } });
+  expect([await take("S-1"), await take("S-2")]).toEqual([false, true]);
+  expect([app.dashboards.current, sales.sid]).toEqual([sales, "s2"]);
+  const steps = sales.parameters.getWidgetParameter(4, "downLevels");
+  expect(steps).toMatchObject([{ hostCode: "R-1" }, { hostCode: "S-2" }]);
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(

@@ -84,19 +84,6 @@ export class Dashboards {
     await this.showDashboard(id, { spawn });
   }
 
-  /** Opens what is on show once more, as its user has left it. If that fails, it stays. */
-  async renew(): Promise<void> {
-    // Texts are only remembered once their user pauses.
-    this.current?.remember();
-    const { routes } = this.#app;
-    // Of a forgotten handle, a server may tell what was opened, and not what it was saved as.
-    if (routes.state.saved) routes.replaceState(withoutHandle(routes.state));
-    const [name, ...rest] = routes.route.split("/");
-    const argument = rest.join("/");
-    if (name === "spawndashboard") await this.spawnDashboard(argument);
-    else await this.showDashboard(argument);
-  }
-
   /** A dashboard as the server has it now, with its layout. */
   async askAnew(id: string, signal: AbortSignal): Promise<Answer<DashboardResponse>> {
     const fields = { ...fieldsToBegin(this.#app, { id }), useGlobalFilterSet: false };

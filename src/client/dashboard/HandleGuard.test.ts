@@ -75,23 +75,9 @@ test.each([false, true])(
   },
 );
 
-test("who shares what opens anew after a lost session is told to try again", async () => {
-  const { app, dashboard, server } = await openSample("Sales Overview", {
-    dataSet: DATA_SET.strict,
-  });
-  await saveOver(app);
-  server.restart();
-  const share = (shared = app.dashboards.current ?? dashboard) =>
-    shared.keep({ action: "share", layout: JSON.stringify(describeLayout(shared)) });
-  const message = app.texts.RESTORED_CONNECTION_NOTIFICATION;
-  expect(await share()).toMatchObject({ ok: false, message });
-  expect(app.dashboards.current).not.toBe(dashboard);
-  expect(await share()).toMatchObject({ ok: true });
-});
-
 test("a session that is lost while a saved dashboard is saved again takes neither panel nor name", async () => {
   const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
-  const { catalogue, dashboards, messages, texts } = app;
+  const { catalogue, dashboards, messages } = app;
   await saveOver(app);
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   await expect.poll(() => catalogue.saving?.online.isLoading).toBe(false);
@@ -101,8 +87,7 @@ test("a session that is lost while a saved dashboard is saved again takes neithe
   await settle();
   expect(catalogue.saving?.panel.isOpen).toBe(true);
   await catalogue.saving?.save();
-  expect(messages.box?.message).toBe(texts.RESTORED_CONNECTION_NOTIFICATION);
-  expect(dashboards.current?.newName).toBe("Mine, too");
+  expect([dashboards.current?.title, messages.box]).toEqual(["Mine, too", undefined]);
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(
@@ -466,6 +451,28 @@ test("who leaves while a session is renewed finds the next page free, and stays 
   expect([app.routes.route, app.pages.shown]).toEqual(["home", "homeTab"]);
 });
 
+test("who taps on another dashboard before a saved one is back gets the one that was tapped", async () => {
+  const { app, server } = await openSample("Sales Overview");
+  await saveOver(app);
+  server.delay("dashboard/open", 300);
+  server.restart();
+  await app.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  expect(app.dashboards.current?.title).toBe("Returns Desk");
+});
+
+test("a saved dashboard that a failing server can't open anew is there by a later tap", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview");
+  await saveOver(app);
+  const { sid } = dashboard;
+  server.restart();
+  server.fail("dashboard/update", { status: 500, times: 2 });
+  await app.entrance.guard.check();
+  await settle();
+  await dashboard.load(widgetOf(dashboard, 1));
+  expect(dashboard.sid).not.toBe(sid);
+  expect([app.dashboards.current, app.messages.box]).toEqual([dashboard, undefined]);
+});
+
 test.each(["restart", "expireSessions"] as const)(
   "the first tap after a night shows in all widgets that follow it (%s)",
   async (end) => {
@@ -612,7 +619,7 @@ test.each([undefined, "Mine"])(
     expect(app.dashboards.current?.interaction.openCard).toBe(openCard);
     openCard?.panel.leave();
     await dashboard.update(undefined);
-    expect(titlesIn(app)).toEqual(expected);
+    await expect.poll(() => titlesIn(app)).toEqual(expected);
   },
 );
 

@@ -208,8 +208,7 @@ export class Updates {
     setTimeout(() => {
       if (dashboard.closed.aborted) return;
       dashboard.loadVisible();
-      // While a card was open, the handle may have stood for something else.
-      void dashboard.handle.bringBack();
+      void dashboard.handle.renewLook();
     });
     return brought;
   }

@@ -1,6 +1,6 @@
 import { compareStructural } from "mobx";
 import type { App } from "../app/App.ts";
-import { type Failure, isPassing, isRefusal } from "../connection/Failure.ts";
+import { type Failure, isPassing } from "../connection/Failure.ts";
 import { noSelection } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
@@ -39,7 +39,6 @@ export async function applyUpdate(
   // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.
   const isLost = !answer.ok && (update.isKept || !dashboard.closed.aborted);
   if (isLost) app.connection.showFailure(answer);
-  void dashboard.handle.noteWhetherRefused(!answer.ok && isRefusal(answer));
   return answer.ok;
 }
 

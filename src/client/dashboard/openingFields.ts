@@ -3,7 +3,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { readParameters, type WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardState, decodeParameters } from "./DashboardState.ts";
+import { type DashboardState, decodeParameters, isUnderHandleAlone } from "./DashboardState.ts";
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
 import { fieldsAbout } from "./requestFields.ts";
 
@@ -82,13 +82,12 @@ function selectionsToBegin(
 export function fieldsToReturn(
   app: App,
   wanted: DashboardToOpen,
-  { dbParams = {}, saved, sid, trail = [], widgetState = [] }: DashboardState,
+  state: DashboardState,
 ): RequestFields {
+  const { dbParams = {}, sid, widgetState = [] } = state;
   const { widgets, ...choices } = dbParams;
   // The filters of a link were in force when it was followed. What was chosen since counts now.
   const names = fieldsToName(wanted);
-  // Of a forgotten handle, a server would tell what these lead to: here, that is something else.
-  const isUnderHandleAlone = saved !== undefined || trail.length > 0;
   return {
     resource: "dashboard",
     action: "update",
@@ -97,7 +96,7 @@ export function fieldsToReturn(
       names:
         sid === undefined
           ? { ...names, useGlobalFilterSet: false }
-          : { ...(!isUnderHandleAlone && names), sid },
+          : { ...(!isUnderHandleAlone(state) && names), sid },
       steps: decodeParameters(widgets),
       choices,
       looks: widgetState,

@@ -46,7 +46,7 @@ export function fieldsAbout(
   };
 }
 
-/** Completes a request with all that the server must know of an open dashboard. */
+/** Completes a request with all that the server must know of an open dashboard, but for its names. */
 export function completeFields(
   app: App,
   dashboard: Dashboard,
@@ -58,7 +58,7 @@ export function completeFields(
   const { isSingleLayout } = fields;
   return {
     ...fieldsAbout(app, {
-      names: nameFields(dashboard, fields),
+      names: {},
       steps: parameters.toList(),
       choices: choicesBeside(fields, selections),
       looks: ACTIONS_WITH_STATES.includes(String(fields.action)) ? widgetStates : undefined,
@@ -71,7 +71,8 @@ export function completeFields(
   };
 }
 
-function nameFields(
+/** By which a request names an open dashboard. */
+export function nameFields(
   { names, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {

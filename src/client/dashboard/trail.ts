@@ -33,9 +33,21 @@ export function beginTrail(app: App, wanted: DashboardToOpen, spawn?: Spawn): Tr
   return wanted.sharedDashboardFile ? [openBy(fieldsToName(wanted))] : [];
 }
 
-/** What leads to another handle of an open dashboard, also if that is just what its id names. */
-export function wayTo({ openedId: id, trail }: Dashboard): Trail {
+/** What has led to an open dashboard, also if that is just what its id names. */
+function wayTo({ openedId: id, trail }: Dashboard): Trail {
   return trail.length > 0 ? trail : [openBy({ id })];
+}
+
+/**
+ * What leads to another handle of what is on show: to what was opened, or else to what was saved last. That has
+ * the steps that were saved.
+ */
+export function wayBack(dashboard: Dashboard, present: Deed): Trail {
+  const { description, saved } = dashboard;
+  if (!saved) return [...wayTo(dashboard), present];
+  const changes = trailSinceSaved(dashboard);
+  const way = changes.length > 0 ? changes : [openBy({ id: description.id })];
+  return [...way, { ...present, steps: withoutSaved(saved, present.steps) }];
 }
 
 /** The trail once all that it led to was saved. */

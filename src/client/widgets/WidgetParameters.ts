@@ -153,6 +153,11 @@ export class WidgetParameters {
     }));
   }
 
+  /** Writes all anew, with what is still to be settled. */
+  rewrite(write: LoggedChange["apply"]): void {
+    for (const { id } of this.toList()) this.#log(id, write).settle();
+  }
+
   #log(widgetId: number, apply: LoggedChange["apply"]): PendingChange {
     const change: LoggedChange = { widgetId, apply, isSettled: false };
     this.#changes = [...this.#changes, change];
