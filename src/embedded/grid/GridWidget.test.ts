@@ -196,7 +196,7 @@ test("a page that takes no news of its grid is not asked for them without end", 
   grid.rows.see(0, 60);
   await vi.waitFor(() => expect(grid.rows.lines[59]?.row).toBeDefined());
   await vi.waitFor(() => expect(grid.isResting).toBe(true));
-  expect(sent.length).toBeLessThan(6);
+  expect(sent.length).toBeLessThan(7);
 });
 
 test("whoever collapses all means members too whose rows are on their way", async () => {

@@ -76,7 +76,7 @@ export class GridWidget {
     this.host = host;
     this.state = new GridState(host.widgetRecord, this.#follow);
     this.wishes = new Wishes(host, {
-      findMore: () => this.source.findBlock(),
+      findMore: (isUrgent) => this.source.findBlock(isUrgent),
       onUnmarked: () => this.rows.update(),
       onOutdated: () => this.sentFigures.onOutdated(),
       onUnsure: () => this.#makeSure(),

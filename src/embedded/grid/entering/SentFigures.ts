@@ -18,6 +18,10 @@ export class SentFigures {
   #applied = 0;
   /** The last figure whose answer was shown before the grid was asked for as a whole. */
   #caughtUp = 0;
+  /** How often the grid was to be asked for as a whole, and how many of these times an answer covers. */
+  #wanted = 0;
+  #asked = 0;
+  #told = 0;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -114,9 +118,21 @@ export class SentFigures {
     if (this.#line.answers.shown > this.#caughtUp) void this.catchUp();
   }
 
+  /** Each figure may lead to a question, and answers take long. One tells of all figures before it. */
+  #describeNews(): Wish["describe"] {
+    this.#wanted += 1;
+    const turn = this.#wanted;
+    return (isRepeated) => {
+      const isAskedLater = isRepeated && this.#wanted > this.#asked;
+      if (this.#told >= turn || isAskedLater) return undefined;
+      this.#asked = this.#wanted;
+      return this.#grid.source.describeFigures();
+    };
+  }
+
   /** Asks once more what the server has of the grid by now. */
   async catchUp({
-    describe = () => this.#grid.source.describeFigures(),
+    describe = this.#describeNews(),
     ...options
   }: Partial<Pick<Wish, "describe" | "explain" | "refuse">> = {}): Promise<void> {
     const { host, rows, wishes } = this.#grid;
@@ -129,6 +145,7 @@ export class SentFigures {
         return describe(isRepeated);
       },
       take: (answer) => {
+        this.#told = this.#asked;
         this.#line.answers.tell(() => host.updateWidget(answer));
         rows.outdate();
       },

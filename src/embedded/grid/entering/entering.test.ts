@@ -494,6 +494,34 @@ test("a member that comes in further down for what was entered takes nobody's pl
   expect(grid.rows.lines[50]?.key).toBe(place.line.key);
 });
 
+test("in endless rows that figures put in another order, nobody else comes to stand below the last member", async () => {
+  const { grid } = await startGridPage("Grids on Large Screens", "Customers without End");
+  grid.sortBy(placeOf(grid, 0).def);
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  const { key } = placeOf(grid, 0).line;
+  grid.entering.open(cursorAt(grid, placeOf(grid, 0)));
+  grid.entering.write("7");
+  grid.entering.finish();
+  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  grid.rows.see(40, 60);
+  await vi.waitFor(() => expect(grid.rows.hasFailed).toBe(true));
+  expect(grid.rows.lines[50]?.row).toBeUndefined();
+  grid.entering.leave();
+  grid.rows.see(40, 60);
+  await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
+  expect(grid.rows.lines[0]?.key).not.toBe(key);
+});
+
+test("who enters figures faster than the server tells of them finds the next rows, which it tells before", async () => {
+  const { grid, sent } = await startGridPage("Grids on Large Screens", "Customers without End");
+  for (let figure = 0; figure < 5; figure++) void grid.sentFigures.catchUp();
+  grid.rows.see(50, 60);
+  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  const pages = sent.map(({ newGridPage }) => newGridPage);
+  expect(pages.slice(0, 3)).toEqual([undefined, 2, undefined]);
+  expect(pages.slice(3)).not.toContain(undefined);
+});
+
 test("who enters a list on a later page stays there for the next figures", async () => {
   const { grid, posted, sent } = await startGridPage(
     "Grids on Large Screens",

@@ -63,10 +63,10 @@ export class RowSource {
     });
   }
 
-  /** A block that somebody has scrolled to. */
-  findBlock(): Wish | undefined {
+  /** A block that somebody has scrolled to. Only one that has never come is urgent. */
+  findBlock(isUrgent: boolean): Wish | undefined {
     const { entering, rows } = this.#grid;
-    let first = rows.findMissing();
+    let first = rows.findMissing(isUrgent);
     if (first === undefined) return undefined;
     return {
       isQuiet: true,

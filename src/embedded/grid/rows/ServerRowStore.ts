@@ -30,6 +30,8 @@ export class ServerRowStore {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Members are where they were, though the server may have put them elsewhere, or left them out. */
   isHolding = false;
+  /** Some of them have changed places with others, and so have those that are still to come. */
+  #isReordered = false;
   /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
   failed: ReadonlySet<number> = new Set();
   /** Another list after each change. */
@@ -54,6 +56,7 @@ export class ServerRowStore {
   ): void {
     this.#day = dayOfFigures();
     this.isHolding = false;
+    this.#isReordered = false;
     const before = this.#top;
     const isSame = isInOrder && count === before.length;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
@@ -79,6 +82,10 @@ export class ServerRowStore {
   hold({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
     this.isHolding = true;
     const told = new Map(rows.map((row) => [keyOf(row), row]));
+    const known = new Set(this.#top.map(({ key }) => key));
+    this.#isReordered ||= rows.some(
+      (row, index) => this.#top[first + index]?.row && !known.has(keyOf(row)),
+    );
     for (const line of this.#top) line.hold(told.get(line.key));
     for (const line of this.#top.slice(first, first + rows.length)) line.isOutdated = false;
     this.update();
@@ -148,7 +155,8 @@ export class ServerRowStore {
 
   /**
    * Adds the answer to what was asked for, or keeps in mind that none has come. With `holds`, members stay
-   * where they are.
+   * where they are. Who comes next in a list can't be told any more once others have come in between: then
+   * these rows wait until its user tries again, with all in their new order.
    */
   take(asked: number, block: RowBlock | undefined, holds = false): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
@@ -159,7 +167,7 @@ export class ServerRowStore {
     this.#top = Array.from({ length }, (_, index) => {
       const line = before[index] ?? this.#makeLine(index);
       const row = rows[index - first];
-      if (row && !(holds && line.row)) return this.#renew(line, row);
+      if (row && !(holds && (line.row || this.#isReordered))) return this.#renew(line, row);
       return isMissing(line) && index >= asked && index < end ? this.#makeLine(index) : line;
     });
     // What an answer leaves out would be asked for without end.
@@ -173,13 +181,13 @@ export class ServerRowStore {
    * The first row of a block that is to be asked for. Whoever goes on down by keys finds as many rows
    * again below those in view, and what has never come is not held up by what is only old.
    */
-  findMissing(): number | undefined {
+  findMissing(isUrgent = false): number | undefined {
     const { first, end } = this.seen;
     const near = this.lines.slice(first, end + end - first).map(({ top }) => top);
     const missing = near.filter(
       (line) => isMissing(line) && !this.failed.has(this.#startOf(line.index)),
     );
-    const next = missing.find(({ row }) => !row) ?? missing[0];
+    const next = missing.find(({ row }) => !row) ?? (isUrgent ? undefined : missing[0]);
     return next && this.#startOf(next.index);
   }
 

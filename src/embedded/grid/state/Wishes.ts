@@ -44,8 +44,8 @@ interface Entry extends Wish {
 
 /** The grid whose wishes they are. */
 interface Around {
-  /** What is needed while nothing is wished. */
-  findMore(): Wish | undefined;
+  /** What is needed while nothing is wished or, if it is urgent, before anything is told anew. */
+  findMore(isUrgent: boolean): Wish | undefined;
   /** Rows are as before. */
   onUnmarked(): void;
   /** What is taken over may be older than what the page has shown. */
@@ -120,8 +120,10 @@ export class Wishes {
     this.#isAsking = true;
     const isOpen = watchDashboard();
     for (;;) {
-      const [first] = this.list;
-      const wish = first ?? this.#around.findMore();
+      const [next] = this.list;
+      const more = this.#findMore(next);
+      const first = more ? undefined : next;
+      const wish = more ?? first;
       if (!wish) break;
       const answer = await this.#send({ isOpen, ...wish });
       if (first && answer && !first.isReading) this.changes += 1;
@@ -136,6 +138,11 @@ export class Wishes {
     }
     this.#isAsking = false;
     this.#around.onRest();
+  }
+
+  #findMore(next: Wish | undefined): Wish | undefined {
+    if (next && !next.isReading) return undefined;
+    return this.#around.findMore(next !== undefined);
   }
 
   /** A change has failed. It may have been made all the same, now or by a question whose answer was lost. */
