@@ -82,8 +82,14 @@ export function fold(text: string): string {
   return withPlainDigits(plain).replace(FOREIGN, (letter) => FOREIGN_LETTERS[letter] ?? letter);
 }
 
+let order: Intl.Collator | undefined;
+
 /** The order in which people look for names: "É" stands near "E", and 9 before 10. */
-export const { compare: compareNames } = new Intl.Collator(undefined, { numeric: true });
+export function compareNames(one: string, other: string): number {
+  // It takes a browser longer to make than all else here, and the sign-in page loads this file.
+  order ??= new Intl.Collator(undefined, { numeric: true });
+  return order.compare(one, other);
+}
 
 /** Tells which texts have what was searched for in them. */
 export function searchFor(typed: string): (text: string) => boolean {

@@ -189,7 +189,10 @@ export class CellScroller<
   }
 
   readonly #onScroll = (): void => {
+    const { scrollLeft } = this.position;
     this.#readPosition();
+    // Other figures are cut now, and fade once it rests. Until then, a fade would only slow each frame.
+    if (this.position.scrollLeft !== scrollLeft) this.element?.style.removeProperty("-webkit-mask");
     this.drawInView();
   };
 
