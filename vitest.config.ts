@@ -45,13 +45,16 @@ const inBrowser = (name: string, include: string[], exclude: string[] = []) => (
   include,
   exclude,
   setupFiles: ["tests/layerOrder.ts"],
-  fileParallelism: false,
+  // The tests before these have all cores at work, too, and hands must not come late.
+  sequence: { groupOrder: 1 },
   retry: RETRIES,
   env: { WALKS: process.env.WALKS, FIRST: process.env.FIRST },
   browser: {
     enabled: true,
     headless: true,
     screenshotFailures: false,
+    // All pages open at once, while their packages are gathered.
+    connectTimeout: 300_000,
     commands: { tapLater },
     provider: playwright({
       launchOptions: { executablePath: findChromium(), args },

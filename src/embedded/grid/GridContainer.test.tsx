@@ -375,7 +375,8 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
   "another window": async (field) => {
     // The browser gives it back.
     field.blur();
-    window.dispatchEvent(new Event("focus"));
+    const comeBack = () => window.dispatchEvent(new Event("focus"));
+    addEventListener("pointerdown", comeBack, { once: true });
     await userEvent.click(document.body, { position: { x: 385, y: 450 } });
   },
   "a message over the page": async () => {
@@ -1315,9 +1316,15 @@ test.each([
     // The test before has scrolled, too.
     await new Promise((resolve) => setTimeout(resolve, 200));
     if (given.isRolling) for (const _ of [1, 2]) dispatchEvent(new Event("scroll"));
-    await finger.press([30, 10]);
-    await new Promise((resolve) => setTimeout(resolve, given.restMs));
-    for (const share of [0.2, 0.4, 0.6, 0.8, 1]) await finger.move([30 + (x - 30) * share, 10]);
+    const pressed = finger.press([30, 10]);
+    if (given.restMs > 0) {
+      await pressed;
+      await new Promise((resolve) => setTimeout(resolve, given.restMs));
+    }
+    const moveBy = (share: number) => finger.move([30 + (x - 30) * share, 10]);
+    // Without a rest, it doesn't wait for a busy page either.
+    await Promise.all([pressed, moveBy(0.2)]);
+    for (const share of [0.4, 0.6, 0.8, 1]) await moveBy(share);
     await finger.lift();
     const neighbours = onColumnMoved.mock.calls.map(([{ neighbour }]) => neighbour.colId);
     expect(neighbours).toEqual(given.neighbours);

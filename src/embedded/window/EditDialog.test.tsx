@@ -140,7 +140,8 @@ test("a window that takes its time to close is closed once, whatever comes meanw
   await expect.element(page.getByRole("status")).not.toBeInTheDocument();
   expect(left).toHaveBeenCalledOnce();
   const button = page.getByRole("button", { name: "OK" });
-  await button.dblClick();
+  for (const _ of [1, 2])
+    button.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
   expect(write).toHaveBeenCalledOnce();
   // It is still there, so it has to work.
   await new Promise((resolve) => setTimeout(resolve, 300));
@@ -150,7 +151,13 @@ test("a window that takes its time to close is closed once, whatever comes meanw
 });
 
 test("a click on a window that fades out doesn't save again, however late the busy page hears it", async () => {
+  let finish = () => {};
   const write = vi.fn(async () => {});
+  write.mockReturnValueOnce(
+    new Promise((resolve) => {
+      finish = resolve;
+    }),
+  );
   await render(
     <EmbeddedTextsProvider texts={texts}>
       <NameDialog onClose={vi.fn()} write={write} />
@@ -160,6 +167,8 @@ test("a click on a window that fades out doesn't save again, however late the bu
   await expect.poll(() => write.mock.calls.length).toBe(1);
   const { left, top } = page.getByRole("button", { name: "OK" }).element().getBoundingClientRect();
   await tapLater([left + 5, top + 5], 100);
+  finish();
+  await new Promise((resolve) => setTimeout(resolve));
   const end = performance.now() + 1000;
   while (performance.now() < end);
   await new Promise((resolve) => setTimeout(resolve, 200));

@@ -23,11 +23,12 @@ test("a tap is for no notification that has come while the finger was down", asy
       <NotificationList alerts={app.alerts} />
     </TextsProvider>,
   );
-  const finger = hand.fingerOn(page.getByText("Alert 1"));
-  await finger.press([10, 10]);
-  history.notifications = [notify("3"), ...history.notifications];
+  const bring = () => {
+    history.notifications = [notify("3"), ...history.notifications];
+  };
+  addEventListener("pointerdown", bring, { once: true });
+  await hand.tap(page.getByText("Alert 1"));
   await expect.element(page.getByText("Alert 3")).toBeVisible();
-  await finger.lift();
   await hand.tap(page.getByText("Alert 1"));
   await expect.poll(() => history.selectedIds).toEqual(["2", "1"]);
 });

@@ -125,18 +125,21 @@ test.each([
       const tiles = [...scroller.querySelectorAll("li.entry")];
       return tiles.find((tile) => tile.getBoundingClientRect().top >= top);
     };
+    // While the list moves fast, its tiles are drawn without what lies around their names.
+    const nameFirst = () => findFirst()?.textContent.trim() ?? "";
     turn(390);
     await expect.poll(() => findFirst()?.clientWidth).toBeLessThan(180);
     scroller.scrollTo({ top: scrollTop });
-    await expect.poll(() => findFirst()?.textContent).toContain("Report");
-    const name = findFirst()?.textContent ?? "";
+    await expect.poll(nameFirst).toContain("Report");
+    const name = nameFirst();
     const place = scroller.scrollTop;
 
     turn(844);
     await expect.poll(() => findFirst()?.clientWidth).toBeGreaterThan(180);
     await expect.element(screen.getByText(name, { exact: true })).toBeInViewport();
+    for (let frame = 0; frame < 2; frame += 1) await new Promise(requestAnimationFrame);
     turn(390);
-    await expect.poll(() => findFirst()?.textContent).toBe(name);
+    await expect.poll(nameFirst).toBe(name);
     expect(scroller.scrollTop).toBe(place);
   },
 );

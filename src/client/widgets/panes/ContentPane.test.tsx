@@ -95,7 +95,8 @@ test.each([
   ["at the top of its place", "", 0],
   ["where its page wants it", "<style>h2 { margin: 8px 0 }</style>", 8],
 ])("a heading stands %s", async (_, style, expected) => {
-  const say = "<script>parent.postMessage([part.offsetTop], '*')</script>";
+  // What the client adds to a page may come after the first time.
+  const say = "<script>setInterval(() => parent.postMessage([part.offsetTop], '*'), 20)</script>";
   const { heard } = await show(`${style}<h2 id="part">North</h2>${say}`);
   await expect.poll(() => heard).toContainEqual([expected]);
 });

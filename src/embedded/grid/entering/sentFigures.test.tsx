@@ -53,10 +53,12 @@ test("a figure stays on show where a member is ticked before it is answered", as
   const { line, element } = grid;
   const [cell] = await grid.findCells();
   await hand.click(cell as HTMLElement);
+  // The click on its cell is on its way, too.
+  await expect.poll(() => line.length).toBe(1);
   await userEvent.keyboard("1234{Enter}");
   await hand.click(element.querySelector(".grid-checkbox-input") as Element);
-  // Beside it, the click on its cell is on its way.
   await expect.poll(() => line.length).toBe(3);
+  line.letThrough(0);
   const bringOthers = () => {
     line.letThrough(1);
     return grid.hasOnlyFigures;

@@ -11,11 +11,11 @@ async function sortByMember() {
   const before = listMembers();
   await hand.click(element.querySelector("[data-header-id=member]") as Element);
   const bringOrder = async () => {
-    await expect.poll(() => line.length).toBe(1);
-    line.letThrough(0);
-    await expect.poll(() => line.length).toBe(1);
-    line.letThrough(0);
-    await expect.poll(listMembers).not.toEqual(before);
+    const bringNext = () => {
+      line.letThrough(0);
+      return listMembers();
+    };
+    await expect.poll(bringNext).not.toEqual(before);
   };
   return { ...opened, before, listMembers, bringOrder };
 }

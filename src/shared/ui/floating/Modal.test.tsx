@@ -31,6 +31,7 @@ test("a tap beside a message box closes it and does not reach what lies beneath"
   );
   const answer = messages.confirm("", "Sure?");
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
+  await nextFrames();
 
   // Where no test before has tapped: the browser would take both for a double tap.
   await hand.tap([40, 700]);
@@ -38,6 +39,7 @@ test("a tap beside a message box closes it and does not reach what lies beneath"
   await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
   expect(onBeneath).not.toHaveBeenCalled();
 
+  await nextFrames();
   await hand.tap([20, 20]);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
