@@ -7,22 +7,25 @@ import type { Range } from "./range.ts";
 import type { ChartInput, Scene, SceneDrag, Target } from "./scene.ts";
 import type { Box } from "./shapes.ts";
 
-/** All charts of a page write the same names and numbers. */
+/** Shared by all charts of a page, because it remembers the widths of texts. */
 let sharedMeasure: ChartInput["measure"] | undefined;
 
 export interface ChartHandlers {
   tap?(target: Target): void;
-  /** A stretch of the main axis was marked by a drag. */
+  /** Called when the user has selected a range of the main axis with a drag. */
   select?(range: Range): void;
 }
 
 export type Drawing = Omit<ChartInput, "measure">;
 
-/** A chart in the page. It draws when told to, and reports taps and selections. */
+/** Draws a chart in an element of the page, and reports what the user taps or selects. */
 export class Chart {
   readonly element = document.createElement("div");
   readonly #svg = document.createElementNS("http://www.w3.org/2000/svg", "svg");
-  /** Lies where a finger drags something even if it scrolls the page elsewhere. */
+  /**
+   * An invisible element over an upright scrollbar. A drag there moves the scrollbar, even if drags elsewhere
+   * in the chart scroll the page.
+   */
   #grip: HTMLElement | undefined;
   readonly #painter = new Painter(this.#svg);
   readonly #gestures = new Gestures({
@@ -38,18 +41,18 @@ export class Chart {
   #drawing: Drawing | undefined;
   #scene: Scene | undefined;
   #isFollowing = false;
-  /** Where a finger tapped whose click is still to come. */
+  /** The position of a tap whose click has not arrived yet. */
   #tapped: Position | undefined;
 
-  /** Of a scene that was on show before, it keeps what the user scrolled to. */
+  /** `before` is the scene of the chart that this one replaces. Its scroll position is kept. */
   constructor(container: Element, handlers: ChartHandlers = {}, before?: Scene) {
     this.#handlers = handlers;
     this.#scene = before;
     sharedMeasure ??= measureOnCanvas();
     this.#measure = sharedMeasure;
-    // Out of the flow, so that a chart never holds open the room that it is measured by. One finger
-    // works on it, unless a style lets it scroll the page; two may enlarge it. Texts stand where they were
-    // placed, also on pages that are read from right to left.
+    // Absolutely positioned: otherwise, the chart would keep its container from shrinking. By default, one
+    // finger acts on the chart, and two fingers zoom the page. The positions of texts are calculated for
+    // `ltr`.
     this.element.style.cssText =
       "position:absolute;direction:ltr;touch-action:var(--zoomed-touch, var(--chart-touch, pinch-zoom));pointer-events:var(--chart-pointers, auto)";
     this.#svg.style.display = "block";
@@ -60,18 +63,18 @@ export class Chart {
   }
 
   draw(drawing: Drawing): void {
-    // What a finger drags is no longer there.
+    // The dragged shapes are about to be replaced.
     this.#gestures.abandonDrag();
     this.#rolling.end();
     this.#resize(drawing);
     this.#drawing = drawing;
     const before = this.#scene;
-    // Nothing lies anywhere on a chart that cannot be drawn.
+    // If `compose` throws, taps must not find anything of the previous scene.
     this.#scene = undefined;
     this.#show(compose({ ...drawing, measure: this.#measure }, before));
   }
 
-  /** What it shows; undefined where it can't be drawn. */
+  /** Undefined if the chart can't be drawn. */
   get scene(): Scene | undefined {
     return this.#scene;
   }
@@ -83,21 +86,21 @@ export class Chart {
   }
 
   #resize({ width, height }: Drawing): void {
-    // Even the same size, given again, would have the browser lay out every text.
+    // Even if the size is the same, setting it again would make the browser lay out all texts.
     if (width === this.#drawing?.width && height === this.#drawing.height) return;
     this.#svg.setAttribute("width", String(width));
     this.#svg.setAttribute("height", String(height));
-    // Paper may show it in another size.
+    // Lets a style scale the chart, for example for printing.
     this.#svg.setAttribute("viewBox", `0 0 ${width} ${height}`);
   }
 
   #show(scene: Scene): void {
     this.#scene = scene;
     this.#painter.paint(scene.shapes);
-    // Only a whole drawing enters the page, or each of its parts would have the browser look.
+    // Add the drawing to the page only when it is complete. That is faster than adding each of its elements.
     if (!this.#svg.parentNode) this.element.prepend(this.#svg);
     this.#placeGrip(scene.grip);
-    // Where somebody listens, the browser has to ask before it scrolls.
+    // Listen only if the chart can scroll. Browsers wait for a wheel listener before they scroll the page.
     this.element.onwheel = scene.startRolling ? this.#roll : null;
   }
 
@@ -112,9 +115,9 @@ export class Chart {
     if (!this.#grip.isConnected) this.element.append(this.#grip);
   }
 
-  /** Texts have other widths once their font has arrived. */
+  /** Called when a font has loaded, because it changes the widths of texts. */
   #measureAgain(): void {
-    // What could not be drawn before cannot be drawn now, and whoever asked for it knows.
+    // Without a scene, drawing has failed before, and would fail again.
     if (this.#drawing && this.#scene) this.draw(this.#drawing);
   }
 
@@ -127,15 +130,16 @@ export class Chart {
     this.#gestures.press(this.#locate(event));
   }
 
-  /** Listeners take a browser some time, and most charts are never touched. */
+  /** Adds the other listeners at the first touch. That takes some time, and most charts are never touched. */
   #follow(): void {
     this.#isFollowing = true;
     const { element } = this;
     const gestures = this.#gestures;
     element.addEventListener("pointermove", (event) => gestures.move(this.#locate(event)));
     element.addEventListener("pointerup", (event) => gestures.release(this.#locate(event)));
-    // A mouse may be let go where nobody hears of it. Of a finger that is taken away at once, Safari
-    // tells the first alone.
+    // If a mouse button is released where the page can't notice it, for example in another window, only
+    // `lostpointercapture` is fired. If a finger scrolls the page from here, Safari fires only
+    // `pointercancel`.
     for (const type of ["pointercancel", "lostpointercapture"] as const) {
       element.addEventListener(type, (event) => gestures.cancel(event.pointerId));
     }
@@ -145,13 +149,16 @@ export class Chart {
   #locate(event: PointerEvent): PointerInput {
     const { pointerId: id, pointerType, timeStamp: time, clientX, clientY } = event;
     const { left, top, width } = this.element.getBoundingClientRect();
-    // The page may show the chart enlarged.
+    // The page may show the chart enlarged, but positions are those of the original size.
     const scale = width / this.element.offsetWidth || 1;
     const place = { x: (clientX - left) / scale, y: (clientY - top) / scale };
     return { id, time, isMouse: pointerType === "mouse", ...place };
   }
 
-  /** With the click, a tap's last event, or that would hit whatever opens under the finger. */
+  /**
+   * Called at the click, which is the last event of a tap. If the tap were reported earlier, the click would
+   * hit what it has opened.
+   */
   #reportTap(): void {
     const target = this.#tapped && this.#scene?.find(this.#tapped);
     this.#tapped = undefined;
@@ -162,7 +169,7 @@ export class Chart {
     const { deltaX, deltaY, ctrlKey } = event;
     const { touchAction } = getComputedStyle(this.element);
     const by = { x: -deltaX, y: -deltaY };
-    // With Ctrl it zooms the page. Where a finger would move that, so does a wheel.
+    // With Ctrl, the wheel zooms the page. Without Ctrl, it scrolls the page wherever a drag would do so.
     if (ctrlKey || touchAction === "manipulation") return;
     if (isUpright(by) && touchAction.includes("pan-y")) return;
     if (this.#rolling.move(by)) event.preventDefault();

@@ -1,10 +1,13 @@
 import { type Drag, isUpright, type Position } from "./gestures.ts";
 
-/** What has stood still for so long has ended: nobody tells when the fingers leave. */
+/**
+ * After this time without a wheel event, the drag ends. Browsers don't report when the fingers leave the
+ * trackpad.
+ */
 const STILL_MS = 150;
 const START: Position = { x: 0, y: 0 };
 
-/** Two fingers on a trackpad, or a wheel. They drag things as one finger does on the screen. */
+/** Turns the events of a wheel or trackpad into drags, such as those of a finger on the screen. */
 export class Rolling {
   readonly #start: (by: Position) => Drag | undefined;
   #drag: Drag | undefined;
@@ -16,11 +19,13 @@ export class Rolling {
     this.#start = start;
   }
 
-  /** Tells whether it has moved anything. */
+  /** Returns whether this movement has an effect. */
   move(by: Position): boolean {
-    // They may have gone far beyond the end, and what turns back does so at once.
+    // Start again when the direction is reversed. Otherwise, users who went beyond the end of a list would
+    // first have to go back all the way.
     const turnsBack = by.x * this.#last.x + by.y * this.#last.y < 0;
-    // Few begin quite straight: who goes on across the members means the page.
+    // Few movements start quite straight. If the user turns out to scroll across the row of members, not
+    // along it, the page scrolls instead.
     const turnsAcross = isUpright(sum(this.#at, by)) !== isUpright(this.#at);
     if (turnsBack || turnsAcross) this.end();
     this.#drag ??= this.#start(by);

@@ -1,14 +1,14 @@
 import type { Font, MeasureText } from "./text.ts";
 
-/** Texts of old charts are of no use to new ones. */
+/** If more texts than this are stored, all are dropped. Most of them belong to charts that are gone. */
 const MOST_TEXTS = 5000;
 
-/** Measures texts on a canvas, each once. */
+/** Returns a function that measures texts on a canvas, and remembers their widths. */
 export function measureOnCanvas(): MeasureText {
   const context = document.createElement("canvas").getContext("2d");
   const widths = new Map<string, Map<string, number>>();
   let known = 0;
-  // Readers may have told the browser to keep letters further apart. Mostly this is "normal".
+  // Users can set a larger letter spacing in their browser. By default, this is "normal".
   const { fontSize, letterSpacing } = getComputedStyle(document.documentElement);
   const spacing = (Number.parseFloat(letterSpacing) || 0) / Number.parseFloat(fontSize);
 

@@ -10,19 +10,19 @@ import { formatValues } from "./template.ts";
 import { fontFor, shorten } from "./text.ts";
 import { roundStep } from "./ticks.ts";
 
-/** More shades could not be told apart, and each one is a shape of its own. */
+/** More shades would look the same, and each one needs its own shape. */
 const SHADES = 64;
 
 const BAR = { height: 8, widest: 240, share: 0.6 } as const;
-/** Between the chart, the bar, its labels and the edge. */
+/** In pixels, between the chart, the colour bar, its labels and the edge. */
 const GAP = 4;
-/** The title stands beside the bar if that leaves it room for some words. */
+/** The title is shown beside the colour bar if there is at least this much room. */
 const LEAST_TITLE = 60;
 
-/** A lower chart needs all its height for the points. */
+/** Lower charts have no colour bar, because they need all their height for the points. */
 const LEAST_HEIGHT = 140;
 
-/** Which colour stands for which value. */
+/** Assigns colours to the values of points. */
 export interface ColorScale extends Range {
   readonly stops: GradientStops;
   readonly ticks: readonly number[];
@@ -35,7 +35,7 @@ function mix(one: Rgb, other: Rgb, share: number): string {
   return `#${value.toString(16).padStart(6, "0")}`;
 }
 
-/** The colour at a place between 0 and 1. */
+/** Returns the colour at a position from 0 to 1. */
 function colorAt(stops: GradientStops, place: number): string {
   const next = stops.findIndex(([at]) => at >= place);
   const [to, last = ""] = stops.at(next) ?? [1];
@@ -52,7 +52,7 @@ function valuesIn({ series = [] }: ChartOptions): Range | undefined {
   return rangeOf(values);
 }
 
-/** Ends that nobody chose are round, so that they can be read. */
+/** Ends that the options don't set are round numbers, so that they are easy to read. */
 function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
   const step = roundStep((data.max - data.min) / 4);
   const ends = {
@@ -61,11 +61,12 @@ function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
   };
   const isOpen = min == null && max == null;
   if (ends.min < ends.max && !(isOpen && data.min === data.max)) return ends;
-  // A value without others is neither high nor low. Else what somebody has chosen lies beyond all values.
+  // A single value gets the middle colour. If all values are beyond the ends that the options set, these ends
+  // are ignored.
   return isOpen ? { min: data.min - 1, max: data.min + 1 } : endsOf({}, data);
 }
 
-/** None without a colour axis, or with nothing to colour by. */
+/** Returns undefined if there is no colour axis, or no point has a `colorValue`. */
 export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
   const { colorAxis } = options;
   const stops = colorAxis?.stops ?? [];
@@ -91,12 +92,12 @@ function isExplained({ options, height }: ChartInput): boolean {
   return options.legend?.enabled !== false && height >= LEAST_HEIGHT;
 }
 
-/** Pixels below the chart that its colour scale takes. */
+/** Returns the height of the colour scale below the chart, or 0 if there is none. */
 export function scaleRoom(input: ChartInput, scale: ColorScale | undefined): number {
   return scale && isExplained(input) ? BAR.height + look.textSize + GAP * 3 : 0;
 }
 
-/** A bar with all colours below the chart, the values that they stand for, and what these are. */
+/** Draws the colour bar below the chart, with its title and labels. */
 export function drawScale(input: ChartInput, scale: ColorScale | undefined): Shape[] {
   const { options, width, height, measure, locale = "en" } = input;
   if (!scale || !isExplained(input)) return [];

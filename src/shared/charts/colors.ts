@@ -35,7 +35,7 @@ export interface Rgb {
 
 const PAPER: Rgb = { red: 255, green: 255, blue: 255 };
 
-/** The basic names of the web. */
+/** The basic colour names of CSS. */
 const named = new Map([
   ["black", BLACK],
   ["white", WHITE],
@@ -57,7 +57,7 @@ const named = new Map([
   ["purple", "#800080"],
 ]);
 
-/** Reads the names above, #rgb, #rrggbb (both also without #), rgb() and rgba(). */
+/** Reads the names above, `#rgb` and `#rrggbb` (also without `#`), `rgb()` and `rgba()`. */
 export function readColor(given: string): Rgb | undefined {
   const color = named.get(given.toLowerCase()) ?? given;
   const hex = /^#?([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1];
@@ -72,7 +72,10 @@ export function readColor(given: string): Rgb | undefined {
     : undefined;
 }
 
-/** The colour alone; of a gradient, the darkest, as the others are the light that falls on it. */
+/**
+ * Returns one colour that stands for a gradient: the darkest, because lighter ones only imitate reflected
+ * light. Plain colours are returned unchanged.
+ */
 export function solid(color: Color): string {
   if (typeof color === "string") return color;
   const luminance = (one: string) => luminanceOf(readColor(one) ?? { red: 0, green: 0, blue: 0 });
@@ -93,32 +96,34 @@ function luminanceOf({ red, green, blue }: Rgb): number {
   return 0.2126 * channel(red) + 0.7152 * channel(green) + 0.0722 * channel(blue);
 }
 
-/** From 1 for the same to 21 for black on white, as guidelines for readable text count it. */
+/**
+ * Returns the contrast ratio of the accessibility guidelines, from 1 (same colour) to 21 (black on white).
+ */
 export function contrastOf(one: Rgb, other: Rgb): number {
   const [first, second] = [luminanceOf(one), luminanceOf(other)];
   return (Math.max(first, second) + 0.05) / (Math.min(first, second) + 0.05);
 }
 
-/** Black or white, for text on the colour: white looks calmer, wherever it can be read. */
+/** Returns the colour for text on this background: white if it is readable, otherwise black. */
 export function getContrast(color: string): string {
   const rgb = readColor(color);
   return rgb && contrastOf(rgb, PAPER) >= LEAST_CONTRAST ? WHITE : BLACK;
 }
 
-/** Whether a shape in this colour could hardly be made out on paper. */
+/** Whether a shape in this colour is hard to see on white. */
 export function isPale(color: string): boolean {
   const rgb = readColor(color);
   return rgb !== undefined && contrastOf(rgb, PAPER) < LEAST_CONTRAST_OF_SHAPES;
 }
 
-/** The wanted colour of a text, or one that can be read on what lies behind it. */
+/** Returns the wanted text colour if it is readable on the background, otherwise black or white. */
 export function readable(wanted: string, background: string): string {
   const [text, behind] = [readColor(wanted), readColor(background)];
   if (!text || !behind) return wanted;
   return contrastOf(text, behind) < LEAST_CONTRAST ? getContrast(background) : wanted;
 }
 
-/** A half-transparent backing on which text of this colour can be read. */
+/** Returns a half-transparent background on which text in this colour is readable. */
 export function getHarmonizingColor(color: string): string {
   return getContrast(color) === BLACK ? "rgba(0, 0, 0, .5)" : "rgba(255, 255, 255, .5)";
 }

@@ -6,14 +6,14 @@ import { composeTiles } from "./tiles/compose.ts";
 
 const DEFAULT_TYPE = "line";
 
-/** Who composes a chart, by the type of its first series. */
+/** The functions that compose charts, by the type of the first series. */
 const composers = new Map<string, Compose>([
   ...plotTypeNames.map((type) => [type, composePlot] as const),
   ["treemap", composeTiles],
   ...roundTypes.map((type) => [type, composeRound] as const),
 ]);
 
-/** All types of series that can come first in a chart. */
+/** All types that the first series of a chart can have. */
 export const seriesTypes: readonly string[] = [...composers.keys()];
 
 export const compose: Compose = (input, before) => {

@@ -6,7 +6,7 @@ function two(value: number): string {
 
 const names = new Map<string, string>();
 
-/** The name of a date's month or weekday. Writing one takes long, and there are few. */
+/** Returns the name of the date's month or weekday. Names are stored, because formatting them is slow. */
 function name(
   date: Date,
   locale: string,
@@ -17,7 +17,7 @@ function name(
   const key = `${locale} ${part} ${width} ${place}`;
   let text = names.get(key);
   if (text === undefined) {
-    // A page that was translated into Persian would else name the months of another calendar.
+    // Otherwise, texts in Persian would have the months of the Persian calendar.
     const options = { [part]: width, calendar: "gregory", timeZone: "UTC" };
     text = date.toLocaleDateString(locale, options);
     names.set(key, text);
@@ -40,10 +40,13 @@ const parts: { readonly [letter: string]: DatePart } = {
   S: (date) => two(date.getUTCSeconds()),
 };
 
-/** A month with its day and year, in whatever order. */
+/** Matches a month with its day and year, in any order: "%e %b %Y", "%b %d, %Y". */
 const MONTH = /(?:(%[de]) )?(%[Bb])(?: (%[de]))?(?:,? (%[Yy]))?/g;
 
-/** In Japanese and Chinese, months have numbers: "1月 26" would be a day, and not the January of 2026. */
+/**
+ * Reorders dates for Japanese and Chinese, where months are numbers. Otherwise, "1月 26" for January 2026
+ * would read as 26 January.
+ */
 function inOwnOrder(format: string, locale: string): string {
   if (!/^(?:ja|zh)/.test(locale)) return format;
   return format.replace(MONTH, (_, first, month, second, year) => {
@@ -52,7 +55,7 @@ function inOwnOrder(format: string, locale: string): string {
   });
 }
 
-/** Writes a time value, in UTC, after a format such as "%e %b %Y". */
+/** Formats a time value in UTC, with a format such as "%e %b %Y". */
 export function formatTime(time: number, format: string, locale: string): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return "";

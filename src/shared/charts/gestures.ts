@@ -1,8 +1,8 @@
 import { TREMBLE_PX } from "../core/tremble.ts";
 
-/** A finger held longer than this does not tap. */
+/** A longer touch is not a tap. */
 const LONGEST_TAP_MS = 250;
-/** A second tap within this time of the first makes a double tap, which means nothing on a chart. */
+/** Two taps with a pause in this range are a double tap. The second one is ignored. */
 const DOUBLE_TAP_MS = { min: 100, max: 500 };
 
 export interface Position {
@@ -10,12 +10,11 @@ export interface Position {
   readonly y: number;
 }
 
-/** Whether somebody who goes so far means up or down. */
+/** Whether a movement is more vertical than horizontal. */
 export function isUpright({ x, y }: Position): boolean {
   return Math.abs(y) > Math.abs(x);
 }
 
-/** What happens while a finger moves. */
 export interface Drag {
   move(to: Position): void;
   end(at: Position): void;
@@ -24,7 +23,7 @@ export interface Drag {
 
 export interface GestureHandlers {
   tap(at: Position): void;
-  /** Called as soon as the finger moves away, with the place it has reached; none means that it may move without effect. */
+  /** Called when the finger has moved too far for a tap. Returns undefined if the drag has no effect. */
   startDrag(from: Position, to: Position): Drag | undefined;
 }
 
@@ -32,13 +31,13 @@ type State =
   | { readonly name: "idle" }
   | { readonly name: "pressed"; readonly at: Position; readonly since: number }
   | { readonly name: "dragging"; readonly drag: Drag | undefined }
-  /** More than one finger: none of them means the chart until all are lifted. */
+  /** Several fingers are on the chart. All are ignored until the last one is lifted. */
   | { readonly name: "several" };
 
 export interface PointerInput extends Position {
   readonly id: number;
   readonly time: number;
-  /** Its button may be down for as long as its user likes. */
+  /** A click counts however long the button was pressed, unlike a tap with a finger. */
   readonly isMouse?: boolean;
 }
 
@@ -46,7 +45,7 @@ function isNear(one: Position, other: Position): boolean {
   return Math.hypot(one.x - other.x, one.y - other.y) <= TREMBLE_PX;
 }
 
-/** Tells taps and drags apart, whatever the fingers come from. */
+/** Distinguishes taps from drags, for all kinds of pointers. */
 export class Gestures {
   readonly #handlers: GestureHandlers;
   readonly #fingers = new Set<number>();
@@ -92,7 +91,7 @@ export class Gestures {
     if (this.#fingers.size === 0) this.#state = { name: "idle" };
   }
 
-  /** What the finger drags is gone: it may still move, without effect. */
+  /** Call when the dragged shapes no longer exist. The finger may then move on without effect. */
   abandonDrag(): void {
     if (this.#state.name !== "dragging") return;
     this.#state.drag?.cancel();

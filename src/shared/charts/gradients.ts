@@ -3,7 +3,7 @@ import type { GradientColor } from "./options.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
 
-/** Names are unique in the page, as all its drawings share them. */
+/** Ids must be unique in the whole page, not only in one drawing. */
 let count = 0;
 
 function element(tag: string, attributes: { readonly [name: string]: string | number }): Element {
@@ -12,7 +12,7 @@ function element(tag: string, attributes: { readonly [name: string]: string | nu
   return made;
 }
 
-/** A stop has its opacity apart from its colour, also where that is given as "rgba(…)". */
+/** Splits "rgba(…)" into a colour and an opacity, which are separate attributes of a stop. */
 function makeStop(offset: number, color: string): Element {
   const parts = /^rgba\(\s*([^,]+),([^,]+),([^,]+),\s*([^)]+)\)/i.exec(color);
   return element("stop", {
@@ -38,7 +38,7 @@ function makeGradient(id: string, color: GradientColor): Element {
   return made;
 }
 
-/** The gradients of one drawing, each defined once. */
+/** The gradients of one drawing. Each is defined only once. */
 export class Gradients {
   readonly #drawing: Element;
   readonly #ids = new Map<string, string>();
@@ -47,7 +47,7 @@ export class Gradients {
     this.#drawing = drawing;
   }
 
-  /** A colour as an attribute takes it; gradients are referred to without the page's address. */
+  /** Returns the colour as a value for `fill` or `stroke`. Defines a gradient when it is first used. */
   toPaint(color: Color): string {
     if (typeof color === "string") return color;
     const key = JSON.stringify(color);

@@ -7,7 +7,7 @@ function isTree(value: unknown): value is Tree {
 }
 
 function assemble(entries: Iterable<readonly [string, unknown]>): Tree {
-  // Keys come from outside: fromEntries makes plain fields even of "__proto__".
+  // Keys come from outside. Even for "__proto__", `fromEntries` creates a plain field.
   return Object.fromEntries(entries);
 }
 
@@ -19,7 +19,9 @@ function overlayValue(base: unknown, over: unknown): unknown {
   return assemble(merged);
 }
 
-/** Both trees in one: the second wins, lists and plain values are taken whole. Neither changes. */
+/**
+ * Merges two trees without changing them. If both have a value, the second one is used. Lists are not merged.
+ */
 export function overlay<Base extends object, Over extends object>(
   base: Base,
   over: Over,
@@ -41,7 +43,7 @@ function fillValue(value: unknown, defaults: unknown): unknown {
   return assemble(filled);
 }
 
-/** The tree with everything that it lacks taken from the defaults, list by list too. */
+/** Adds missing values from the defaults, also within lists. Null doesn't count as missing. */
 export function deepMergeIf<Given extends object>(
   given: Given,
   ...defaults: readonly object[]

@@ -5,7 +5,7 @@ import { fontFor, lineHeight, wrap } from "./text.ts";
 
 const MOST_LINES = 5;
 
-/** The title in place of a chart without axes that has nothing to show; undefined without one. */
+/** Shows the title in place of a chart without axes. Returns undefined if there is no title. */
 export function composeMessage(input: ChartInput): Scene | undefined {
   const { width, height, measure, options } = input;
   const { text, style } = options.title ?? {};

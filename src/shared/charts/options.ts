@@ -1,6 +1,6 @@
 /**
- * The option tree that describes a chart. Only what the engine reads is named here; a tree may
- * carry more, and every field may be missing.
+ * The options that describe a chart. All are optional. Those that the engine doesn't read are not listed
+ * here.
  */
 export interface ChartOptions {
   readonly chart?: FrameOptions;
@@ -12,13 +12,13 @@ export interface ChartOptions {
   readonly yAxis?: readonly ValueAxisOptions[];
   readonly colorAxis?: ColorAxisOptions;
   readonly legend?: LegendOptions;
-  /** Width by height of a gauge, by its form. */
+  /** The ratio of width to height for each form of gauge, such as `{ semicircle: 2 }`. */
   readonly aspectRatioMap?: { readonly [form: string]: number };
 }
 
-/** Gives points a colour by a value of theirs, and explains it below the chart. */
+/** Colours points by their `colorValue`, and explains the colours below the chart. */
 export interface ColorAxisOptions {
-  /** Places from 0 to 1 with their colours. */
+  /** Positions from 0 to 1, with their colours. */
   readonly stops?: GradientStops;
   readonly min?: number | null;
   readonly max?: number | null;
@@ -28,7 +28,7 @@ export interface ColorAxisOptions {
 }
 
 export interface LegendOptions {
-  /** False: the colour axis is not explained. */
+  /** With false, the colours of the colour axis are not explained. */
   readonly enabled?: boolean;
 }
 
@@ -38,7 +38,7 @@ export interface FrameOptions {
   readonly backgroundColor?: string;
   readonly plotBackgroundColor?: string;
   readonly style?: TextStyle;
-  /** Top, right, bottom, left. The single sides win over it. */
+  /** Top, right, bottom, left. `spacingTop` and the other fields for one side override it. */
   readonly spacing?: readonly number[];
   readonly spacingTop?: number;
   readonly spacingRight?: number;
@@ -48,11 +48,11 @@ export interface FrameOptions {
   readonly marginRight?: number;
   readonly marginBottom?: number;
   readonly marginLeft?: number;
-  /** "x": a drag along the x axis selects a range, "xy": a drag across the plot selects a box. */
+  /** With "x", a drag along the x axis selects a range. With "xy", a drag selects a box. */
   readonly zoomType?: string;
-  /** A drag moves the member window. */
+  /** Whether a drag scrolls the members. True by default. */
   readonly panning?: boolean;
-  /** "semi-circle": a gauge is half a circle, not a whole one. */
+  /** With "semi-circle", a gauge is half a circle instead of a whole one. */
   readonly secondaryShape?: string;
 }
 
@@ -74,15 +74,18 @@ export interface AxisLabelOptions {
   /** A template such as "{value} %". */
   readonly format?: string;
   readonly align?: "left" | "center" | "right";
-  /** Degrees, for labels that run along the axis from left to right. */
+  /** In degrees. Ignored if the axis is vertical. */
   readonly rotation?: number;
-  /** Pixels from the axis, or beside an upright one from the tick, down to the labels' baseline. */
+  /**
+   * The distance in pixels from the axis down to the baseline of its labels. If the axis is vertical, it is
+   * measured from the tick.
+   */
   readonly y?: number;
   readonly style?: TextStyle;
 }
 
 export interface AxisOptions {
-  /** "partial": only the axis' plot lines and bands are drawn. */
+  /** With "partial", only the plot lines and bands of the axis are drawn. */
   readonly visible?: boolean | "partial";
   readonly opposite?: boolean;
   readonly reversed?: boolean;
@@ -106,7 +109,7 @@ export interface AxisOptions {
   readonly plotBands?: readonly PlotBand[];
 }
 
-/** The axis that members, dates or plain numbers run along; vertical in an inverted chart. */
+/** The main axis, which shows members, dates or plain numbers. It is vertical in an inverted chart. */
 export interface MemberAxisOptions extends AxisOptions {
   readonly type?: string;
   readonly categories?: readonly string[];
@@ -116,14 +119,14 @@ export interface MemberAxisOptions extends AxisOptions {
     readonly encodedHostCode?: string;
     readonly name?: string;
   };
-  /** Places of the members that stand out beside the selected one. */
+  /** The indexes of members that are highlighted like the selected one. */
   readonly pinnedMembers?: readonly number[];
   readonly selectedPath?: readonly MemberPathStep[];
   readonly categoryEncodedHostCodes?: readonly (string | null)[];
   readonly categoryMemberPaths?: readonly (readonly MemberPathStep[])[];
-  /** With one, the axis shows a window of as many members as fit. */
+  /** With a scrollbar, the axis shows only as many members as fit. */
   readonly scrollbar?: { readonly enabled?: boolean };
-  /** The labels' largest share of the chart's width. */
+  /** The largest share of the chart's width that labels can take, from 0 to 1. */
   readonly forceAxisLabelWidthCapPercentage?: number;
   readonly timeUnit?: string;
   readonly dateTimeLabelFormats?: { readonly [unit: string]: string };
@@ -131,14 +134,17 @@ export interface MemberAxisOptions extends AxisOptions {
 }
 
 export interface ValueAxisOptions extends AxisOptions {
-  /** `false` fixes the axis at `min`, at `max`, or its ticks at `tickInterval`. */
+  /**
+   * With false, the axis starts exactly at `min`. In the same way, `autoMax` fixes `max`, and
+   * `autoTickInterval` fixes `tickInterval`.
+   */
   readonly autoMin?: boolean;
   readonly autoMax?: boolean;
   readonly autoTickInterval?: boolean;
   readonly scaleAtZero?: boolean;
-  /** How many ticks to show, where round values allow. */
+  /** The wanted number of ticks. The actual number may differ, so that their values are round. */
   readonly tickAmount?: number;
-  /** Shares of the data's range to leave free beyond them. */
+  /** The free room before and after the data, as a share of their range. */
   readonly minPadding?: number;
   readonly maxPadding?: number;
   readonly allowDecimals?: boolean;
@@ -146,7 +152,7 @@ export interface ValueAxisOptions extends AxisOptions {
   readonly reversedStacks?: boolean;
 }
 
-/** A step of a member path: a host code alone, or with its description. */
+/** One level in the path of a member: its host code, alone or with a description. */
 export type MemberPathStep = string | { readonly hostCode?: string; readonly description?: string };
 
 export interface CategoryGroup {
@@ -182,14 +188,14 @@ export interface PlotLine extends PlotMarking {
   readonly value: number;
   readonly width?: number;
   readonly dashStyle?: string;
-  /** The line that marks zero: it never widens the axis. */
+  /** Whether this line marks zero. The axis is then not extended to show it. */
   readonly originLine?: boolean;
 }
 
 export interface PlotBand extends PlotMarking {
   readonly from: number;
   readonly to: number;
-  /** A tap inside means the band, not a point that it covers. */
+  /** Whether a tap in the band selects the band, not a point that it covers. */
   readonly isTappable?: boolean;
 }
 
@@ -201,21 +207,21 @@ export interface DataLabelFilter {
 
 export interface DataLabelOptions {
   readonly enabled?: boolean;
-  /** Slices are labelled with their names. */
+  /** Whether the labels of slices contain their names. */
   readonly nameLabelsEnabled?: boolean;
   /** A template such as "{point.description}". */
   readonly format?: string;
   readonly filter?: DataLabelFilter;
   readonly inside?: boolean;
-  /** Where the label stands in its column, or beside its point. */
+  /** The position of the label in its column, or beside its point. */
   readonly align?: "left" | "center" | "right";
   readonly verticalAlign?: "top" | "middle" | "bottom";
   readonly rotation?: number;
   readonly x?: number;
   readonly y?: number;
-  /** Whether a label may not reach out of the plot. */
+  /** Whether the label must stay inside the plot. True by default. */
   readonly crop?: boolean;
-  /** "none": a label stays where it belongs, even beyond the plot. */
+  /** With "none", the label may leave the plot. */
   readonly overflow?: string;
   readonly padding?: number;
   readonly allowOverlap?: boolean;
@@ -227,20 +233,19 @@ export interface DataLabelOptions {
   readonly style?: TextStyle;
 }
 
-/** What only the parts of a whole have: pies, doughnuts and funnels. */
+/** Options of pies, doughnuts and funnels. */
 interface PartsDefaults {
-  /** Degrees from the top at which the first slice begins. */
+  /** Where the first slice starts, in degrees clockwise from the top. */
   readonly startAngle?: number;
-  /** Diameter of a doughnut's hole: "30%" of the pie. */
+  /** The diameter of a doughnut's hole, such as "30%" of the pie. */
   readonly innerSize?: string;
-  /** A funnel's narrow end, in shares of the whole such as "25%". */
+  /** The width and height of a funnel's narrow end, in percent of the funnel: "25%". */
   readonly neckWidth?: string;
   readonly neckHeight?: string;
 }
 
-/** What only gauges have. */
 interface GaugeDefaults {
-  /** Inner radius of a ring: "85%" of the outer one. */
+  /** The inner radius of a ring, such as "85%" of the outer one. */
   readonly innerRadius?: string;
 }
 
@@ -253,7 +258,7 @@ export interface MarkerOptions {
   readonly lineWidth?: number;
 }
 
-/** What a series may take from the chart's defaults for its type. */
+/** Options that can be set for a single series, or in `plotOptions` for all series of a type. */
 export interface SeriesDefaults extends PartsDefaults, GaugeDefaults {
   readonly stacking?: string | null;
   readonly lineWidth?: number;
@@ -284,7 +289,7 @@ export interface SeriesOptions extends SeriesDefaults {
   readonly data?: readonly PointOptions[];
 }
 
-/** A value, an [x, value] pair, or a record with both and whatever else belongs to the point. */
+/** A value, a pair `[x, value]`, or a record with more fields. */
 export type PointOptions = number | null | readonly (number | null)[] | PointRecord;
 
 export interface PointRecord {
@@ -293,32 +298,34 @@ export interface PointRecord {
   readonly name?: string;
   readonly color?: string | GradientColor;
   readonly description?: string;
-  /** The text at a slice, or the value that a gauge shows in words. */
+  /** The text that a slice or a gauge shows instead of its value. */
   readonly dataLabelString?: string;
-  /** The value itself, where `y` was cut to fit a scale. */
+  /** The real value, if `y` was reduced to fit the scale. */
   readonly uncappedY?: number | null;
   readonly forceMinLabel?: boolean;
   readonly isSum?: boolean;
-  /** What the chart's colour axis colours the point by. */
+  /** Determines the colour of the point if the chart has a colour axis. */
   readonly colorValue?: number | null;
-  /** The ends of a block along both axes. */
+  /** Where a block starts and ends on both axes. */
   readonly xmin?: number;
   readonly xmax?: number;
   readonly ymin?: number;
   readonly ymax?: number;
-  /** The size of a tree map's cell. */
+  /** Determines the size of a cell in a tree map. */
   readonly value?: number | null;
   readonly id?: string;
-  /** The cell that it lies in, by its id. */
+  /** The id of the cell that contains this one. */
   readonly parent?: string;
   readonly className?: string;
-  /** A slice that is pulled out of its pie. */
+  /** Whether the slice is pulled out of its pie. */
   readonly sliced?: boolean;
   readonly marker?: MarkerOptions;
   readonly dataLabels?: DataLabelOptions | readonly DataLabelOptions[];
 }
 
-/** With coordinates as shares of the shape, or for a linear one as [x1, y1, x2, y2] in pixels. */
+/**
+ * Coordinates are shares of the coloured shape. Linear gradients can also have `[x1, y1, x2, y2]` in pixels.
+ */
 export type GradientColor = LinearGradient | RadialGradient;
 
 interface LinearGradient {

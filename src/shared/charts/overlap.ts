@@ -2,11 +2,13 @@ import { type Box, overlap } from "./shapes.ts";
 
 export interface Ranked {
   readonly box: Box;
-  /** Labels of a higher rank stay; of equal ones, the earlier. */
+  /** If two labels overlap, the one with the higher rank is shown. With equal ranks, the earlier one is. */
   readonly rank?: number | undefined;
 }
 
-/** The labels that can be shown together, in their order. One that is hidden hides no other. */
+/**
+ * Returns the labels that can be shown together, in their original order. A hidden label doesn't hide others.
+ */
 export function hideOverlappingLabels<Label extends Ranked>(labels: readonly Label[]): Label[] {
   const byRank = labels.toSorted((one, other) => (other.rank ?? 0) - (one.rank ?? 0));
   const shown: Label[] = [];

@@ -4,10 +4,13 @@ import { type Font, fontOf } from "./text.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
 
-/** Behind an Arabic or Hebrew name, a figure with its signs stands to the left. */
+/**
+ * Matches Arabic and Hebrew letters. A text with such a name runs from right to left, so that a number after
+ * the name is on its left.
+ */
 const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
-/** What a drawing consists of, with the attributes that each part can have, in their order. */
+/** The elements of a drawing, each with the attributes that it can have. */
 const parts = {
   g: ["font-size", "font-weight", "font-family"],
   svg: ["x", "y", "width", "height", "viewBox"],
@@ -30,16 +33,16 @@ const parts = {
 type Tag = keyof typeof parts;
 type Values = readonly (string | number | undefined)[];
 
-/** An element as it should be. */
+/** How an element should look. */
 interface Description {
   readonly tag: Tag;
-  /** Of its attributes, in their order; what is missing or undefined is not set. */
+  /** The values of its attributes, in the order of `parts`. Undefined attributes are not set. */
   readonly values: Values;
   readonly text?: string;
   readonly children?: readonly Description[];
 }
 
-/** An element as it is, so that only changes reach the page. */
+/** An element in the page. Its current values are stored, so that only changes are written. */
 interface Painted {
   readonly tag: Tag;
   readonly element: Element;
@@ -48,11 +51,11 @@ interface Painted {
   text: string | undefined;
 }
 
-/** Draws shapes into an SVG element, again and again, with the elements that are already there. */
+/** Draws shapes into an SVG element. The next drawing reuses the elements of the previous one. */
 export class Painter {
   readonly #root = create("g");
   readonly #gradients: Gradients;
-  /** What most texts are written in: they take it over from the whole drawing. */
+  /** The font of the whole drawing. Only texts with another font set their own. */
   #usual = fontOf("sans-serif", 11);
 
   constructor(target: Element) {
@@ -72,7 +75,7 @@ export class Painter {
     if (shape.kind === "frame") {
       const { left, top, width, height } = shape.frame;
       return {
-        // An inner drawing with the same coordinates cuts off what lies outside of it.
+        // A nested `svg` element with the same coordinates clips what is outside of it.
         tag: "svg",
         values: [left, top, width, height, `${left} ${top} ${width} ${height}`],
         children: shape.shapes.map(this.#describe),
@@ -85,7 +88,7 @@ export class Painter {
   };
 }
 
-/** Texts as parts of one, which is laid out much faster than texts of their own. */
+/** Writes several texts into one `text` element, because browsers lay that out much faster. */
 function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font): Description {
   const rotation = texts[0]?.rotation ?? 0;
   if (texts.some((text) => (text.rotation ?? 0) !== rotation))
@@ -106,7 +109,7 @@ function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font)
     children: placed.map(({ text, x, y }, index) => ({
       tag: "tspan",
       text,
-      // A part goes on at the height of the one before.
+      // Without a `y`, a `tspan` continues on the baseline of the previous one.
       values: [
         x,
         placed[index - 1]?.y === y ? undefined : y,
@@ -116,7 +119,7 @@ function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font)
   };
 }
 
-/** Those that are turned differently have no common drawing plane. */
+/** Texts with different rotations can't share a `text` element. */
 function describeEach(look: TextLook, texts: readonly Lettering[], usual: Font): Description {
   const children = texts.map((text) => describeTexts(look, [text], usual));
   return { tag: "g", values: [], children };
@@ -139,7 +142,10 @@ function update(painted: Painted, { values, text, children }: Description): void
   if (children) updateChildren(painted, children);
 }
 
-/** For a new text node, the browser would build all anew that it lies in. */
+/**
+ * Changes the text of the existing node. If it were replaced, the browser would build the whole `text`
+ * element again.
+ */
 function write(element: Element, text = ""): void {
   const { firstChild } = element;
   if (firstChild && text) firstChild.nodeValue = text;
@@ -155,7 +161,7 @@ function updateChildren(parent: Painted, wanted: readonly Description[]): void {
     }
     const made = create(description.tag);
     parent.children[index] = made;
-    // Whole parts enter the page at once.
+    // Add the element to the page only when it is complete, because that is faster.
     update(made, description);
     if (present) present.element.replaceWith(made.element);
     else parent.element.append(made.element);

@@ -3,7 +3,10 @@ export interface Range {
   readonly max: number;
 }
 
-/** Without those that are no numbers. Each chart asks for it again and again: an iterator would cost more. */
+/**
+ * Ignores NaN. Returns undefined if no numbers are left. Charts call this very often, so it uses an index,
+ * which is faster than an iterator.
+ */
 export function rangeOf(values: readonly number[]): Range | undefined {
   let min = Number.POSITIVE_INFINITY;
   let max = Number.NEGATIVE_INFINITY;

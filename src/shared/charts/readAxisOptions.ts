@@ -34,7 +34,6 @@ import {
   readVerticalAlign,
 } from "./readOptions.ts";
 
-/** What users write on bands and lines. */
 export const plotLabelReaders: ReadersOf<PlotLabelOptions> = {
   text: readWord,
   align: readAlign,
@@ -50,13 +49,16 @@ function markingReaders(readLabel: Reader<PlotLabelOptions>) {
   return { id: readWord, color: readPlainColor, zIndex: readAmount, label: readLabel };
 }
 
-/** Between ticks that all lie at one place there is none. */
+/** An interval of 0 counts as missing. */
 const readInterval: Reader<number> = (given) => {
   const interval = readAmount(given) ?? 0;
   return interval > 0 ? interval : undefined;
 };
 
-/** Of any axis, with labels on its lines and bands that may hold more than the engine reads. */
+/**
+ * Returns readers for the options of any axis. `readLabel` reads the labels of plot lines and bands, which
+ * may have more fields than the engine uses.
+ */
 function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
   const marking = markingReaders(readLabel);
   return {
@@ -108,7 +110,7 @@ function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions
   };
 }
 
-/** Members that can't be read have no name, but a place. */
+/** An unreadable name becomes an empty text. If it were left out, the other members would move. */
 const readNames = readInPlaces(readWord, "");
 
 const readGroup: Reader<CategoryGroup> = readWithin<CategoryGroup>({

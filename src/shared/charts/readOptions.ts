@@ -29,36 +29,35 @@ import type {
 } from "./options.ts";
 
 /*
- * Readers for options that come from outside. The compiler wants one for each field. Those who read
- * more of an object than the engine does put their own beside these.
+ * Readers for options that come from outside. The compiler reports fields without a reader. Callers that use
+ * more fields than the engine add their own readers.
  */
 
 export const readAlign = readOneOf("left", "center", "right");
 export const readVerticalAlign = readOneOf("top", "middle", "bottom");
 export const readAmounts = readList(readAmount);
 
-/** No text, line or gap of a chart is larger. */
+/** Texts, lines and gaps can't be larger than this. Larger values are ignored. */
 const MOST_PX = 200;
 
-/** A length on the screen. */
 export const readPixels: Reader<number> = (given) => {
   const length = readAmount(given);
   return length !== undefined && Math.abs(length) <= MOST_PX ? length : undefined;
 };
 
-/** Pixels, also with their unit. Other units would be taken for them. */
+/** Accepts 12, "12" and "12px". Other units are refused, because their values would be used as pixels. */
 const readFontSize: Reader<string | number> = (given) => {
   const length = typeof given === "string" ? given.replace(/px$/, "") : given;
   return readPixels(length) === undefined ? undefined : readId(given);
 };
 
-/** Colours in figures, with the "#" or without. */
+/** Matches hexadecimal colours, with or without "#". */
 const FIGURES = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
 
-/** Nothing, and what labels take from the colours around them. */
+/** No colour, or one that depends on the colours around a label. */
 const COLOR_WORDS: readonly string[] = ["none", "contrast", "harmonize"];
 
-/** What the page doesn't know as a colour, it would draw black. */
+/** Refuses unknown colours, because browsers would draw them black. */
 export const readPlainColor: Reader<string> = (given) => {
   const text = readText(given);
   if (!text) return undefined;
@@ -90,7 +89,6 @@ const readCircle = readObject<RadialGradient["radialGradient"]>(
   "r",
 );
 
-/** A colour by name or figures, or one that passes into others. */
 const readColor: Reader<string | GradientColor> = (given) => {
   if (!isObject(given)) return readPlainColor(given);
   const stops = readStops(given.stops) ?? [];
@@ -192,7 +190,7 @@ export const seriesDefaultsReaders: ReadersOf<SeriesDefaults> = {
   dataLabels: readDataLabels,
 };
 
-/** The points are read by who knows what else they hold. */
+/** `data` is missing here, because the caller may need more fields of the points than the engine. */
 export const seriesReaders: Omit<ReadersOf<SeriesOptions>, "data"> = {
   ...seriesDefaultsReaders,
   type: readText,

@@ -4,10 +4,9 @@ import type { Range } from "./range.ts";
 import type { Box, Shape } from "./shapes.ts";
 import type { MeasureText } from "./text.ts";
 
-/** What is switched off, by the place of its series: all of it, or single points. */
+/** What the user has hidden, by the index of the series: the whole series, or points by their indexes. */
 export type SwitchedOff = ReadonlyMap<number, "all" | ReadonlySet<number>>;
 
-/** Everything that decides how a chart looks. */
 export interface ChartInput {
   readonly options: ChartOptions;
   readonly width: number;
@@ -15,11 +14,11 @@ export interface ChartInput {
   readonly measure: MeasureText;
   readonly locale?: string | undefined;
   readonly hidden?: SwitchedOff | undefined;
-  /** The member to have in view: at first, and whenever another one is named. */
+  /** The index of the member to show. The chart scrolls to it at first, and whenever it changes. */
   readonly focus?: number | undefined;
 }
 
-/** Something that a tap can mean. */
+/** What a tap can select. */
 export type Target =
   | {
       readonly kind: "point";
@@ -28,24 +27,26 @@ export type Target =
       readonly x: number;
       readonly y: number;
     }
-  /** A name along an axis, by its member's place there. */
+  /** The name of a member at its axis. `index` is that of the member. */
   | { readonly kind: "member"; readonly index: number; readonly x: number; readonly y: number }
   | { readonly kind: "band"; readonly band: PlotBand };
 
-/** A chart with everything in its place, whatever kind of chart it is. */
+/** A chart that is ready to be drawn. All types of charts have this interface. */
 export interface Scene {
   readonly shapes: readonly Shape[];
-  /** What lies at this place, as the user sees it: the topmost thing there. */
+  /** Returns what the user sees at this position. */
   find(at: Position): Target | undefined;
-  /** Takes up a drag that has come from one place to the other; none if it means nothing there. */
+  /**
+   * Starts a drag that has moved from one position to another. Returns undefined if it has no effect there.
+   */
   startDrag?(from: Position, to: Position): SceneDrag | undefined;
-  /** The same for two fingers on a trackpad, or a wheel, which begin by so much. */
+  /** Starts a drag with a wheel or a trackpad. `by` is the first movement. */
   readonly startRolling?: ((by: Position) => SceneDrag | undefined) | undefined;
-  /** Where a finger drags something even if it may scroll the page elsewhere. */
+  /** The area of an upright scrollbar. A drag there never scrolls the page. */
   readonly grip?: Box | undefined;
 }
 
-/** Each step of a drag gives what the chart shows from then on. */
+/** Each method returns what the chart shows from now on. */
 export interface SceneDrag {
   move(to: Position): Scene;
   end(at: Position): DragResult;
@@ -57,10 +58,13 @@ interface DragResult {
   readonly selected?: Selection;
 }
 
-/** The stretch of the main axis that was marked and, with a box, that of the value axis. */
+/**
+ * The selected range of the main axis. If the user has selected a box, `across` is its range on the value
+ * axis.
+ */
 export interface Selection extends Range {
   readonly across?: Range;
 }
 
-/** Works out a chart; of the one before, it keeps what the user scrolled to. Changes no options. */
+/** Composes a chart. The scroll position of the previous scene is kept. The options are never changed. */
 export type Compose = (input: ChartInput, before?: Scene) => Scene;

@@ -26,7 +26,7 @@ interface PathShape extends Paint {
 export interface Lettering {
   readonly text: string;
   readonly x: number;
-  /** The text's baseline. */
+  /** The baseline of the text. */
   readonly y: number;
   readonly rotation?: number;
 }
@@ -35,45 +35,45 @@ export interface TextLook {
   readonly font: Font;
   readonly color: string;
   readonly anchor: "start" | "middle" | "end";
-  /** A soft edge in this colour that sets the texts off from what lies below. */
+  /** The colour of an outline that makes the texts readable on top of other shapes. */
   readonly halo?: string;
 }
 
-/** A line, if it has a width: only then its path is worked out. */
+/** Returns no shape if the width is 0. `write` is then not called. */
 export function strokePath(write: () => string, stroke: string, strokeWidth: number): Shape[] {
   return strokeWidth > 0 ? [{ kind: "path", d: write(), stroke, strokeWidth }] : [];
 }
 
-/** Texts that look alike. */
+/** Texts with the same look. */
 interface TextsShape extends TextLook {
   readonly kind: "texts";
   readonly texts: readonly Lettering[];
 }
 
-/** Shapes of which only what lies in the frame is seen. */
+/** Shapes that are clipped at the edges of a frame. */
 interface FrameShape {
   readonly kind: "frame";
   readonly frame: Box;
   readonly shapes: readonly Shape[];
 }
 
-/** What a chart consists of once everything has its place. */
+/** Plain data from which `Painter` creates SVG elements. */
 export type Shape = PathShape | TextsShape | FrameShape;
 
-/** Hairlines are sharp when they lie on the middle of a pixel. */
+/** Moves a thin line to the middle of a pixel. Elsewhere, it would be blurred. */
 export function crisp(position: number): number {
   return Math.round(position - 0.5) + 0.5;
 }
 
-/** Where the baseline of a text lies that is centred at `y`. */
+/** Returns the baseline of a text whose middle is at `y`. */
 export function centredBaseline(y: number, font: Font): number {
   return Math.round((y + font.size * 0.36) * 10) / 10;
 }
 
-/** What has been written, by tenths of pixels: charts name the same ones again and again. */
+/** The results of `writePixel`, by tenths of a pixel. Charts write the same numbers very often. */
 const writtenPixels = new Array<string | undefined>(20_000);
 
-/** Writes a pixel with at most one decimal. */
+/** Writes a length or position with at most one decimal. */
 export function writePixel(pixel: number): string {
   const tenths = Math.round(pixel * 10);
   if (!(tenths >= 0 && tenths < writtenPixels.length)) return String(tenths / 10);
@@ -85,7 +85,7 @@ export function toRadians(degrees: number): number {
   return (degrees * Math.PI) / 180;
 }
 
-/** Where a place of the chart lies on a plane that is turned around its corner by so many degrees. */
+/** Converts a position into a coordinate system that is rotated around the chart's top left corner. */
 export function onTurnedPlane({ x, y }: Position, degrees: number): Position {
   const angle = toRadians(degrees);
   return {
@@ -102,12 +102,12 @@ export function bottom(box: Box): number {
   return box.top + box.height;
 }
 
-/** The path around a box. */
+/** Returns an SVG path. */
 export function outlineOf({ left, top, width, height }: Box): string {
   return `M${left} ${top}h${width}v${height}h${-width}z`;
 }
 
-/** Boxes that only touch do not overlap. */
+/** Boxes that only touch don't overlap. */
 export function overlap(one: Box, other: Box): boolean {
   return (
     one.left < other.left + other.width &&

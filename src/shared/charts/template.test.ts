@@ -20,7 +20,7 @@ test("numbers are written as in the texts around them", () => {
   expect(fillTemplate("{point.y:,.1f}", { point }, { locale: "de" })).toBe("12.345,7");
   expect(formatValues([-0.00003, 1], "en")).toEqual(["0", "1"]);
   expect(formatValues([-0], "en")).toEqual(["0"]);
-  // Without a pattern, values along an axis stay short.
+  // Without a pattern, the values of an axis are shortened.
   expect(formatValues([0, 20_000], "en", "{value} €")).toEqual(["0 €", "20K €"]);
   expect(formatValues([0, 20_000], "en", "{value:,.0f} €")).toEqual(["0 €", "20,000 €"]);
 });
@@ -28,7 +28,7 @@ test("numbers are written as in the texts around them", () => {
 test.each([
   [[0, 0.2, 0.4, 0.6], "{value:,.0f}%", ["0.0%", "0.2%", "0.4%", "0.6%"]],
   [[0, 2.5, 5], "{value:.0f}", ["0.0", "2.5", "5.0"]],
-  // An end that somebody fixed may be rounded.
+  // The last value is the fixed end of an axis, which may be rounded.
   [[0, 500, 1234.57], "{value:,.0f} €", ["0 €", "500 €", "1,235 €"]],
   [[2.5], "{value:.0f}", ["3"]],
 ])("ticks at %j are told as they are, whatever a pattern rounds: %s", (values, format, texts) => {

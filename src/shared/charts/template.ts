@@ -6,7 +6,7 @@ export interface TemplateContext {
 
 export interface Writing {
   readonly locale: string;
-  /** Writes what has no pattern of its own. */
+  /** Formats values for which the template has no pattern. */
   readonly write?: (value: unknown) => string;
 }
 
@@ -20,7 +20,9 @@ function valueAt(context: unknown, path: string): unknown {
   }, context);
 }
 
-/** Follows a pattern such as ",.1f": one decimal, and thousands apart. */
+/**
+ * Formats a number with a pattern. For example, ",.1f" means one decimal, and separators between thousands.
+ */
 function writeAfter(pattern: string, value: number, locale: string): string {
   const [, comma, decimals = "0"] = /^(,?)(?:\.(\d+))?f$/.exec(pattern) ?? [];
   if (comma === undefined) return "";
@@ -33,9 +35,9 @@ function writeAfter(pattern: string, value: number, locale: string): string {
   return numberFormat(locale, format).format(value);
 }
 
-/** All its digits and nothing between them: it may be a year. */
+/** Writes all digits without separators, because the number may be a year. */
 function writeWhole(value: unknown, locale: string): string {
-  // Whole numbers need no format, and a chart may have thousands.
+  // Whole numbers need no formatter, which would be slow for thousands of points.
   if (typeof value !== "number" || Number.isSafeInteger(value)) return String(value);
   return numberFormat(locale, { useGrouping: false, maximumFractionDigits: MOST_DECIMALS }).format(
     exact(value),
@@ -43,8 +45,8 @@ function writeWhole(value: unknown, locale: string): string {
 }
 
 /**
- * Fills places such as {point.name} and {point.y:,.1f} from the context. What it lacks stays empty,
- * and so does what nobody here understands.
+ * Replaces placeholders such as `{point.name}` and `{point.y:,.1f}` by values of the context. Missing values
+ * and unknown patterns become empty.
  */
 export function fillTemplate(
   template: string,
@@ -60,7 +62,10 @@ export function fillTemplate(
   });
 }
 
-/** Ticks rounded after a pattern would all stand at "0%", or at 0, 3 and 5. A number alone may be rounded. */
+/**
+ * Adds the decimals that the values need. Otherwise, rounding could label all ticks of an axis "0%". A single
+ * value may be rounded.
+ */
 function withNeededDecimals(template: string, values: readonly number[]): string {
   const needed = values.length > 1 ? neededDecimals(values) : 0;
   return template.replace(
@@ -69,7 +74,7 @@ function withNeededDecimals(template: string, values: readonly number[]): string
   );
 }
 
-/** Numbers as an axis writes them, each in the template if there is one. */
+/** Formats the values of an axis. With a template, each value is inserted into it. */
 export function formatValues(
   values: readonly number[],
   locale: string,
@@ -83,18 +88,21 @@ export function formatValues(
   );
 }
 
-/** How an axis has values written. Where it shows shares, a percent sign is about these. */
+/**
+ * Returns the axis format for labels that show values. If the axis shows shares, its format may have a
+ * percent sign. The labels then have no format, because their values are not shares.
+ */
 export function formatOfValues(given: string | undefined, areShares: boolean): string | undefined {
   return areShares && given?.includes("%") ? undefined : given;
 }
 
-/** A number with all its digits, where there is room for them. */
+/** Formats a number with all its digits. */
 export function formatInFull(value: number, locale: string, template = "{value}"): string {
   const { format } = numberFormat(locale, { maximumFractionDigits: MOST_DECIMALS });
   return fillTemplate(template, { value }, { locale, write: () => format(exact(value)) });
 }
 
-/** A number that stands by itself, as its axis would write it. */
+/** Formats a single number like the values of an axis. */
 export function formatValue(value: number, locale: string, template?: string): string {
   return formatValues([value], locale, template).join("");
 }

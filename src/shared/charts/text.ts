@@ -3,18 +3,18 @@ import type { ChartOptions, TextStyle } from "./options.ts";
 
 export interface Font {
   readonly size: number;
-  /** As the CSS property `font` takes it. */
+  /** The value for the CSS property `font`. */
   readonly css: string;
   readonly family: string;
   readonly weight: string;
 }
 
-/** Width of a text in pixels. */
+/** Returns the width of a text in pixels. */
 export type MeasureText = (text: string, font: Font) => number;
 
 const ELLIPSIS = "…";
 const LINE_HEIGHT = 1.3;
-/** Of a shortened text. */
+/** A shortened text keeps its ending if that takes up no more than this share of the width. */
 const LONGEST_ENDING = 0.6;
 
 export function fontOf(family: string, size: number, style: TextStyle = {}): Font {
@@ -30,7 +30,7 @@ export function fontOf(family: string, size: number, style: TextStyle = {}): Fon
   };
 }
 
-/** The chart's letters in one size, unless the style of a text wants others. */
+/** Returns the font of the chart in this size. The style can override both. */
 export function fontFor(
   { options }: { readonly options: ChartOptions },
   size: number,
@@ -43,7 +43,10 @@ export function lineHeight(font: Font): number {
   return Math.ceil(font.size * LINE_HEIGHT);
 }
 
-/** Shortens a text until it fits. An ending that tells it from others stays, where there is room. */
+/**
+ * Shortens a text until it fits. Keeps the ending if there is room, so that similar texts stay
+ * distinguishable.
+ */
 export function shorten(
   given: string,
   width: number,
@@ -51,7 +54,7 @@ export function shorten(
   measure: MeasureText,
   ending = "",
 ): string {
-  // Pages outside the client may name years and stores by numbers.
+  // Pages outside the client may pass numbers as the names of years or stores.
   const text = String(given);
   if (measure(text, font) <= width) return text;
   if (ending && measure(ending, font) > width * LONGEST_ENDING) {
@@ -65,12 +68,12 @@ export function shorten(
     if (measure(text.slice(0, middle).trimEnd() + end, font) <= width) fitting = middle;
     else tooLong = middle;
   }
-  // Half of an emoji, or of a rare Japanese letter, would be drawn as a question mark.
+  // Remove half of an emoji or a rare Japanese letter, which would be drawn as a question mark.
   const start = text.slice(0, fitting).replace(/\p{Surrogate}$/u, "");
   return start.trimEnd() + end;
 }
 
-/** Breaks a text between words into at most so many lines; what is left over is shortened. */
+/** Breaks a text between words into at most this number of lines. The last line is shortened if necessary. */
 export function wrap(
   text: string,
   width: number,

@@ -12,7 +12,7 @@ test("answers in any order have what was done since each was asked for, and noth
   changes.add((names) => names.filter((name) => name !== "gone"));
   const third = changes.fromNow();
 
-  // Somebody else has made another one by the old name.
+  // Another user has created a new "stock" meanwhile.
   expect(third(["shop", "stock"])).toEqual(["shop", "stock"]);
   expect(second(["store", "gone", "stock"])).toEqual(["shop", "stock"]);
   expect(first(["gone", "stock"])).toEqual(["shop"]);

@@ -1,9 +1,8 @@
 type Change<Value> = (value: Value) => Value;
 
 /**
- * What was changed in something that the server keeps. Answers come late and in any order, so one that was
- * asked for before a change may not tell of it yet: what was done since counts, and is done to it once more.
- * A change that it does tell of comes to nothing.
+ * Local changes to data that the server stores. An answer that was requested before a change may still hold
+ * the old data, so the change is applied to it again. Applying a change twice must have no further effect.
  */
 export class Changes<Value> {
   #all: readonly Change<Value>[] = [];
@@ -12,7 +11,7 @@ export class Changes<Value> {
     this.#all = [...this.#all, change];
   }
 
-  /** Call it before asking. Gives what does all later changes to the answer. */
+  /** Call before sending a request. The returned function applies all later changes to the answer. */
   fromNow(): Change<Value> {
     const { length } = this.#all;
     return (answer) => this.#all.slice(length).reduce((value, change) => change(value), answer);

@@ -1,23 +1,23 @@
 import { log } from "./log.ts";
 
-/** What listeners of each event are given. */
+/** The names of events, with the arguments that their listeners get. */
 export type EventMap = { [name: string]: unknown[] };
 
 type Listener<Arguments extends unknown[]> = (...given: Arguments) => unknown;
 
-/** One listener may be added more than once, and each time is taken away by itself. */
+/** Wraps a listener, so that one that was added twice can be removed once. */
 interface Entry {
   readonly listener: Listener<never>;
 }
 
 /**
- * Named events with typed arguments. All listeners run, in the order in which they were added,
- * before `fireEvent` returns. One that fails is no reason for the others not to hear.
+ * Typed events. Listeners run synchronously, in the order in which they were added. If one throws, the others
+ * still run.
  */
 export class Events<Known extends EventMap> {
   readonly #listeners = new Map<keyof Known, readonly Entry[]>();
 
-  /** Adds a listener, until the signal or the returned function takes it away. */
+  /** Adds a listener. The signal or the returned function removes it. */
   on<Name extends keyof Known>(
     name: Name,
     listener: Listener<Known[Name]>,
@@ -39,11 +39,11 @@ export class Events<Known extends EventMap> {
     return remove;
   }
 
-  /** False when a listener returned false, by which it vetoes what the sender would do next. */
+  /** Returns false if a listener returned false, which vetoes the sender's next step. */
   fireEvent<Name extends keyof Known>(name: Name, ...given: Known[Name]): boolean {
     let isVetoed = false;
     for (const entry of this.#entries(name)) {
-      // An earlier listener may have taken this one away.
+      // An earlier listener may have removed this one.
       if (!this.#entries(name).includes(entry)) continue;
       const listener = entry.listener as Listener<Known[Name]>;
       if (answerOf(() => listener(...given)) === false) isVetoed = true;

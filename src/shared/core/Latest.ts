@@ -1,4 +1,4 @@
-/** Lets only the newest of several like questions be answered: asking again ends the one before. */
+/** Gives each new request a signal, and aborts the one of the previous request. */
 export class Latest {
   #current: AbortController | undefined;
 

@@ -1,6 +1,6 @@
 import { isObject, parseJson } from "./json.ts";
 
-/** Text storage of the page, such as local web storage. */
+/** Synchronous text storage, such as `localStorage`. */
 export type TextStorage = Pick<Storage, "getItem" | "setItem">;
 
 interface Keepable {
@@ -9,8 +9,8 @@ interface Keepable {
 }
 
 /**
- * Records of one kind in text storage: their ids joined by commas under the shelf's name, and each
- * record as JSON under the name, a hyphen and its id.
+ * Stores records of one kind as JSON, each under `<name>-<id>`. Their ids are stored under the name, joined
+ * by commas.
  */
 export class Shelf {
   readonly #storage: TextStorage;
@@ -21,7 +21,7 @@ export class Shelf {
     this.#name = name;
   }
 
-  /** All records that can be read; a damaged one is passed over. */
+  /** Skips records that can't be parsed. */
   read(): { recordId: string; saved: object }[] {
     return this.#ids().flatMap((recordId) => {
       const saved = parseJson(this.#storage.getItem(`${this.#name}-${recordId}`) ?? "");
@@ -29,7 +29,7 @@ export class Shelf {
     });
   }
 
-  /** Throws when the storage is full or closed. */
+  /** Throws if the storage is full or blocked. */
   write(record: Keepable): void {
     const { recordId } = record;
     this.#storage.setItem(`${this.#name}-${recordId}`, JSON.stringify(record.toSaved()));
@@ -37,7 +37,7 @@ export class Shelf {
     if (!ids.includes(recordId)) this.#storage.setItem(this.#name, [...ids, recordId].join(","));
   }
 
-  /** Takes all records away. The storage has no way to forget a text, but an empty one takes no room. */
+  /** Removes all records. `TextStorage` can't delete entries, so this empties them. */
   clear(): void {
     const ids = this.#ids();
     this.#storage.setItem(this.#name, "");

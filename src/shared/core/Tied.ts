@@ -1,8 +1,8 @@
 import { observeFields } from "./observeFields.ts";
 
 /**
- * A value that belongs to some other object, such as a choice among the rows of an answer. It is
- * gone as soon as another object has taken that one's place.
+ * A value that belongs to one owner object, such as a selection among the rows of an answer. It is undefined
+ * as soon as another object has replaced the owner.
  */
 export class Tied<Value> {
   readonly #owner: () => unknown;

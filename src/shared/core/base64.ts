@@ -1,4 +1,4 @@
-/** The base64 of a text's UTF-8 bytes: `btoa` alone refuses any letter beyond Latin. */
+/** Encodes the text as UTF-8 first: `btoa` alone throws on characters beyond Latin-1. */
 export function encodeBase64(text: string): string {
   return encodeBytes(new TextEncoder().encode(text));
 }
@@ -12,9 +12,9 @@ export function decodeBytes(value: string): Uint8Array {
 }
 
 /**
- * Host codes may arrive as base64 or as they are, and nothing tells which. What decodes to no
- * sound text was none, and numbers never are; but a plain code of four letters that the client has
- * not sent itself can still be taken for base64.
+ * Decodes a host code. Servers send them in base64 or plain, without saying which. A value is returned
+ * unchanged if it is a number or doesn't decode to valid text. A plain code such as "US01" can still be
+ * mistaken for base64.
  */
 export function decodeBase64(value: string): string {
   if (/^\d*$/.test(value) || !/^(?:[\w+/]{4})*(?:[\w+/]{2}==|[\w+/]{3}=)?$/.test(value))

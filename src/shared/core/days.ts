@@ -1,7 +1,4 @@
-/**
- * A day of the calendar, such as "2026-03-02". It is the same day wherever on earth it is read: no
- * time zone and no summer time moves it. Days compare like texts.
- */
+/** A calendar day, such as "2026-03-02". It has no time zone, and can be compared as a string. */
 export type Day = string;
 
 const WEEKDAYS = ["sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"];
@@ -12,7 +9,7 @@ export function toDay(year: number | string, month: number | string, day: number
   return `${pad(year, 4)}-${pad(month)}-${pad(day)}`;
 }
 
-/** By this hour, servers have taken in the figures of the day before. */
+/** By this hour, servers have loaded the figures of the previous day. */
 const MORNING = 6;
 
 export function isNight(): boolean {
@@ -20,8 +17,8 @@ export function isNight(): boolean {
 }
 
 /**
- * Names the figures that servers have now, by the day as the device counts it. Those of a night are still
- * being worked on.
+ * Identifies the server's current figures by the device's date. Figures loaded at night count as different
+ * ones, because the server is still working on them.
  */
 export function dayOfFigures(): string {
   const now = new Date();
@@ -29,24 +26,24 @@ export function dayOfFigures(): string {
   return isNight() ? `${today} at night` : today;
 }
 
-/** The day that a server has written, whatever time and zone follow it. Empty if there is none. */
+/** The day in a server's date, whose time and time zone are ignored. Empty if there is none. */
 export function readDay(text: unknown): Day {
   const [, year, month, day] = /^(\d+)\D(\d+)\D(\d+)/.exec(String(text)) ?? [];
   return year && month && day ? toDay(year, month, day) : "";
 }
 
-/** The way servers write a day themselves. With a time zone it could become the day before. */
+/** The server's date format. It has no time zone, which could shift it to the previous day. */
 export function writeDay(day: Day): string {
   return day && `${day}T00:00:00`;
 }
 
-/** Year, month and day as numbers; the month counts from 1. */
+/** The month counts from 1. */
 export function partsOf(day: Day): readonly [year: number, month: number, day: number] {
   const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
   return [year, month, date];
 }
 
-/** Counts from Sunday, which is 0. */
+/** 0 is Sunday. */
 export function weekdayOf(day: Day): number {
   return new Date(`${day}T00:00:00Z`).getUTCDay();
 }
@@ -56,7 +53,7 @@ export function daysOfMonth(year: number, month: number): readonly Day[] {
   return Array.from({ length: count }, (_, index) => toDay(year, month, index + 1));
 }
 
-/** The days of a month on which a week can end, or begin if it is to be the first day of one. */
+/** The days of a month on which a week can end or, without `isEnd`, begin. */
 export function weekLimits(
   year: number,
   month: number,

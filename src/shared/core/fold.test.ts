@@ -12,7 +12,7 @@ test.each([
   ["パン", "ﾊﾟﾝ"],
   ["strasse 1/2", "Hauptstraße ½"],
   ["كتاب", "كِتَاب"],
-  // As Persian and Egyptian keyboards, and people in a hurry, write them.
+  // As typed on Persian and Egyptian keyboards, or without special characters.
   ["علی", "علي"],
   ["کتابخانه", "كتاب\u200cخانه"],
   ["القاهره", "القاهرة"],
@@ -24,7 +24,7 @@ test.each([
   ["ΜΕΣ", "Μεσολόγγι"],
   ["lodz", "Łódź"],
   ["tromso", "Tromsø"],
-  // Turkish keyboards write so without capitals.
+  // In Turkish, the lower case of "I" is "ı", and that of "İ" is "i".
   ["ısparta", "Isparta"],
   ["izmir", "İzmir"],
 ])("a search for %j finds %j", (typed, text) => {

@@ -1,10 +1,13 @@
-/** Nobody sees them. Chats, address books and calculators put them around what is copied there. */
+/** Invisible characters that chat programs, address books and calculators add to copied text. */
 const UNSEEN = /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u206f\ufeff]/g;
-/** Marks that people leave out. In Japanese, Thai or Hindi, marks make another letter, or are the vowels. */
+/**
+ * Accents, which users often leave out. In Japanese, Thai and Hindi, marks are vowels or change the letter,
+ * so they are not included.
+ */
 const ACCENTS =
   /(?=\p{M})(?![\u3099\u309a])[\p{Script=Inherited}\p{Script=Arabic}\p{Script=Hebrew}]/gu;
 
-/** Letters that are no others with an accent, as keyboards without them have them. */
+/** Letters that Unicode normalisation doesn't split, with what users type instead. */
 const FOREIGN_LETTERS: Readonly<Record<string, string>> = {
   ß: "ss",
   æ: "ae",
@@ -14,26 +17,26 @@ const FOREIGN_LETTERS: Readonly<Record<string, string>> = {
   đ: "d",
   ı: "i",
   ς: "σ",
-  // Persian and Arabic keyboards have a yeh and a kaf each, and Egyptians write yeh without its dots, and heh
-  // for teh marbuta.
+  // Persian and Arabic keyboards have different codes for yeh and kaf. In Egypt, yeh is typed without dots,
+  // and heh in place of teh marbuta.
   "\u06cc": "\u064a",
   "\u0649": "\u064a",
   "\u06a9": "\u0643",
   "\u0629": "\u0647",
-  // They only stretch a word, or keep two of its letters apart.
+  // Tatweel and the zero-width non-joiner only change how a word looks.
   "\u0640": "",
   "\u200c": "",
 };
 const FOREIGN = new RegExp(`[${Object.keys(FOREIGN_LETTERS).join("")}]`, "g");
 
-/** Arabic, Persian, Hindi, Bengali and Thai keyboards have digits of their own. They begin here. */
+/** The zeros of Arabic, Persian, Hindi, Bengali and Thai digits. */
 const ZEROS = [0x660, 0x6f0, 0x966, 0x9e6, 0xe50];
 
 export function withoutUnseen(text: string): string {
   return text.replace(UNSEEN, "");
 }
 
-/** With the digits that programs know, whatever the keyboard. */
+/** Replaces the digits of other scripts with 0 to 9. */
 export function withPlainDigits(text: string): string {
   return text.replace(/(?!\d)\p{Nd}/gu, (digit) => {
     const values = ZEROS.map((zero) => digit.charCodeAt(0) - zero);
@@ -42,22 +45,21 @@ export function withPlainDigits(text: string): string {
 }
 
 /**
- * A name or a search as whoever has typed or pasted it means it. Macs part accents from their letters, pages
- * hold words together by blanks of their own, and phones put one behind each word that they offer.
+ * Normalises a typed or pasted name or search. macOS separates accents from letters, web pages contain
+ * non-breaking spaces, and phones add a space after each suggested word.
  */
 export function asMeant(typed: string): string {
   const text = withoutUnseen(typed).replace(/\s/g, " ").normalize("NFC");
   return text.trim() || text;
 }
 
-/** A name to save under. What is there already is replaced under the very name that it has. */
+/** Normalises a new name, unless it equals an existing one: that one is to be replaced. */
 export function asMeantAmong(names: readonly string[], typed: string): string {
   return names.includes(typed) ? typed : asMeant(typed);
 }
 
 /**
- * A search as whoever has typed, pasted or said it means it. Dictation ends what it writes with a full stop,
- * and so do iPhones after two blanks.
+ * Normalises a search. Removes a full stop at its end, which dictation adds, and iPhones after two spaces.
  */
 export function asSearched(typed: string): string {
   const text = asMeant(typed);
@@ -65,33 +67,33 @@ export function asSearched(typed: string): string {
 }
 
 /**
- * A text as lists compare it with what is typed, whatever the capitals, accents, quotes and dashes of both, and
- * the width of their letters. "½" is "1/2", and "ß" is "ss".
+ * Normalises a text for searching. Ignores case, accents, the width of letters, and the kind of quotes and
+ * dashes. "½" becomes "1/2", and "ß" becomes "ss".
  */
 export function fold(text: string): string {
   const letters = asMeant(text).normalize("NFKD").replace(ACCENTS, "").normalize("NFC");
-  // Word processors and phones write others than keyboards have: "Sales – North", 27”.
+  // Word processors and phones replace typed quotes and dashes: "Sales – North", 27”.
   const plain = letters
     .replace(/[‘’]/g, "'")
     .replace(/[“”„]|′′/g, '"')
     .replace(/[‐-―−]/g, "-")
     .replaceAll("⁄", "/")
-    // Pages show several blanks as one.
+    // Browsers show several spaces as one.
     .replace(/ +/g, " ")
     .toLowerCase();
   return withPlainDigits(plain).replace(FOREIGN, (letter) => FOREIGN_LETTERS[letter] ?? letter);
 }
 
-let order: Intl.Collator | undefined;
+let collator: Intl.Collator | undefined;
 
-/** The order in which people look for names: "É" stands near "E", and 9 before 10. */
+/** Sorts "É" next to "E", and 9 before 10. */
 export function compareNames(one: string, other: string): number {
-  // It takes a browser longer to make than all else here, and the sign-in page loads this file.
-  order ??= new Intl.Collator(undefined, { numeric: true });
-  return order.compare(one, other);
+  // Browsers take long to create a collator, and the sign-in page, which loads this file, doesn't need it.
+  collator ??= new Intl.Collator(undefined, { numeric: true });
+  return collator.compare(one, other);
 }
 
-/** Tells which texts have what was searched for in them. */
+/** Returns a function that tells whether a text contains the search. */
 export function searchFor(typed: string): (text: string) => boolean {
   const wanted = fold(typed);
   return (text) => fold(text).includes(wanted);

@@ -1,6 +1,6 @@
 const PATIENCE_MS = 15_000;
 
-/** A line that has stalled says nothing: after a while, what was to come by it counts as lost. */
+/** Rejects after a timeout, because a stalled connection reports no error. */
 export function inTime<Value>(coming: Promise<Value>): Promise<Value> {
   const lost = new Promise<never>((_, reject) => {
     setTimeout(() => reject(new Error("The line has stalled")), PATIENCE_MS);
@@ -8,7 +8,7 @@ export function inTime<Value>(coming: Promise<Value>): Promise<Value> {
   return Promise.race([coming, lost]);
 }
 
-/** What comes within this time. Undefined for what takes longer, which goes on all the same. */
+/** Resolves to undefined after the timeout. The work itself continues. */
 export async function within<Value>(
   patienceMs: number,
   coming: Promise<Value>,
@@ -24,7 +24,7 @@ export async function within<Value>(
   }
 }
 
-/** What comes before any of these signals. Undefined for what takes longer, which goes on all the same. */
+/** Resolves to undefined when one of the signals aborts. The work itself continues. */
 export async function before<Value>(
   signals: readonly (AbortSignal | undefined)[],
   coming: Promise<Value>,

@@ -1,6 +1,6 @@
 /**
- * The text is a page, as hosts and proxies give it in place of what was asked for. Where a server has only to
- * agree, it may do so in XML.
+ * True for an HTML page, which hosts and proxies send instead of the requested data. XML doesn't count,
+ * because some servers use it to confirm a request.
  */
 export function isPage(text: string): boolean {
   const isXml = /^\s*<(\?xml|\w+ xmlns=)/i.test(text) && !/<html/i.test(text);

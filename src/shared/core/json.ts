@@ -1,22 +1,28 @@
-/** An object of a server's JSON. Its readers know its form, and check what they can't trust. */
+/** An object from the server's JSON. Its fields may have any type. */
 export type JsonObject = { readonly [name: string]: unknown };
 
-/** Neither a list nor null. */
+/** False for arrays and null. */
 export function isObject(value: unknown): value is JsonObject {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
-/** For reading fields that may not be there. The fields of a list are its items. */
+/**
+ * Returns an empty object for anything without fields, so that they can be read without a check. Lists are
+ * returned as they are.
+ */
 export function toObject(value: unknown): JsonObject {
   return typeof value === "object" && value !== null ? (value as JsonObject) : {};
 }
 
-/** Empty for what is no list. The items are taken as what their readers know them to be. */
+/** Returns an empty list for anything else. The type of the items is not checked. */
 export function toList<Item>(value: unknown): readonly Item[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** Takes the place of what has the new name. Without the old name, as another page may have done it, all stays. */
+/**
+ * Replaces an entry that already has the new name. Does nothing if the old name is missing, because another
+ * tab may have renamed it.
+ */
 export function renameEntry<Value>(
   entries: { readonly [name: string]: Value },
   from: string,
@@ -26,21 +32,24 @@ export function renameEntry<Value>(
   return own === undefined ? entries : { ...others, [to]: own };
 }
 
-/** The objects in a list. */
+/** Skips items that aren't objects. */
 export function toObjects(value: unknown): readonly JsonObject[] {
   return toList(value).filter(isObject);
 }
 
-/** Servers write null for what is not there. Drop it where an answer is read, once. */
+/**
+ * Removes fields that are null, which is how servers write missing values. Call it once, where the answer is
+ * read.
+ */
 export function withoutNulls<T extends object>(given: T): T {
   if (!Object.values(given).includes(null)) return given;
   const entries = Object.entries(given).filter(([, value]) => value !== null);
   return Object.fromEntries(entries) as T;
 }
 
-/** The same for all that a value holds. Items of lists keep their places. */
+/** Does the same at all levels. Lists keep their items, and so their positions. */
 export function withoutNullsWithin<T>(given: T): T {
-  // To copy thousands of members takes its time, and few have any.
+  // Copying thousands of members is slow, and few answers contain nulls.
   return hasNullWithin(given) ? dropNullsWithin(given) : given;
 }
 
@@ -57,7 +66,7 @@ function dropNullsWithin<T>(given: T): T {
   return Object.fromEntries(entries.map(([name, value]) => [name, dropNullsWithin(value)])) as T;
 }
 
-/** Undefined for a text that is no JSON. */
+/** Returns undefined for invalid JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -66,7 +75,7 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** The same of a text that was encoded for an address or a form. */
+/** Parses URI-encoded JSON. Returns undefined if it is invalid. */
 export function decodeJson(encoded: string): unknown {
   try {
     return JSON.parse(decodeURIComponent(encoded));

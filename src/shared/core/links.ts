@@ -2,7 +2,7 @@ import { withoutUnseen } from "./fold.ts";
 
 const openable = new Set(["http:", "https:", "mailto:", "tel:"]);
 
-/** A part of an address in plain letters. Undefined for a text that was not encoded soundly. */
+/** Returns undefined if the encoding is invalid. */
 export function decodeUri(encoded: string): string | undefined {
   try {
     return decodeURIComponent(encoded);
@@ -11,14 +11,14 @@ export function decodeUri(encoded: string): string | undefined {
   }
 }
 
-/** An address alone, as mail programs and chats copy it with signs around it: "<https://…>". */
+/** Removes what mail and chat programs put around a copied address: "<https://…>". */
 export function bareAddress(written: string): string {
   return withoutUnseen(written)
     .trim()
     .replace(/^<(.*)>$/, "$1");
 }
 
-/** Undefined for what is no address. Not every browser knows `URL.canParse`. */
+/** Returns undefined for an invalid address. Some browsers lack `URL.canParse`. */
 export function toUrl(address: string, base?: string): URL | undefined {
   try {
     return new URL(address, base);
@@ -27,7 +27,7 @@ export function toUrl(address: string, base?: string): URL | undefined {
   }
 }
 
-/** Whether an address from outside may be opened: it leads somewhere and runs nothing here. */
+/** Accepts only schemes that can't run a script. */
 export function isSafeLink(address: string): boolean {
   return openable.has(toUrl(address)?.protocol ?? "");
 }

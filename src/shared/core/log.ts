@@ -3,10 +3,10 @@ type Level = "trace" | "debug" | "warn" | "error";
 const write =
   (level: Level) =>
   (...entries: unknown[]): void =>
-    // biome-ignore lint/suspicious/noConsole: the client's one door to the console, where the log listens.
+    // biome-ignore lint/suspicious/noConsole: the only place that writes to the console.
     console[level](...entries);
 
-/** What support may want to know later. Never pass a password, a session id or a share key. */
+/** The log for support. Never pass a password, a session id or a share key. */
 export const log = {
   trace: write("trace"),
   debug: write("debug"),

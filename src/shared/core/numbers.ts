@@ -1,25 +1,25 @@
 import { withoutUnseen, withPlainDigits } from "./fold.ts";
 
-/** As many digits as a number keeps whatever was calculated with fractions. */
+/** The digits of a number that are still exact after calculations with fractions. */
 const SAFE_DIGITS = 14;
-/** From here on, numbers may be written short. */
+/** Numbers from here on may be abbreviated, as in "12K". */
 const LONG_NUMBER = 10_000;
-/** Beyond these, nobody could count the zeros: 2E-9. */
+/** Numbers beyond these limits are written like "2E-9". */
 const TINY_NUMBER = 1e-6;
 const HUGE_NUMBER = 1e18;
 const MOST_DECIMALS = 10;
 
-/** The value without the noise that calculating with fractions leaves: 0.30000000000000004. */
+/** Removes floating-point errors: 0.30000000000000004 becomes 0.3. */
 export function exact(value: number): number {
-  // Charts ask for thousands, most of them whole. Adding zero turns -0 into 0.
+  // Charts call this thousands of times, mostly with integers. Adding 0 turns -0 into 0.
   return (Number.isSafeInteger(value) ? value : Number(value.toPrecision(SAFE_DIGITS))) + 0;
 }
 
 const formats = new Map<string, Intl.NumberFormat>();
 
 /**
- * Made once: browsers take far longer to make one than to use it. What is rounded to nothing is not below
- * it, whether here or by the server: "-0".
+ * Cached, because creating a format is far slower than using it. A value that rounds to zero is written as
+ * "0", not "-0".
  */
 export function numberFormat(
   locale: string | undefined,
@@ -38,21 +38,24 @@ function decimalsOf(value: number): number {
   return decimals;
 }
 
-/** All with as many decimals as the finest needs. */
+/** Gives all numbers as many decimals as the most precise one needs. */
 function writeInFull(values: readonly number[], locale: string): string[] {
   const decimals = Math.max(...values.map(decimalsOf), 0);
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
   return values.map(numberFormat(locale, digits).format);
 }
 
-/** Keeps so many digits below the first one of the distance between numbers, or of one alone. */
+/**
+ * Rounds the values to this many digits after the first digit of their smallest difference. A single value is
+ * compared with 0.
+ */
 function withoutTrifles(values: readonly number[], digits: number): readonly number[] {
   const from = values.length === 1 ? [0, ...values] : values;
   const gaps = from.slice(1).map((value, index) => Math.abs(value - (from[index] ?? 0)));
   const least = Math.min(...gaps.filter((gap) => gap > 0));
   if (!Number.isFinite(least)) return values;
   const power = Math.floor(Math.log10(least)) - digits;
-  // To divide by a whole power is exact where to multiply by a fraction is not.
+  // Dividing by a power of ten is exact. Multiplying by a fraction is not.
   const round = (value: number) =>
     power < 0
       ? Math.round(value * 10 ** -power) / 10 ** -power
@@ -60,7 +63,7 @@ function withoutTrifles(values: readonly number[], digits: number): readonly num
   return values.map(round);
 }
 
-/** The decimals without which numbers that stand beside each other would seem to be others. */
+/** The decimals that numbers shown side by side need, so that rounding doesn't distort them. */
 export function neededDecimals(values: readonly number[]): number {
   return Math.max(...withoutTrifles(values, 1).map(decimalsOf), 0);
 }
@@ -69,20 +72,23 @@ function longest(texts: readonly string[]): number {
   return Math.max(...texts.map((text) => text.length));
 }
 
-/** Thousands and millions are written short, unless neighbours need all their digits. */
+/** Abbreviates thousands and millions if that makes the texts shorter. */
 function writeLong(values: readonly number[], locale: string): string[] {
   const rounded = withoutTrifles(values, 2);
   const compact = { notation: "compact", maximumFractionDigits: MOST_DECIMALS } as const;
   const short = rounded.map(numberFormat(locale, compact).format);
-  // Where thousands have no short form, as in German, what was rounded would look exact.
+  // A single number keeps its digits: written in full, as in German, a rounded one would look exact.
   const full = writeInFull(values.length > 1 ? rounded : values.map(Math.round), locale);
   return longest(full) <= longest(short) ? full : short;
 }
 
-/** Numbers that stand beside each other, such as those along an axis: as short as they can be told apart. */
+/**
+ * Writes numbers that are shown side by side, such as those along an axis. They are as short as possible, but
+ * still different.
+ */
 export function writeNumbers(values: readonly number[], locale: string): string[] {
   const largest = Math.max(...values.map(Math.abs));
-  // Somebody may have worked them out: a third has no end of decimals.
+  // The values may be calculated: a third has endless decimals.
   const rounded = withoutTrifles(values, 3);
   const isTiny = largest > 0 && largest < TINY_NUMBER;
   const isTooFine = rounded.some((value) => exact(value) !== Number(value.toFixed(MOST_DECIMALS)));
@@ -95,35 +101,35 @@ export function writeNumbers(values: readonly number[], locale: string): string[
   return largest >= LONG_NUMBER ? writeLong(values, locale) : writeInFull(rounded, locale);
 }
 
-/** Japanese and Chinese keyboards write digits and signs as wide as letters: "１２．５％". */
+/** Converts the full-width digits and signs of Japanese and Chinese keyboards: "１２．５％". */
 export function narrow(text: string): string {
   return withPlainDigits(withoutUnseen(text)).replace(/[！-～]/g, (sign) =>
     String.fromCharCode(sign.charCodeAt(0) - 0xfee0),
   );
 }
 
-/** A number in a text that people wrote, or read. */
+/** A number in a text that a user typed, pasted or sees. */
 export interface WrittenNumber {
-  /** As programs write it: "-1234.50". */
+  /** Without separators between thousands, such as "-1234.50". */
   readonly plain: string;
-  /** What stands beside its digits, such as "€" or "%". */
+  /** The text beside the digits, such as "€" or "%". */
   readonly unit: string;
 }
 
-/** A point after letters belongs to them: "Rs.500". */
+/** A point after letters belongs to the unit, as in "Rs.500". */
 const WRITTEN = /^((?:\p{L}[.,]|[^\d.,])*)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/u;
 /**
- * No group of thousands begins with a zero, and all are parted by the same sign. Tabs part the cells of a
- * spreadsheet, and so other figures.
+ * Digits in groups of thousands, all with the same separator. A tab is none, because it separates the cells
+ * of a spreadsheet.
  */
 const GROUPED = /^[1-9]\d{0,2}([.,'’٬\p{Zs}])\d{3}(?:\1\d{3})*$/u;
-/** Arabic and Persian keyboards write it before decimals, whatever the page has there. */
+/** Arabic and Persian keyboards write this, whatever decimal sign the page uses. */
 export const ARABIC_DECIMAL_SIGN = "٫";
-/** A sign before the number, or brackets around it. */
+/** The signs around a number, where "_" stands for its digits: "+5", "-5" or "(5)". */
 const ABOVE_ZERO = /^\+?_$/;
 const BELOW_ZERO = /^(?:[-−–]_|\(_\))$/;
 
-/** Undefined where it can't be told what is meant, as with "0,500" where a point parts the decimals. */
+/** Returns undefined if the number is ambiguous, such as "0,500" where the decimal sign is a point. */
 export function readWritten(text: string, decimalSign: string): WrittenNumber | undefined {
   const narrowed = narrow(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
   const [, before = "", digits = "", after = ""] = WRITTEN.exec(narrowed) ?? [];
@@ -145,20 +151,21 @@ export function readWritten(text: string, decimalSign: string): WrittenNumber | 
   };
 }
 
-/** As programs write it, without an exponent. */
+/** Writes a number for programs, without separators or an exponent. */
 export function writePlain(value: number): string {
   return numberFormat("en-US", { maximumFractionDigits: 20, useGrouping: false }).format(value);
 }
 
-/** What parts thousands where this sign parts the decimals. */
+/** The sign between thousands that goes with this decimal sign. */
 export function groupSignFor(decimalSign: string): string {
   return decimalSign === "," ? "." : ",";
 }
 
-/** A plain number with its thousands apart, for people who part decimals with this sign. */
+/** Adds signs between thousands to a plain number, and uses this decimal sign. */
 export function groupThousands(plain: string, decimalSign = "."): string {
   const [whole = "", ...decimals] = plain.split(".");
-  // No group begins with a zero. The first digit was taken away, and another one is about to come.
+  // A leading zero means that the user has deleted the first digit and is about to type another. Until then,
+  // the number is not grouped.
   const isPart = /^-?0\d/.test(whole);
   const grouped = isPart ? whole : whole.replace(/\B(?=(\d{3})+$)/g, groupSignFor(decimalSign));
   return [grouped, ...decimals].join(decimalSign);

@@ -1,9 +1,9 @@
-// biome-ignore lint/style/noRestrictedImports: the one place
+// biome-ignore lint/style/noRestrictedImports: the only import of makeAutoObservable
 import { type AnnotationsMap, makeAutoObservable } from "mobx";
 
 /**
- * Lets views follow a state class: what its fields hold, and what its getters make of it. Its methods
- * may be handed on as they are. What a field holds is left alone: a list changes by another one.
+ * Makes the fields and getters of a class observable for views. Its methods are bound, so they can be passed
+ * as callbacks. Changes within a field's value are not noticed: to change a list, assign a new one.
  */
 export function observeFields<State extends object>(
   state: State,

@@ -1,4 +1,4 @@
-/** Whoever asks for this work while it is under way gets what comes of that, and nothing is done twice. */
+/** While the work is running, further calls share its result instead of starting it again. */
 export function oneAtATime<Result>(work: () => Promise<Result>): () => Promise<Result> {
   let running: Promise<Result> | undefined;
   return () => {

@@ -1,10 +1,10 @@
 const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
-/** Marks stay with their letters, as in Thai, and Arabic letters hang together. */
+/** Keeps combining marks with their letter, as in Thai, and doesn't split connected Arabic letters. */
 const LAST_LETTERS = /^(.{6,})(?<!\p{M})([^\p{M}\p{Script=Arabic}].{5,})$/su;
 
 /**
- * Long names often differ at their end alone, so it is the middle that gives way. All stands on one line,
- * also of a name that was entered on several.
+ * Splits a name so that it can be shortened in the middle, because long names often differ only at the end.
+ * Line breaks become spaces.
  */
 export function partName(name: string): { readonly text: string; readonly end: string } {
   const line = name.replace(/\s+/g, " ");

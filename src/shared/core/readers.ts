@@ -1,7 +1,7 @@
 import { isSameList } from "./isSameList.ts";
 import { isObject, type JsonObject } from "./json.ts";
 
-/** Gives a value from outside as the type that the client works with; undefined for any other. */
+/** Converts a value from outside to the expected type. Returns undefined if that is impossible. */
 export type Reader<Value> = (given: unknown) => Value | undefined;
 
 export const readText: Reader<string> = (given) => (typeof given === "string" ? given : undefined);
@@ -9,35 +9,34 @@ export const readText: Reader<string> = (given) => (typeof given === "string" ? 
 export const readFlag: Reader<boolean> = (given) =>
   typeof given === "boolean" ? given : undefined;
 
-/** Any object, as it came. */
 export const readJsonObject: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
 
-/** A moment in the form in which JSON writes it. */
+/** Reads a date and time, as JSON writes them. */
 export const readMoment: Reader<Date> = (given) => {
   const moment = new Date(readText(given) ?? "");
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 };
 
-/** A text. A number counts as one, such as a code in digits. */
+/** Also accepts a number, such as a code made of digits. */
 export const readWord: Reader<string> = (given) =>
   typeof given === "number" ? String(given) : readText(given);
 
-/** A number or a text: whoever sent it gets it back as it came. */
+/** Keeps the type, because the id is sent back to the server. */
 export const readId: Reader<number | string> = (given) =>
   typeof given === "number" ? given : readText(given);
 
-/** A number, which may be written as a text (strict: `texts`). */
+/** Also accepts a number written as a text (strict: `texts`). */
 export const readAmount: Reader<number> = (given) => {
   const amount = typeof given === "string" && given.trim() !== "" ? Number(given) : given;
   return Number.isFinite(amount) ? (amount as number) : undefined;
 };
 
-/** A list of which nothing had to be changed is given back itself. */
+/** Returns the original list if its items are unchanged. */
 function asGiven<Value>(values: readonly Value[], given: readonly unknown[]): readonly Value[] {
   return isSameList(values, given) ? (given as Value[]) : values;
 }
 
-/** Entries that can't be read are left out. */
+/** Skips items that can't be read. */
 export function readList<Value>(read: Reader<Value>): Reader<readonly Value[]> {
   return (given) =>
     Array.isArray(given)
@@ -50,7 +49,7 @@ export function readList<Value>(read: Reader<Value>): Reader<readonly Value[]> {
 
 export type MapOf<Value> = { readonly [name: string]: Value };
 
-/** By names that come from outside, too. Entries that can't be read are left out. */
+/** Reads an object with arbitrary keys. Skips entries that can't be read. */
 export function readMap<Value>(read: Reader<Value>): Reader<MapOf<Value>> {
   return (given) => {
     if (!isObject(given)) return undefined;
@@ -62,21 +61,24 @@ export function readMap<Value>(read: Reader<Value>): Reader<MapOf<Value>> {
   };
 }
 
-/** The compiler names the fields that lack a reader. */
+/** Requires a reader for each field, which the compiler checks. */
 export type ReadersOf<Shape> = {
   readonly [Name in keyof Shape]-?: Reader<NonNullable<Shape[Name]>>;
 };
 
 type ValueOf<Read> = Read extends Reader<infer Value> ? Value : never;
 
-/** What these readers give: a field that is not needed may be missing. */
+/** The type that these readers return. Only the needed fields are sure to exist. */
 type ReadBy<Readers, Needed extends keyof Readers> = {
   readonly [Name in Needed]: ValueOf<Readers[Name]>;
 } & {
   readonly [Name in Exclude<keyof Readers, Needed>]?: ValueOf<Readers[Name]>;
 };
 
-/** Reads each field by itself: an odd one counts as not sent. Without a needed one there is no object. */
+/**
+ * Reads each field separately. An invalid field counts as missing, and without a needed field, the result is
+ * undefined.
+ */
 export function readObject<
   Readers extends MapOf<Reader<unknown>>,
   Needed extends keyof Readers = never,
@@ -101,7 +103,7 @@ export function readObject<Shape extends object>(
   };
 }
 
-/** The object with these fields as they were read: itself, if nothing in it is odd. */
+/** Returns the original object if nothing in it has changed. */
 function withRead(
   given: JsonObject,
   readers: readonly (readonly [string, Reader<unknown>])[],
@@ -118,7 +120,10 @@ function withRead(
   return read ?? given;
 }
 
-/** Reads these fields of an object, and leaves all else in it as it came: others read it, or want it back. */
+/**
+ * Reads these fields of an object and leaves all others as they are, because other code reads them or sends
+ * them back.
+ */
 export function readWithin<Shape extends object>(
   readers: ReadersOf<Shape>,
   ...needed: (keyof Shape)[]
@@ -131,12 +136,10 @@ export function readWithin<Shape extends object>(
   };
 }
 
-/** One of some words. */
 export function readOneOf<const Word>(...words: readonly Word[]): Reader<Word> {
   return (given) => words.find((word) => word === given);
 }
 
-/** The first of several readers that can make something of it. */
 export function readEither<One, Other>(
   one: Reader<One>,
   other: Reader<Other>,
@@ -144,7 +147,7 @@ export function readEither<One, Other>(
   return (given) => one(given) ?? other(given);
 }
 
-/** Of a list in which places count: what can't be read is none. */
+/** Reads a list in which positions matter. Items that can't be read become `none`. */
 export function readInPlaces<Value, None>(
   read: Reader<Value>,
   none: None,

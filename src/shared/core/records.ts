@@ -3,9 +3,8 @@ import { isObject, withoutNullsWithin } from "./json.ts";
 import { readAmount, readWord } from "./readers.ts";
 import { uuid } from "./uuid.ts";
 
-/** One declared field of a record: how given values become its own, and whether it is kept. */
 export interface Field<Value> {
-  /** Gives the default for undefined. */
+  /** Returns the default value for undefined. */
   readonly convert: (given: unknown) => Value;
   readonly isSaved: boolean;
 }
@@ -31,27 +30,27 @@ export function number(): Field<number | undefined> {
   return field(readAmount);
 }
 
-/** A value of the server's JSON, taken as the type that its readers know. */
+/** Any JSON value. Its type is not checked. */
 export function json<Value>(): Field<Value | undefined> {
   return field((given) => (withoutNullsWithin(given) ?? undefined) as Value | undefined);
 }
 
-/** An object of the server's JSON; anything else counts as not sent. */
+/** A JSON object. Anything else counts as not sent. */
 export function object<Value extends object>(): Field<Value | undefined> {
   return field((given) => (isObject(given) ? (withoutNullsWithin(given) as Value) : undefined));
 }
 
-/** The same just as it came: its readers drop nulls themselves, or know what they mean there. */
+/** A JSON object that keeps its nulls: the code that reads it handles them. */
 export function sentObject<Value extends object>(): Field<Value | undefined> {
   return field((given) => (isObject(given) ? (given as Value) : undefined));
 }
 
-/** A list of the server's JSON, without its gaps. */
+/** A JSON list without null items. Nulls within its items are removed, too. */
 export function list<Item>(): Field<readonly Item[] | undefined> {
   return field((given) => withoutNullsWithin(readSentList<Item>(given)));
 }
 
-/** The same with its items as they came: they go back to the server. */
+/** A JSON list whose items are unchanged, because they are sent back to the server. */
 export function sentList<Item>(): Field<readonly Item[] | undefined> {
   return field(readSentList<Item>);
 }
@@ -60,19 +59,17 @@ function readSentList<Item>(given: unknown): readonly Item[] | undefined {
   return Array.isArray(given) ? given.filter((item) => item !== null) : undefined;
 }
 
-/** A field that lives as long as the page and is never written to a store. */
 export function unsaved<Value>(kept: Field<Value>): Field<Value> {
   return { ...kept, isSaved: false };
 }
 
 interface RecordMethods<Values> {
-  /** Names this record among others of its kind, for as long as it exists. */
+  /** Unique among records of this kind. Stays the same as long as the record exists. */
   readonly recordId: string;
   get<Name extends keyof Values>(name: Name): Values[Name];
   set<Name extends keyof Values>(name: Name, value: Values[Name]): void;
-  /** Takes over all declared fields that an outside object holds, each converted; leaves the others. */
+  /** Takes over the declared fields that the object has. The others stay unchanged. */
   merge(given: object): void;
-  /** The fields that a store keeps, as JSON values. */
   toSaved(): Partial<Values>;
 }
 
@@ -84,8 +81,8 @@ type RecordClass<Declared extends Fields> = new (
 ) => RecordOf<Declared>;
 
 /**
- * A class whose instances hold the declared fields as observable properties. Extend it by what can
- * be computed. Lists and objects in a field are replaced, never changed in place.
+ * Creates a class with the declared fields as observable properties. Add getters in a subclass. To change a
+ * list or an object in a field, assign a new one.
  */
 export function recordOf<Declared extends Fields>(fields: Declared): RecordClass<Declared> {
   type Values = ValuesOf<Declared>;

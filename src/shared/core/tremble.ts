@@ -1,2 +1,2 @@
-/** A hand that only taps, clicks or stays somewhere still moves this much. */
+/** Pointers may move this far during a tap, a click or a long press. */
 export const TREMBLE_PX = 10;

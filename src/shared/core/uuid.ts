@@ -1,4 +1,4 @@
-/** A random id. `crypto.randomUUID` is missing on plain http pages. */
+/** `crypto.randomUUID` is missing on http pages. */
 export function uuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40;

@@ -8,7 +8,7 @@ import type { GridItems, LayoutItem } from "./layout/layoutItems.ts";
 import { ResponsiveDashboardGridLayout } from "./ResponsiveDashboardGridLayout.tsx";
 import type { GestureCallback, GridSettings } from "./settings.ts";
 
-/** Columns and rows of the grids here, without margins. */
+/** The size of columns and rows in pixels. These grids have no margins. */
 const UNIT = 60;
 const shape = { width: 6 * UNIT, cols: 6, rowHeight: UNIT, margin: [0, 0] } as const;
 
@@ -19,7 +19,7 @@ function textOf(layout: GridItems): string {
   return layout.map(({ i, x, y, w, h }) => `${i} ${x},${y} ${w}x${h}`).join("; ");
 }
 
-/** A grid with two cells, and all that it tells its owner. */
+/** Shows a grid with two cells, and records the calls of its callbacks. */
 async function showGrid(settings: Partial<GridSettings> = {}) {
   const calls: string[] = [];
   const list =
@@ -62,12 +62,12 @@ function cellOf(title: string): HTMLElement {
   return cell;
 }
 
-/** Its column and row. */
+/** Returns the column and row of a cell. */
 function placeOf(title: string): readonly number[] {
   const cell = cellOf(title).getBoundingClientRect();
   const grid = document.querySelector(".embedded-grid-layout")?.getBoundingClientRect();
   const distances = [cell.left - (grid?.left ?? 0), cell.top - (grid?.top ?? 0)];
-  // While it is held, fingers are not that exact.
+  // Rounded, because a held cell follows the finger, which is not exact.
   return distances.map((distance) => Math.round((10 * distance) / UNIT) / 10);
 }
 
@@ -213,7 +213,7 @@ test("another hand gets nothing while a cell is held", async () => {
 });
 
 test("a cell goes back when the mouse that held it was let go unseen", async () => {
-  // Such a pointer can't be captured.
+  // The simulated pointer can't be captured.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   await showGrid();
   const point = (type: string, clientX: number, buttons = 1) => {

@@ -26,8 +26,8 @@ const BOTTOM_RIGHT: readonly Direction[] = ["se"];
 const NOWHERE: PixelRect = { left: 0, top: 0, width: 0, height: 0 };
 
 /**
- * Cells on a grid of columns and rows, which are dragged and resized as their places allow. Nothing
- * here is positioned where nothing can be resized, so a widget can leave its cell to fill the page.
+ * Arranges cells in columns and rows. The user can drag and resize them if the settings allow it. A cell that
+ * can't be resized has no CSS `position`, so that a widget in it can fill the whole page.
  */
 export function DashboardGridLayout(settings: GridSettings) {
   const { className, style, innerRef, autoSize = true, isDroppable, children } = settings;
@@ -44,7 +44,7 @@ export function DashboardGridLayout(settings: GridSettings) {
     setMoved([...moved.filter((key) => key !== heldItem.i), heldItem.i]);
   }
   const highest = Math.max(0, ...cells.map(({ props }) => Number(props.style?.zIndex) || 0));
-  /** What was moved last lies on top, or it could vanish behind another cell. */
+  /** The cell that was moved last is on top. Otherwise, it could disappear behind another one. */
   const zIndexOf = ({ key }: CellElement) => highest + 1 + moved.indexOf(String(key));
   const rectOf = ({ key }: CellElement) => {
     const item = items.get(String(key));
@@ -60,9 +60,10 @@ export function DashboardGridLayout(settings: GridSettings) {
       style={{
         ...style,
         inlineSize: shape.width,
-        // The browser would scroll the page after the cells that move, and these go with the page.
+        // During a drag, the browser must not scroll the page to follow the moved cells, because these would
+        // then move again.
         ...(gesture && { overflowAnchor: "none" }),
-        // Cells that still have to follow a new width must not widen the page.
+        // Cells that don't have their new width yet must not widen the page.
         ...(rects !== wanted && { overflowX: "clip" }),
         ...(autoSize && { blockSize: heightOf(layoutBottom(layout), shape) }),
       }}
@@ -106,10 +107,10 @@ export function DashboardGridLayout(settings: GridSettings) {
   );
 }
 
-/** The owner of the grid may arrange all cells anew at once. */
+/** Wait before the new position is announced, because the page may rearrange all cells at once. */
 const SETTLED_MS = 400;
 
-/** Where the keys have taken a cell, for screen readers. */
+/** Announces the new position of a cell to screen readers, when the user has moved it with keys. */
 function Told({ text }: { text: string }) {
   const [settled, settle] = useState(text);
   useEffect(() => {
@@ -117,7 +118,7 @@ function Told({ text }: { text: string }) {
     return () => clearTimeout(timer);
   }, [text]);
   useEffect(() => {
-    // The focus goes along with the cell, and may be out of view by now.
+    // The moved cell has the focus, and may be out of view now.
     if (settled) document.activeElement?.scrollIntoView({ block: "nearest" });
   }, [settled]);
   return (

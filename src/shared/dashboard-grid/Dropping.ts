@@ -5,15 +5,17 @@ import type { LayoutItem } from "./layout/layoutItems.ts";
 import { shapeOf } from "./settings.ts";
 
 /**
- * Things that are dragged over the grid from elsewhere with the browser's own drag and drop. Each
- * takes a place like a cell that is moved, and leaves it again with the pointer.
+ * Handles things that the user drags onto the grid from elsewhere with the browser's drag and drop. While
+ * such a thing is over the grid, it takes up room like a cell that is moved.
  */
 export class Dropping {
   readonly #look: () => LiveGrid;
   readonly #hold: HoldCell;
   #cell: HeldCell | undefined;
   #item: LayoutItem | undefined;
-  /** The elements that the pointer is in: the browser tells of each that it enters or leaves. */
+  /**
+   * The number of elements around the pointer. Browsers fire an event for each one that it enters or leaves.
+   */
   #depth = 0;
 
   constructor(look: () => LiveGrid, hold: HoldCell) {
@@ -70,20 +72,20 @@ export class Dropping {
     this.#item = item;
     const look = () => {
       const { settings, layout, ...rest } = this.#look();
-      // Its owner learns of the end by `onDrop` alone: until then there is no such cell.
+      // The end is only reported by `onDrop`, because `onDragStop` is for cells that already exist.
       return {
         ...rest,
         settings: { ...settings, onDragStop: undefined },
         layout: [...layout, item],
       };
     };
-    // The pointer holds its first corner, wherever it has come in.
+    // The pointer holds the top left corner of the item, wherever it has entered the grid.
     const { left: x, top: y } = pixelRectOf(item, shape);
     return this.#hold(() => new HeldCell(look, item, grid.element, event, { from: { x, y } }));
   }
 }
 
-/** Allows the drop, and keeps it from a grid around this one. */
+/** Allows the user to drop the thing here, and not on a grid around this one. */
 function claim(event: DragEvent): void {
   event.preventDefault();
   event.stopPropagation();

@@ -13,21 +13,20 @@ import type { CellElement } from "./settings.ts";
 import type { PressCell, PushCell } from "./useArrangement.ts";
 
 type Props = PixelRect & {
-  /** Without a place the cell keeps its elements out of sight. */
+  /** Whether the layout contains the cell. If not, the cell is hidden, but its elements stay in the page. */
   hasPlace: boolean;
   isStatic: boolean | undefined;
   isAbsolute: boolean | undefined;
-  /** In place of the cell's own. */
+  /** Replaces the `zIndex` of the cell itself. */
   zIndex: number | undefined;
   isDraggable: boolean;
   isResizable: boolean;
-  /** Finds the part by which the cell is dragged, which otherwise is all of it. */
+  /** A selector for the part by which the user can drag the cell. By default, this is the whole cell. */
   handle: string | undefined;
-  /** Finds parts by which it is not. */
+  /** A selector for parts by which the user can't drag the cell. */
   cancel: string | undefined;
   resizeHandles: readonly Direction[];
   resizeHandle: ReactNode;
-  /** What is being done to it. */
   gesture: "drag" | "resize" | undefined;
   onPress: PressCell;
   onPush: PushCell;
@@ -37,8 +36,8 @@ type Props = PixelRect & {
 const ABOVE_ALL: CSSProperties = { zIndex: 300, border: "3px solid green" };
 
 /**
- * Makes the given element a cell of the grid. Takes all that it needs in single values, so that it is
- * drawn again only when one of them changes.
+ * Turns an element into a cell of the grid. The props are single values instead of objects, so that the cell
+ * is redrawn only when one of them changes.
  */
 export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   const { hasPlace, isStatic, isAbsolute, zIndex, isDraggable, isResizable, gesture } = props;
@@ -46,7 +45,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   const { className, style, children, onPointerDown, onPointerOver, onKeyDown } = cell.props;
   const press = (event: PointerEvent, node: HTMLElement | null, direction?: Direction) => {
     if (!node || !event.isPrimary || event.button !== 0) return;
-    // A grid around this one has cells of its own to drag.
+    // Otherwise, a grid around this one would drag its own cell.
     event.stopPropagation();
     onPress(event.nativeEvent, node, String(cell.key), direction);
   };
@@ -54,14 +53,17 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
     onPointerDown?.(event);
     if (isDraggable && canDragBy(event, props)) press(event, event.currentTarget);
   };
-  /** The rest of the cell belongs to what it holds, and so does the look of the pointer there. */
+  /**
+   * While the pointer is over the part by which the cell can be dragged, the cursor shows this. Elsewhere,
+   * the content of the cell determines the cursor.
+   */
   const pointAt = (event: PointerEvent<HTMLElement>) => {
     onPointerOver?.(event);
     event.currentTarget.toggleAttribute("data-grip", isDraggable && canDragBy(event, props));
   };
   const pushContent = (event: KeyboardEvent<HTMLElement>) => {
     onKeyDown?.(event);
-    // Without a handle, the keys belong to what the cell holds.
+    // Without a handle, the content of the cell needs the keys.
     if (event.defaultPrevented || !props.handle || !canDragBy(event, props)) return;
     if (event.target instanceof Element && event.target.matches(FIELDS)) return;
     if (!onPush(event.nativeEvent, event.currentTarget, String(cell.key))) return;
@@ -81,7 +83,7 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
         !isResizable && "embedded-resizable-hide",
       ),
       hidden: !hasPlace,
-      // What is held lies above all others.
+      // A held cell has no `zIndex` here: the style sheet puts it above all others.
       style: {
         ...(isAbsolute && ABOVE_ALL),
         ...style,
@@ -108,14 +110,14 @@ export const GridLayoutItem = memo(function GridLayoutItem(props: Props) {
   );
 });
 
-/** They need the arrow keys themselves. */
+/** These elements need the arrow keys themselves. */
 const FIELDS = "input, select, textarea, [contenteditable]";
 
 function canDragBy(
   { target, currentTarget }: Pick<PointerEvent<HTMLElement>, "target" | "currentTarget">,
   { handle, cancel }: Pick<Props, "handle" | "cancel">,
 ): boolean {
-  // What floats above the page belongs to the cell in React alone.
+  // React also reports events in dialogs and menus of the cell, although these are elsewhere in the page.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   const isIn = (selector: string) => {
     const part = target.closest(selector);
@@ -124,15 +126,15 @@ function canDragBy(
   return !(cancel && isIn(cancel)) && (!handle || isIn(handle));
 }
 
-/** No grid is as wide. */
+/** Larger than the width of any grid. */
 const ROW_PX = 10_000;
 
 /**
- * Margins move a cell to its place. If it were positioned or transformed, what it holds could not
- * leave it to fill the page. Keys and screen readers go through the cells row by row.
+ * Moves a cell with margins. A widget could not leave a positioned or transformed cell to fill the page.
+ * `readingOrder` leads keys and screen readers through the cells row by row.
  */
 export function positionStyle({ left, top, width, height }: PixelRect): CSSProperties {
-  // React takes a number for pixels.
+  // Must be a text, because React adds "px" to numbers.
   const readingOrder = String(Math.round(top) * ROW_PX + Math.round(left));
   return { marginLeft: left, marginTop: top, inlineSize: width, blockSize: height, readingOrder };
 }

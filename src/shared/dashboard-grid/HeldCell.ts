@@ -4,27 +4,27 @@ import { followPointer, type Gesture, type GestureLimits, type Point } from "./l
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
 import { type GridSettings, type Placeholder, rulesOf, shapeOf } from "./settings.ts";
 
-/** The grid as it is at the moment: all of it may change while a cell is held. */
+/** The current state of the grid. All of it may change while the user holds a cell. */
 export interface LiveGrid {
   readonly element: HTMLElement;
   readonly settings: GridSettings;
   readonly layout: GridItems;
-  /** Draws the gesture, or none. */
+  /** Draws the current gesture. Undefined means that there is none. */
   readonly show: (gesture: Gesture | undefined) => void;
   readonly keep: (layout: GridItems) => void;
 }
 
-/** Begins to hold a cell, unless another hand holds one: then it gives nothing. */
+/** Starts to hold a cell. Returns undefined if another finger is already holding one. */
 export type HoldCell = (begin: () => HeldCell | undefined) => HeldCell | undefined;
 
 interface Grip {
-  /** Of the handle by which the cell is resized. */
+  /** The direction of the handle, if the user resizes the cell. */
   readonly direction?: Direction | undefined;
-  /** Where in the grid the cell is held, if that is not where the pointer is. */
+  /** Where in the grid the cell is held. By default, this is the position of the pointer. */
   readonly from?: Point;
 }
 
-/** A cell in somebody's hand. The grid's owner is told of each step. */
+/** A cell that the user drags or resizes. Calls the callbacks of the grid for each step. */
 export class HeldCell {
   readonly #look: () => LiveGrid;
   readonly #node: HTMLElement;
@@ -54,7 +54,7 @@ export class HeldCell {
     this.#tell("Start");
   }
 
-  /** Whoever moves the cell has to stop then: the grid may take it out of the hand. */
+  /** Aborts when the gesture has ended. The grid may end it before the user does. */
   get ended(): AbortSignal {
     return this.#end.signal;
   }
@@ -63,12 +63,12 @@ export class HeldCell {
     return this.ended.aborted;
   }
 
-  /** Its cell was taken off the page meanwhile. */
+  /** Whether the cell was removed from the page during the gesture. */
   get isGone(): boolean {
     return !this.isOver && !this.#node.isConnected;
   }
 
-  /** What the gesture has made of it so far. */
+  /** The layout with the changes of this gesture. */
   get layout(): GridItems {
     return this.#gesture.layout;
   }
@@ -86,19 +86,19 @@ export class HeldCell {
     grid.show(this.#gesture);
   }
 
-  /** The cell stays where it is. */
+  /** Ends the gesture. The cell stays at its new position. */
   release(event: MouseEvent): void {
     this.#event = event;
     this.#finish();
   }
 
-  /** Everything goes back to where it was. */
+  /** Ends the gesture, and restores the previous layout. */
   putBack(): void {
     this.#gesture = { ...this.#gesture, layout: this.#before };
     this.#finish();
   }
 
-  /** Between the press and the first step, the owner may have arranged the cells anew. */
+  /** Uses the current layout, which may have changed since the press. */
   #takeNewPlaces(layout: GridItems): void {
     const oldItem = layout.find(({ i }) => i === this.#gesture.oldItem.i) ?? this.#gesture.oldItem;
     this.#before = layout;
@@ -111,13 +111,13 @@ export class HeldCell {
     const { keep, show } = this.#look();
     if (this.#hasMoved) keep(this.#gesture.layout);
     show(undefined);
-    // A press on a cell may have been a tap, one on a handle is always meant to resize.
+    // A press on a cell without a movement is a tap. A press on a handle always counts as resizing.
     if (this.#hasMoved || this.#gesture.direction) this.#tell("Stop");
   }
 
   #tell(phase: "Start" | "" | "Stop"): void {
     const { layout, oldItem, direction } = this.#gesture;
-    // The cell may have gone meanwhile.
+    // The cell may have been removed during the gesture.
     const item = this.#node.isConnected ? layout.find(({ i }) => i === oldItem.i) : undefined;
     const placeholder = phase === "" && item ? placeholderOf(item, direction) : undefined;
     const tell = this.#look().settings[`on${direction ? "Resize" : "Drag"}${phase}`];
@@ -125,7 +125,10 @@ export class HeldCell {
   }
 }
 
-/** Relative to the grid, as the page may be scrolled meanwhile. */
+/**
+ * Returns the position of the pointer in the grid, not in the window, because the page may scroll during the
+ * gesture.
+ */
 export function pointIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
   const { left, top } = element.getBoundingClientRect();
   const { transformScale = scaleOf(element) } = settings;

@@ -17,15 +17,15 @@ type Props = CommonSettings & {
   cols: ByBreakpoint<number>;
   margin?: ByBreakpoint<NonNullable<GridSettings["margin"]>>;
   containerPadding?: ByBreakpoint<NonNullable<GridSettings["containerPadding"]>>;
-  /** A breakpoint without one gets it from the others. */
+  /** A breakpoint without a layout gets one that is made from the others. */
   layouts: ResponsiveLayouts;
-  /** The first one is told as well. */
+  /** Also called for the first breakpoint. */
   onBreakpointChange?: (breakpoint: string, cols: number) => void;
-  /** With the layouts of all breakpoints that have one by now. */
+  /** `layouts` contains the layouts of all breakpoints that have one. */
   onLayoutChange?: (layout: GridItems, layouts: ResponsiveLayouts) => void;
 };
 
-/** A grid that has other columns, and other places for its cells, at each breakpoint. */
+/** A grid whose columns and layout depend on its width. */
 export function ResponsiveDashboardGridLayout(props: Props) {
   const { breakpoints, cols, margin, containerPadding, layouts, ...settings } = props;
   const { onBreakpointChange, onLayoutChange, ...common } = settings;
@@ -54,7 +54,10 @@ export function ResponsiveDashboardGridLayout(props: Props) {
   );
 }
 
-/** The layouts as given, with those that were made or changed here, until others are given. */
+/**
+ * Returns the given layouts with all changes that were made here. When other layouts are given, the changes
+ * are dropped.
+ */
 function useLayouts(
   given: ResponsiveLayouts,
   breakpoints: Breakpoints,

@@ -9,50 +9,52 @@ import { type DynamicWidgetEntry, layoutItemOf } from "./widgetEntries.ts";
 
 interface WidgetGridProps {
   widgets: readonly DynamicWidgetEntry[];
-  /** The grid of the dashboard itself, not one in a tab. */
+  /** Whether this is the grid of the dashboard itself, not one in a tab. */
   isRoot?: boolean;
   /** The background of the grid. */
   style?: CSSProperties;
-  /** Widgets are dragged by their elements of class `widget-drag-handle`. */
+  /** With true, the user drags widgets by their elements with the class `widget-drag-handle`. */
   useEmbeddedWidgets?: boolean;
 }
 
-/** What a gesture has done to a widget's cell. */
+/** Describes how the user has moved or resized a widget. */
 export interface LayoutChange {
   readonly layout: GridItems;
   readonly oldItem: LayoutItem;
-  /** There is none when the cell has gone meanwhile. */
+  /** Undefined if the cell was removed during the gesture. */
   readonly layoutItem: LayoutItem | undefined;
-  /** What ended the gesture. */
+  /** The event that ended the gesture. */
   readonly event: MouseEvent;
   readonly node: HTMLElement;
 }
 
-/** A cell on its way. */
 export interface DraggedCell {
   readonly entry: DynamicWidgetEntry;
   readonly item: LayoutItem;
   readonly node: HTMLElement;
-  /** Where the pointer holds it, from its top left corner. */
+  /** From the top left corner of the cell to the pointer, in pixels. */
   readonly grab: { readonly x: number; readonly y: number };
 }
 
 type Props = WidgetGridProps & {
-  /** The breakpoint in force. */
+  /** The current breakpoint. */
   config: BreakpointConfig;
-  /** Of the grid. Before it is known, nothing is drawn at a wrong one. */
+  /** In pixels. While the width is still 0, no cells are drawn. */
   width: number;
-  /** A cell has been moved or resized. */
+  /** Called when the user has moved or resized a cell. */
   onChange?: (change: LayoutChange) => void;
-  /** Each step of a dragged cell, for hosts on which it may go to another grid. */
+  /** Called for each step of a drag. Needed by pages in which a cell can be dragged to another grid. */
   onDrag?: (cell: DraggedCell, event: MouseEvent) => void;
-  /** While a cell is moved or resized, the columns and rows of this grid are to be seen. */
+  /**
+   * Called when the page should show or hide the lines between the columns and rows. They are visible while
+   * the user moves or resizes a cell.
+   */
   onGridLines?: (isShown: boolean, grid: HTMLElement) => void;
 };
 
 const RESIZE_HANDLES: readonly Direction[] = ["s", "se", "e"];
 
-/** Widgets in their places on a free grid, whose changes the host is told of. */
+/** Shows widgets on a grid, and reports when the user moves or resizes them. */
 export function WidgetGrid(props: Props) {
   const { config, width, widgets, isRoot, style, useEmbeddedWidgets } = props;
   const { onChange, onDrag, onGridLines } = props;
@@ -74,7 +76,7 @@ export function WidgetGrid(props: Props) {
     grab.current = { x: x - left, y: y - top };
   };
   const step: GestureCallback = (_layout, _old, item, _place, event, node) => {
-    // Not when a drag starts: it may still be a tap.
+    // Not when the widget is pressed, because that may be a tap.
     showLines(true);
     const entry = widgets.find(({ key }) => key === item?.i);
     if (item && entry) onDrag?.({ entry, item, node, grab: grab.current }, event);
@@ -84,7 +86,7 @@ export function WidgetGrid(props: Props) {
     () => widgets.map((entry) => layoutItemOf(entry, name, useEmbeddedWidgets)),
     [widgets, name, useEmbeddedWidgets],
   );
-  // The same elements, or each width would draw all that the cells hold.
+  // Keep the same elements. Otherwise, each new width would redraw the contents of all cells.
   const cells = useMemo(
     () =>
       widgets.map(({ key, renderable, zIndex, isHidden }) => (
@@ -100,7 +102,7 @@ export function WidgetGrid(props: Props) {
     <div
       ref={outer}
       className={classNames("embedded-grid-layout-parent", isRoot && "root-grid-layout")}
-      // Pages draw the lines of the columns in it.
+      // Pages draw the lines of the columns into this element.
       style={{ inlineSize: width }}
     >
       {width > 0 && (

@@ -3,22 +3,22 @@ interface Pair {
   readonly y?: number;
 }
 
-/** The grid that holds for all widths above `breakpoint`, up to that of the next. */
+/** The grid for all widths above `breakpoint`, up to the next breakpoint. */
 export interface BreakpointConfig {
   readonly name?: string;
   readonly breakpoint?: number;
   readonly enabledForMobile?: boolean;
   readonly cols?: number;
   readonly rowHeight?: number;
-  /** Between two cells. */
+  /** Between two cells, in pixels. */
   readonly margin?: Pair;
-  /** Around all cells. */
+  /** Around all cells, in pixels. */
   readonly containerPadding?: Pair;
   readonly maxWidth?: number;
   readonly minWidthBeforeScrolling?: number;
 }
 
-/** The one with the largest breakpoint below the width; if there is none, the first. */
+/** Returns the one with the largest breakpoint below the width, or the first one if there is none. */
 export function calculateCurrentBreakpoint(
   configs: readonly BreakpointConfig[],
   width: number,

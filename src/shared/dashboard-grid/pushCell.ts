@@ -4,7 +4,7 @@ import { stepsOf } from "./layout/geometry.ts";
 import type { LayoutItem } from "./layout/layoutItems.ts";
 import { isDraggable, isResizable, shapeOf } from "./settings.ts";
 
-/** One column or row further. */
+/** The movement for each key, in columns and rows. */
 const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -13,8 +13,8 @@ const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
 };
 
 /**
- * Takes a cell one column or row further for each arrow key or, with Shift, its last corner. The owner
- * of the grid hears of it as of any gesture. Tells whether the key was meant for the cell.
+ * Moves a cell by one column or row when the user presses an arrow key. With Shift, resizes it. The callbacks
+ * of the grid are called as for a drag. Returns whether the key was meant for the cell.
  */
 export function pushCell(
   look: () => LiveGrid,

@@ -2,90 +2,96 @@ import type { CSSProperties, HTMLAttributes, ReactElement, ReactNode, Ref } from
 import type { GridShape } from "./layout/geometry.ts";
 import type { Direction, GridItems, GridRules, LayoutItem } from "./layout/layoutItems.ts";
 
-/** Where a held cell would come to stand. */
+/** Where a held cell will be if the user releases it now. */
 export type Placeholder = Pick<LayoutItem, "i" | "x" | "y" | "w" | "h" | "static"> & {
-  /** It is not drawn. */
+  /** True while the cell is dragged and its placeholder is visible. */
   readonly placeholder?: boolean;
 };
 
 export type GestureCallback = (
   layout: GridItems,
-  /** As it was before the gesture. */
+  /** The item before the gesture. */
   oldItem: LayoutItem,
-  /** There is none when the cell has gone meanwhile. */
+  /** Undefined if the cell was removed during the gesture. */
   item: LayoutItem | undefined,
-  /** Only while the cell is moved or resized. */
+  /** Only set while the cell is moved or resized, not at the start or end. */
   placeholder: Placeholder | undefined,
   event: MouseEvent,
   node: HTMLElement,
 ) => void;
 
-/** An element whose key is the `i` of its place. With `hidden` it has none for now, and stays in the page. */
+/**
+ * An element whose key is the `i` of its layout item. If it is `hidden`, it has no position, but stays in the
+ * page.
+ */
 export type CellElement = ReactElement<
   HTMLAttributes<HTMLElement> & {
-    /** Its first place, if the layout has none for it. */
+    /** The position if the layout has none for this cell. */
     "data-grid"?: Omit<LayoutItem, "i"> | undefined;
   }
 >;
 
-/** What can be said of any grid, whether its columns depend on its width or not. */
+/** The settings of both kinds of grids: those whose columns depend on the width, and all others. */
 export interface CommonSettings {
-  /** Of the grid, in pixels. */
+  /** In pixels. */
   width: number;
   rowHeight?: number;
   maxRows?: number;
-  /** The grid is as high as its cells need. Without it, its height is that of its page or `style`. */
+  /** Whether the grid is as high as its cells need. With false, `style` or the page determines its height. */
   autoSize?: boolean;
   className?: string;
   style?: CSSProperties | undefined;
   innerRef?: Ref<HTMLElement>;
   children?: ReactNode;
 
-  /** Cells keep the places they are given, even over each other. */
+  /** Whether cells may overlap. True by default. */
   overlappingWidgets?: boolean;
   verticalCompact?: boolean;
   compactType?: GridRules["compactType"];
   preventCollision?: boolean;
 
-  /** For cells whose places say nothing else. */
+  /** For cells whose layout items don't say anything else. */
   isDraggable?: boolean;
   isResizable?: boolean;
   resizeHandles?: readonly Direction[];
-  /** Shown in place of the grid's own handles. */
+  /** Replaces the grid's own handles. */
   resizeHandle?: ReactNode;
-  /** Finds the parts of cells by which they are never dragged. */
+  /** A selector for the parts of cells by which the user can't drag them. */
   draggableCancel?: string;
-  /** Dragged cells can't leave the grid. */
+  /** Whether dragged cells must stay inside the grid. */
   isBounded?: boolean;
-  /** The size at which the grid is shown, when its page enlarges or shrinks it. Else it is measured. */
+  /** The factor by which the page enlarges the grid. By default, it is measured. */
   transformScale?: number;
-  /** Things from elsewhere in the page, or from other windows, can be dropped on the grid. */
+  /** Whether the user can drop things from elsewhere in the page, or from other windows, on the grid. */
   isDroppable?: boolean;
-  /** Stands for such a thing while it is over the grid. */
+  /** The layout item for a thing from elsewhere, while it is over the grid. */
   droppingItem?: Partial<LayoutItem>;
 
-  /** A cell is pressed, which may still be a tap: then no `onDragStop` follows. */
+  /** Called when a cell is pressed. If that was only a tap, `onDragStop` is not called. */
   onDragStart?: GestureCallback;
   onDrag?: GestureCallback;
   onDragStop?: GestureCallback | undefined;
   onResizeStart?: GestureCallback;
   onResize?: GestureCallback;
   onResizeStop?: GestureCallback;
-  /** The layout still has the dropped item. Whoever wants it to stay adds a cell. */
+  /** `layout` contains the dropped item. To keep it, add a cell for it. */
   onDrop?: (layout: GridItems, item: LayoutItem, event: DragEvent) => void;
 }
 
 type Pair = readonly [x: number, y: number];
 
 export interface GridSettings extends CommonSettings {
-  /** The places of the cells. What a gesture makes of them stays until other places are given. */
+  /** The positions of the cells. Changes by the user stay until another layout is given. */
   layout?: GridItems;
   cols?: number;
   /** Between two cells, in pixels. */
   margin?: Pair | undefined;
-  /** Around all cells. Without it, that is the margin. */
+  /** Around all cells, in pixels. By default, this is the same as `margin`. */
   containerPadding?: Pair | undefined;
-  /** Names what the layout is for. A gesture ends when that changes, as its result would be for another. */
+  /**
+   * The name of the breakpoint that the layout belongs to. If it changes, the current gesture ends, because
+   * its result would belong to the previous breakpoint.
+   */
   breakpoint?: string | undefined;
   onLayoutChange?: (layout: GridItems) => void;
 }
@@ -109,7 +115,7 @@ export function rulesOf(settings: Omit<GridSettings, "width">): GridRules {
 
 type Permissions = Pick<GridSettings, "isDraggable" | "isResizable">;
 
-/** What a cell's own place says wins. */
+/** The setting of a cell overrides that of the grid. */
 export function isDraggable(item: LayoutItem, grid: Permissions): boolean {
   return item.isDraggable ?? (!item.static && grid.isDraggable !== false);
 }

@@ -15,7 +15,7 @@ import {
 import { useTouchGuard } from "./useTouchGuard.ts";
 import { useLayoutReport, useWorkingLayout } from "./useWorkingLayout.ts";
 
-/** A pointer was pressed on a cell or, with a direction, on one of its handles. */
+/** Called when a pointer is pressed on a cell or, with a direction, on one of its handles. */
 export type PressCell = (
   event: PointerEvent,
   node: HTMLElement,
@@ -23,24 +23,26 @@ export type PressCell = (
   direction?: Direction,
 ) => void;
 
-/** A key was pressed on the part by which a cell is dragged. Tells whether it was meant for the cell. */
+/**
+ * Called when a key is pressed on the part by which a cell is dragged. Returns whether the key was meant for
+ * the cell.
+ */
 export type PushCell = (event: KeyboardEvent, node: HTMLElement, key: string) => boolean;
 
 interface Arrangement {
   readonly layout: GridItems;
-  /** The one under way. */
   readonly gesture: Gesture | undefined;
   /** Always the same function. */
   readonly press: PressCell;
   readonly push: PushCell;
-  /** The place and size of the cell that was pushed last, for screen readers. */
+  /** The position and size of the cell that was last moved with keys, for screen readers. */
   readonly told: string;
   readonly dropping: Dropping;
 }
 
 const NOTHING: GridItems = [];
 
-/** Where the cells stand, and how pointers change that. */
+/** Returns the layout of the cells, and functions with which the user changes it. */
 export function useArrangement(
   grid: RefObject<HTMLElement | null>,
   settings: GridSettings,
@@ -67,7 +69,7 @@ export function useArrangement(
     [grid, keep],
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is held has its place at one breakpoint.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new breakpoint ends the gesture.
   useLayoutEffect(() => () => held.current?.putBack(), [breakpoint]);
   const hold = useCallback<HoldCell>((begin) => {
     if (held.current && !held.current.isOver) return undefined;

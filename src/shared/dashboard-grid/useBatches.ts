@@ -1,14 +1,14 @@
 import { type RefObject, useLayoutEffect, useReducer, useRef } from "react";
 import type { PixelRect } from "./layout/geometry.ts";
 
-/** Few enough to be drawn between two frames, and more than most dashboards have. */
+/** The browser can draw this many cells between two frames. Most dashboards have fewer. */
 const BATCH = 40;
 
 type Rects = ReadonlyMap<string, PixelRect>;
 
 /**
- * Where cells are to be drawn by now. When a great many of them come or change at once, those near the
- * screen are the first and some more follow with each frame, so that taps get through.
+ * Returns the positions at which cells should be drawn now. If very many cells appear or change at once,
+ * those near the screen are the first, and each frame adds some more. In between, the page can react to taps.
  */
 export function useBatches(grid: RefObject<HTMLElement | null>, wanted: Rects): Rects {
   const [, drawMore] = useReducer((count: number) => count + 1, 0);
@@ -16,7 +16,7 @@ export function useBatches(grid: RefObject<HTMLElement | null>, wanted: Rects): 
   const middle = useRef<number>(undefined);
   const changed = [...wanted].filter(([key, rect]) => !isSameRect(last.current.get(key), rect));
   const isSudden = changed.length > BATCH;
-  // Measured once for all that follows, as the browser has to lay out the page for it.
+  // Measured only once for all batches, because the browser must lay out the page for it.
   middle.current = isSudden ? (middle.current ?? middleOfScreen(grid.current)) : undefined;
   const drawn = isSudden ? drawSome(last.current, wanted, changed, middle.current ?? 0) : wanted;
   useLayoutEffect(() => {
@@ -28,7 +28,7 @@ export function useBatches(grid: RefObject<HTMLElement | null>, wanted: Rects): 
   return drawn;
 }
 
-/** In the grid. */
+/** Returns the middle of the screen, in pixels from the top of the grid. */
 function middleOfScreen(grid: HTMLElement | null): number {
   return innerHeight / 2 - (grid?.getBoundingClientRect().top ?? 0);
 }

@@ -2,8 +2,8 @@ import { type RefObject, useEffect } from "react";
 import type { HeldCell } from "./HeldCell.ts";
 
 /**
- * Keeps the page from scrolling along with a finger that drags. The browser asks only those who
- * listened before the finger came, and scrolls less smoothly for them: a fixed grid does not listen.
+ * Prevents the page from scrolling while a finger drags a cell. This only works with a listener that exists
+ * before the touch. Such a listener makes scrolling less smooth, so grids without movable cells have none.
  */
 export function useTouchGuard(
   grid: RefObject<HTMLElement | null>,

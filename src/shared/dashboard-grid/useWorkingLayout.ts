@@ -5,12 +5,12 @@ import type { GridItems, GridRules } from "./layout/layoutItems.ts";
 import { syncLayoutWithCells } from "./layout/syncLayoutWithCells.ts";
 
 /**
- * The layout as given, until a gesture changes it. New cells find their place in it. While a cell is
- * held, nothing moves under the hand that holds it.
+ * Returns the given layout with the changes of the user. New cells are added to it. While the user holds a
+ * cell, the layout doesn't change.
  */
 export function useWorkingLayout(
   layout: GridItems,
-  /** For cells that the layout doesn't know. */
+  /** For cells that the layout doesn't contain. */
   ownPlaces: GridItems,
   rules: GridRules,
   keys: readonly string[],
@@ -32,13 +32,15 @@ export function useWorkingLayout(
     setWorking((last) => ({ ...last, layout: syncLayoutWithCells(next, last.keys, last.rules) }));
   }, []);
   if (!isHeld && (working.source !== source || !isSameList(working.keys, keys))) {
-    // A cell that comes back has its place in what was given alone.
+    // If a cell has returned, its position is only in the given layout.
     setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));
   }
   return [working.layout, keep];
 }
 
-/** Tells of each layout that is another than the last one, which at first is the one given. */
+/**
+ * Calls `onLayoutChange` when the layout differs from the last reported one, or at first from the given one.
+ */
 export function useLayoutReport(
   given: GridItems,
   working: GridItems,

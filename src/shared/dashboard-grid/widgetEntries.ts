@@ -1,34 +1,34 @@
 import type { ReactNode } from "react";
 import type { LayoutItem } from "./layout/layoutItems.ts";
 
-/** Where a widget stands at one breakpoint, in columns and rows. */
+/** The position and size of a widget at one breakpoint, in columns and rows. */
 interface StoredPlace {
   readonly breakpointName?: string;
   readonly position?: { readonly x?: number; readonly y?: number };
   readonly size?: { readonly width?: number; readonly height?: number };
 }
 
-/** A widget on the grid, as its host describes it. */
+/** A widget on the grid, as the page describes it. */
 export interface DynamicWidgetEntry {
-  /** No other on the same grid has it. A widget that keeps it keeps its elements. */
+  /** Unique within the grid. As long as the key stays the same, the widget keeps its elements. */
   readonly key: string;
   readonly renderable: ReactNode;
   /** One for each breakpoint. */
   readonly layouts?: readonly StoredPlace[] | undefined;
   readonly zIndex?: number | undefined;
-  /** It has no place for now, and keeps its elements out of sight. */
+  /** Whether the widget is hidden for now. Its elements stay in the page. */
   readonly isHidden?: boolean | undefined;
   readonly isDraggable?: boolean | undefined;
   readonly isResizable?: boolean | undefined;
-  /** Finds the part of the widget by which it is dragged. Without it that is the whole widget. */
+  /** A selector for the part by which the user can drag the widget. By default, this is the whole widget. */
   readonly draggableHandle?: string | undefined;
-  /** Names the widget while it is on its way to another grid. */
+  /** The name that is shown while the user drags the widget to another grid. */
   readonly title?: string | undefined;
-  /** It may leave the dashboard's own grid for one in a tab. */
+  /** Whether the user can move the widget from the dashboard's own grid into a tab. */
   readonly canBePlacedInTabGroup?: boolean | undefined;
 }
 
-/** A widget without a place of its own at this breakpoint stands in the first corner. */
+/** A widget without a position at this breakpoint is in the top left corner. */
 export function layoutItemOf(
   entry: DynamicWidgetEntry,
   breakpointName: string | undefined,
@@ -47,7 +47,9 @@ export function layoutItemOf(
   };
 }
 
-/** A place that was stored as a text, a fraction or without a size must not hide its widget. */
+/**
+ * Positions may be stored as texts or fractions, and sizes may be missing. The widget must still be visible.
+ */
 function wholeNumber(value: unknown, least: number): number {
   return Math.max(least, Math.round(Number(value)) || least);
 }

@@ -2,18 +2,18 @@ import type { CellLook, PaneColumn } from "./CellTable.ts";
 import { NO_STATES, type RowStates, tellStates } from "./rowStates.ts";
 
 /**
- * An element that shows one value after the other, and touches the page only where they differ.
- * Cells with more than a text in them say what that is in `drawParts`.
+ * An element that is reused for different cells of a table. It only changes what differs between them.
+ * Subclasses draw everything except the text in `drawParts`.
  */
 export class Cell<Look extends CellLook = CellLook> {
-  /** Pages around a grid have no styles for elements of this name. */
+  /** The style sheets of the surrounding page have no rules for an element with this name. */
   readonly element = document.createElement("grid-cell");
   protected readonly text = document.createTextNode("");
   #className = "";
   #style = "";
   #column: PaneColumn | undefined;
   #states = NO_STATES;
-  /** The column's place in the table; below zero while the cell shows none. */
+  /** The index of the column in the table, or -1 if the cell is empty. */
   position = -1;
 
   constructor() {
@@ -25,7 +25,10 @@ export class Cell<Look extends CellLook = CellLook> {
     this.#draw(column, look);
   }
 
-  /** Keys stop at cells, so the name of a row tells what holds for all of it. */
+  /**
+   * Adds the states of the row to its header cell. The arrow keys lead from cell to cell, so screen readers
+   * never announce the row itself.
+   */
   tellRow(states: RowStates): void {
     tellStates(this.element, states, this.#states);
     this.#states = states;
@@ -37,12 +40,12 @@ export class Cell<Look extends CellLook = CellLook> {
     this.tellRow(NO_STATES);
     this.drawParts(undefined);
     this.#draw(this.#column, NOTHING);
-    // Screen readers would count it among the cells of its row.
+    // Otherwise, screen readers would count the empty cell.
     this.element.role = "none";
     this.#column = undefined;
   }
 
-  /** Without a look, there is nothing to show. */
+  /** Draws everything except the text. Without a look, the cell is empty. */
   protected drawParts(_look: Look | undefined): void {}
 
   #draw(column: PaneColumn, { text, className, style }: CellLook): void {
@@ -55,7 +58,8 @@ export class Cell<Look extends CellLook = CellLook> {
     if (style !== this.#style || !this.#column) {
       drawn.cssText = `left:${left};width:${width};${style}`;
     } else {
-      // Where only these two change, the browser need not match its selectors anew.
+      // If only the position has changed, don't set `cssText`. Otherwise, the browser would match all its
+      // selectors again.
       drawn.left = left;
       drawn.width = width;
     }

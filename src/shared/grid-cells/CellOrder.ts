@@ -2,29 +2,32 @@ import type { CellPane } from "./CellPane.ts";
 import type { CellLook, PaneColumn } from "./CellTable.ts";
 
 /**
- * Tells screen readers which cells make up a row, and their order: they stand in several panes, and
- * scrolling has mixed up the elements.
+ * Tells screen readers which cells belong to a row, and in which order. The elements don't show this: the
+ * cells of a row are in several panes, and scrolling mixes up their order.
  *
- * Chromium takes the header with the same place in its row for that of a cell, whatever either says
- * of its column. So all rows must begin with one header, and have as many cells as there are
- * headers: what else stands there follows the cells, or is hidden.
+ * Chromium finds the header of a cell by its position in the row, and ignores `aria-colindex`. Therefore,
+ * each row must start with one row header, and have as many cells as there are column headers. Everything
+ * else comes after the cells, or is hidden.
  */
 export class CellOrder {
   readonly #id: string;
   #ids = 0;
 
-  /** All ids begin with this one. */
+  /** The ids of all elements start with this one. */
   constructor(id: string) {
     this.#id = id;
   }
 
-  /** Elements get their ids when somebody first refers to them. */
+  /** Returns the id of an element, and creates one if there is none. */
   idOf(element: Element): string {
     element.id ||= `${this.#id}-${++this.#ids}`;
     return element.id;
   }
 
-  /** The rows are those of this pane; what stands beside them comes from others. */
+  /**
+   * Sets the order of the rows in this pane, and of the cells in each row. `before` and `after` return the
+   * cells that other panes contain for a row.
+   */
   tell<Row, Column extends PaneColumn, Look extends CellLook>(
     pane: CellPane<Row, Column, Look> | undefined,
     before: (index: number) => readonly Element[],
@@ -41,13 +44,13 @@ export class CellOrder {
     );
   }
 
-  /** Captions of groups follow the headers, whose names hold theirs. */
+  /** Places the captions of column groups after the column headers, whose names already contain them. */
   tellGroups(headers: Element, groups: readonly Element[]): void {
     if (groups.length > 0) this.#own(headers, groups);
     else headers.removeAttribute("aria-owns");
   }
 
-  /** Leaves the headers of columns out whose cells are not drawn. */
+  /** For screen readers, hides the headers of columns whose cells are not drawn. */
   tellHeaders(headers: readonly Element[], isDrawn: (position: number) => boolean): void {
     headers.forEach((header, position) => {
       const hidden = isDrawn(position) ? null : "true";

@@ -1,7 +1,7 @@
 import type { CellLook, CellTable, PaneColumn } from "./CellTable.ts";
 import { RowElement } from "./RowElement.ts";
 
-/** The part of a pane that can be seen, in its own pixels. */
+/** The visible part of a pane, in pixels from the corner of the pane. */
 export interface View {
   readonly top: number;
   readonly left: number;
@@ -9,12 +9,12 @@ export interface View {
   readonly height: number;
 }
 
-/** What an element of the page shows. */
+/** The cell to which an element of the page belongs. */
 export interface FoundCell<Row, Column, Look> {
   readonly row: Row;
-  /** The row's place in its table. */
+  /** The index of the row in its table. */
   readonly index: number;
-  /** Undefined beside the last cell, as is its look. */
+  /** Undefined if the element is in the row, but beside its last cell. The same applies to `look`. */
   readonly column: Column | undefined;
   readonly look: Look | undefined;
   readonly cell: HTMLElement;
@@ -26,20 +26,22 @@ export interface Range {
 }
 
 const NONE: Range = { first: 0, end: 0 };
-/** So many rows come and go together: most frames of a slow scroll then cost nothing. */
+/**
+ * Rows are added and removed in groups of this size. Therefore, most frames of a slow scroll need no drawing.
+ */
 const STEP = 4;
-/** What is drawn in advance on either side. */
+/** How many rows and pixels are drawn in advance on each side of the view. */
 const ROWS_AHEAD = 8;
 const WIDTH_AHEAD = 120;
 
 /**
- * Draws the cells of a table that can be seen, on as many elements as fill the view. A row that
- * leaves at one end hands its elements to the one that comes in at the other.
+ * Draws the visible cells of a table. When a row scrolls out of view, its elements are reused for the row
+ * that appears at the other end.
  */
 export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element: HTMLElement;
   #table: CellTable<Row, Column, Look> | undefined;
-  /** The row with the index i is drawn by the element i modulo their number. */
+  /** The element at `index % #rowCount` draws the row with this index. */
   #rows: RowElement<Row, Column, Look>[] = [];
   #rowCount = 0;
   #cellCount = 0;
@@ -50,11 +52,12 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
 
   constructor(element: HTMLElement) {
     this.element = element;
-    // Browsers lead a finger to the nearest thing that listens: else to the header above the first row.
+    // If a tap hits no element with a listener, browsers send it to the nearest one. Without this listener, a
+    // tap on the first row could reach the header above it.
     element.onclick = () => undefined;
   }
 
-  /** Shows another table, or the same one changed. */
+  /** Draws another table, or the same one after a change. */
   show(table: CellTable<Row, Column, Look>, view: View): void {
     this.#table = table;
     this.#makeRoom(table, view);
@@ -65,19 +68,19 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     this.#dropUnused();
   }
 
-  /** Shows what it does in a view of another size. */
   resize(view: View): void {
     if (this.#table) this.show(this.#table, view);
   }
 
   /**
-   * Follows a step of scrolling. Other columns, or a leap to other rows, are a change to every row:
-   * those out of sight then wait for the next step, or for the end of the movement.
+   * Draws what has scrolled into view. New columns, or a jump to other rows, change every row. Therefore,
+   * only the visible rows are drawn at first, and the others at the next step, or when the scrolling has
+   * ended (`isResting`).
    */
   drawInView(view: View, isResting = false): void {
     const table = this.#table;
     if (!table) return;
-    // What a fast movement leaps over is never seen.
+    // During fast scrolling, columns that are drawn in advance would be skipped before the user sees them.
     const isLeap = !isResting && Math.abs(view.left - this.#left) > WIDTH_AHEAD;
     const isFall = Math.abs(view.top - this.#top) > ROWS_AHEAD * table.rowHeight;
     this.#left = view.left;
@@ -95,7 +98,10 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     if (isResting) this.#hidePassed();
   }
 
-  /** Screen readers are to find the same columns in all rows, and no row out of its order. */
+  /**
+   * Removes what has scrolled out of view, so that screen readers find the same columns in all rows, and all
+   * rows in their order.
+   */
   #hidePassed(): void {
     const shown = new Set(this.listRows());
     for (const row of this.#rows) {
@@ -110,18 +116,18 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return row?.index === index ? row : undefined;
   }
 
-  /** Whether the cells of a column are drawn, in all rows alike. */
+  /** Whether the cells of this column are drawn. This is the same for all rows. */
   hasColumn(position: number): boolean {
     const { first, end } = this.#columnRange;
     return first <= position && position < end;
   }
 
-  /** The elements of a row's cells from left to right; none while it is out of view. */
+  /** Returns the cells of a row from left to right. Empty if the row is out of view. */
   cellsOf(index: number): readonly Element[] {
     return (this.rowAt(index)?.listCells() ?? []).map(({ element }) => element);
   }
 
-  /** The row that an element belongs to, and the cell in it. */
+  /** Finds the row and the cell to which an element belongs. */
   find(target: Element): FoundCell<Row, Column, Look> | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
     const row = element && this.#table?.rows[element.index];
@@ -132,7 +138,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return { row, index: element.index, column, look, cell: cell?.element ?? element.element };
   }
 
-  /** The rows on show from top to bottom, whatever the order of their elements. */
+  /** Returns the drawn rows from top to bottom. Their elements may have another order. */
   listRows(): readonly RowElement<Row, Column, Look>[] {
     const { first, end } = this.#rowRange;
     const rows = Array.from({ length: end - first }, (_, offset) => this.rowAt(first + offset));
@@ -149,7 +155,10 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     return row;
   }
 
-  /** Another number of elements would change which one draws what, so it starts anew. */
+  /**
+   * Removes all elements if another number of them is needed, because the number decides which element draws
+   * which row.
+   */
   #makeRoom({ columns, rowHeight }: CellTable<Row, Column, Look>, view: View): void {
     const rowCount = Math.ceil(view.height / rowHeight) + 2 * (ROWS_AHEAD + STEP);
     const cellCount = Math.max(1, countColumns(columns, view.width + 2 * WIDTH_AHEAD));
@@ -189,7 +198,7 @@ function findColumns({ left, width }: View, columns: readonly PaneColumn[], ahea
   return { first, end };
 }
 
-/** The most columns that a width can show. */
+/** Returns how many columns can be visible at once in this width. */
 function countColumns(columns: readonly PaneColumn[], width: number): number {
   let most = 0;
   let first = 0;
@@ -208,7 +217,10 @@ function isSame(one: Range, other: Range): boolean {
   return one.first === other.first && one.end === other.end;
 }
 
-/** How far a part lies outside of what is seen; before it, that is below zero. */
+/**
+ * Returns how far something is outside of the visible part. Negative if it is before this part, and 0 if it
+ * is visible.
+ */
 export function distanceTo(
   start: number,
   length: number,

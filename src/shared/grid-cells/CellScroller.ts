@@ -9,33 +9,33 @@ export interface Position {
 
 type Size = Pick<View, "width" | "height">;
 
-/** What one pane shows, and in which element. */
 export interface PaneContent<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element: HTMLElement;
   readonly table: CellTable<Row, Column, Look>;
 }
 
-/** A grid whose panes lie in one scroller. */
+/** A grid whose panes are in one scrolling element. */
 export interface ScrolledGrid<Name extends string> {
-  /** The pane that scrolls both ways. */
+  /** The pane that scrolls in both directions. */
   readonly main: Name;
-  /** What of each pane can be seen while the scroller stands there. */
+  /** Returns the visible part of each pane at this scroll position. */
   makeViews(position: Position): Readonly<Record<Name, View>>;
   resize(size: Size): void;
-  /** Other rows may be in view. */
+  /** Called when other rows may have become visible. */
   follow?(views: Readonly<Record<Name, View>>): void;
-  /** A movement is over: screen readers are to find everything in its order. */
+  /** Called when scrolling has ended. The grid must then tell screen readers the order of its cells. */
   onRest(): void;
 }
 
-/** After the last step, a scroll movement is taken to be over. */
+/** Scrolling has ended when there was no scroll event for this time. */
 const REST_MS = 100;
-/** Each side of the largest sheet that people print on, which is A3. */
+/** The longer side of an A3 sheet, the largest that users print on. */
 const SHEET_PX = 1600;
 
 /**
- * The cells of a grid. They lie in one scroller, to whose edges headers, names and sums stick: the
- * browser moves all of them in the same frame, and script has only to draw what comes into view.
+ * Draws and scrolls the cells of a grid. All panes are in one scrolling element, and the headers, names and
+ * totals stick to its edges. Therefore, the browser moves them all in the same frame, and the script only
+ * draws what becomes visible.
  */
 export class CellScroller<
   Name extends string,
@@ -48,24 +48,33 @@ export class CellScroller<
   readonly order: CellOrder;
   #table: CellTable<Row, Column, Look> | undefined;
   #restTimer: ReturnType<typeof setTimeout> | undefined;
-  /** Undefined while it is not on the page. */
+  /** The scrolling element. Undefined while the grid is not on the page. */
   element: HTMLElement | undefined;
-  /** As the last scroll event told: asking the page would have it work out its layout at once. */
+  /**
+   * The position at the last scroll event. Reading it from the element at other times would force the browser
+   * to calculate the layout.
+   */
   position: Position = { scrollLeft: 0, scrollTop: 0 };
-  /** How far its user has gone to the side. A wider screen may not scroll so far until it is turned back. */
+  /**
+   * How far the user has scrolled to the side. When a phone is turned, the wider screen may not scroll that
+   * far. This position is restored when the phone is turned back.
+   */
   #aside = 0;
   size: Size = { width: 0, height: 0 };
   #isResized = false;
-  /** Hears of every drawing, after which other elements may show the same cells. */
+  /**
+   * Called after each drawing. The cells may then have other elements, so `GridCursor` marks the current cell
+   * again.
+   */
   onDrawn: () => void = () => undefined;
 
-  /** The ids of its elements begin with this one. */
+  /** The ids of all elements start with `id`. */
   constructor(grid: ScrolledGrid<Name>, id: string) {
     this.#grid = grid;
     this.order = new CellOrder(id);
   }
 
-  /** Follows the size and position of an element until the returned function is called. */
+  /** Follows the size and scroll position of this element until the returned function is called. */
   attach(element: HTMLElement): () => void {
     this.element = element;
     this.#measure();
@@ -87,7 +96,7 @@ export class CellScroller<
   readonly #measure = (): void => {
     const { clientWidth: width = 0, clientHeight: height = 0 } = this.element ?? {};
     const isSame = width === this.size.width && height === this.size.height;
-    // Behind something else it has no size; what it shows stays as it was.
+    // A hidden grid has no width. Keep its last size.
     if (isSame || width === 0) return;
     this.size = { width, height };
     this.#isResized = true;
@@ -95,8 +104,8 @@ export class CellScroller<
   };
 
   /**
-   * Paper may have room for more than the screen, also for what was scrolled past. What isn't drawn
-   * would seem to have no figures.
+   * Called before printing. Paper may have room for more cells than the screen. If they were not drawn, they
+   * would seem to be empty.
    */
   readonly #fillSheet = (): void => {
     const views = this.#makeViews();
@@ -105,7 +114,7 @@ export class CellScroller<
       const { left, top } = views[name];
       pane.resize({ left: left - SHEET_PX, top: top - SHEET_PX, width: size, height: size });
     }
-    // It tells what the edges of the screen cut in two.
+    // Remove the mask that fades out figures at the edges of the screen. Paper has other edges.
     this.element?.style.removeProperty("-webkit-mask");
   };
 
@@ -115,7 +124,7 @@ export class CellScroller<
     this.drawInView();
   };
 
-  /** Draws what the grid holds now. Panes without a content are gone. */
+  /** Draws the current content of all panes. Forgets those without content. */
   show(contents: Readonly<Record<Name, PaneContent<Row, Column, Look> | undefined>>): void {
     this.#table = contents[this.#grid.main]?.table;
     this.#followEnd();
@@ -134,7 +143,7 @@ export class CellScroller<
     this.#waitForRest();
   }
 
-  /** Draws what a step of scrolling has brought into view. */
+  /** Draws what has scrolled into view. `isResting` says that the scrolling has ended. */
   drawInView(isResting = false): void {
     const views = this.#makeViews();
     for (const [name, pane] of this.#panes) pane.drawInView(views[name], isResting);
@@ -148,7 +157,7 @@ export class CellScroller<
     return this.#panes.get(name);
   }
 
-  /** The cell at an element of the page, and its pane. */
+  /** Finds the cell to which an element belongs, and its pane. */
   find(target: Element): (FoundCell<Row, Column, Look> & { readonly pane: Name }) | undefined {
     for (const [name, pane] of this.#panes) {
       const found = pane.find(target);
@@ -157,18 +166,18 @@ export class CellScroller<
     return undefined;
   }
 
-  /** How many rows of the main pane can be seen as a whole. */
+  /** The number of rows of the main pane that are completely visible. */
   get rowsInView(): number {
     return Math.floor(this.#makeViews()[this.#grid.main].height / (this.#table?.rowHeight ?? 1));
   }
 
-  /** Scrolls as little as it takes for a row and a column of the main pane to be seen. */
+  /** Scrolls just far enough to show this row and this column of the main pane. */
   reveal(row: number, column?: PaneColumn): void {
     this.scrollTowards(row, column);
     this.drawInView();
   }
 
-  /** The same before what the grid holds now is drawn. */
+  /** Like `reveal`, but doesn't draw the cells. For a grid whose new content will be drawn next. */
   scrollTowards(row: number, column?: PaneColumn): void {
     const { rows = [], rowHeight = 0 } = this.#table ?? {};
     const { top, left, width, height } = this.#makeViews()[this.#grid.main];
@@ -179,7 +188,7 @@ export class CellScroller<
     this.scrollTo({ scrollLeft: scrollLeft + right, scrollTop: scrollTop + down });
   }
 
-  /** What comes into view that way is not drawn yet. */
+  /** Doesn't draw the cells that become visible. */
   scrollTo({ scrollLeft, scrollTop }: Position): void {
     const { scrollLeft: left, scrollTop: top } = this.position;
     this.#aside = scrollLeft;
@@ -191,13 +200,14 @@ export class CellScroller<
   readonly #onScroll = (): void => {
     const { scrollLeft } = this.position;
     this.#readPosition();
-    // Other figures are cut now, and fade once it rests. Until then, a fade would only slow each frame.
+    // Remove the mask, because other figures are at the edges now. It is set again when the scrolling has
+    // ended, because it slows down each frame.
     if (this.position.scrollLeft !== scrollLeft) this.element?.style.removeProperty("-webkit-mask");
     this.drawInView();
   };
 
   #readPosition(): void {
-    // Out of sight it has none, and is found later where it was.
+    // A hidden element has no scroll position. Keep the last one.
     if (!this.element?.checkVisibility()) return;
     const { scrollLeft, scrollTop, scrollWidth, clientWidth } = this.element;
     this.position = { scrollLeft, scrollTop };
@@ -205,7 +215,7 @@ export class CellScroller<
     if (!isAtEnd || scrollLeft > this.#aside) this.#aside = scrollLeft;
   }
 
-  /** Where less is left than was scrolled past, the browser has moved what there is. */
+  /** If the grid has become smaller, the browser may have changed the scroll position. Read it again. */
   #followEnd(): void {
     const { rows = [], columns = [], rowHeight = 0 } = this.#table ?? {};
     const { top, left, width, height } = this.#makeViews()[this.#grid.main];
@@ -213,14 +223,15 @@ export class CellScroller<
     const isPastRows = top > 0 && top + height > rows.length * rowHeight;
     const isPastColumns = left > 0 && left + width > (last ? last.left + last.width : 0);
     if (isPastRows || isPastColumns) this.#readPosition();
-    // Other columns than those that its user has gone to.
+    // The columns have changed, so the user's earlier position no longer applies.
     if (isPastColumns && !this.#isResized) this.#aside = this.position.scrollLeft;
   }
 
   #waitForRest(): void {
     clearTimeout(this.#restTimer);
     const timer = setTimeout(() => {
-      // Right before the page works out its layout, or the next scroll event would have to wait.
+      // Draw right before the browser calculates the layout. Otherwise, the next scroll event would be
+      // delayed.
       requestAnimationFrame(() => {
         if (timer === this.#restTimer && this.element) this.drawInView(true);
       });

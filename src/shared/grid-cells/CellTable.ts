@@ -1,19 +1,19 @@
 import type { Cell } from "./Cell.ts";
 
-/** Where a column lies in its pane, in pixels. */
+/** The position of a column in its pane, in pixels. */
 export interface PaneColumn {
   readonly left: number;
   readonly width: number;
-  /** Of its cells, whatever they show. */
+  /** The class of all cells in this column. */
   readonly className: string;
-  /** Its cells name their rows. */
+  /** The cells of this column are the headers of their rows. */
   readonly isRowHeader?: boolean;
 }
 
 export interface CellLook {
   readonly text: string;
   readonly className: string;
-  /** Declarations from the server. */
+  /** CSS declarations from the server. */
   readonly style: string;
 }
 
@@ -21,13 +21,13 @@ export interface RowLook {
   readonly className: string;
   readonly isSelected: boolean;
   readonly level?: number | undefined;
-  /** Undefined for a row that can't be opened. */
+  /** Undefined for a row that can't be expanded. */
   readonly isExpanded?: boolean | undefined;
-  /** Undefined for a row without a box. */
+  /** Undefined for a row without a checkbox. */
   readonly isChecked?: boolean | undefined;
 }
 
-/** What a pane shows, and how: panes know neither what a row nor what a column is. */
+/** The content of a pane, and how to draw it. The pane itself doesn't know what rows and columns contain. */
 export interface CellTable<
   Row = unknown,
   Column extends PaneColumn = PaneColumn,
@@ -35,15 +35,15 @@ export interface CellTable<
 > {
   readonly rows: readonly Row[];
   readonly columns: readonly Column[];
-  /** In pixels, the line below it included. */
+  /** In pixels, including the line below the row. */
   readonly rowHeight: number;
   describeRow(row: Row, previous: Row | undefined): RowLook;
-  /** Undefined where the row hides its cells: they keep what they show. */
+  /** Returns undefined if the row hides this cell. The cell then keeps its previous content. */
   describeCell(row: Row, column: Column): Look | undefined;
   makeCell(): Cell<Look>;
-  /** What stands before in the whole grid, headers included. */
+  /** How many rows and columns of the whole grid come before this table, including the headers. */
   readonly rowsBefore: number;
   readonly columnsBefore: number;
-  /** The cells stand at the edge of rows that another pane holds. */
+  /** The cells are at the edge of the grid, and the rows that they belong to are in another pane. */
   readonly isLead: boolean;
 }

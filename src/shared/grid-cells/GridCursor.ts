@@ -7,13 +7,15 @@ export type KeyPress = Pick<
   "key" | "ctrlKey" | "altKey" | "metaKey" | "shiftKey" | "repeat" | "preventDefault"
 >;
 
-/** What the keys of a grid can lead to. */
+/** A grid that can be controlled by the keyboard. */
 export interface KeyedGrid extends Arrangement {
   elementAt(place: Place): Element | undefined;
-  /** Below zero where no column is meant. */
+  /**
+   * Returns the position to which an element belongs. Its column is negative if the element belongs to none.
+   */
   placeOf(target: Element): Place | undefined;
   reveal(place: Place): void;
-  /** Tells whether the key does something to its cell, and does it. */
+  /** Does what the key does in this cell. Returns false if the key has no effect there. */
   press(event: KeyPress, cell: Element | undefined): boolean;
 }
 
@@ -23,12 +25,15 @@ interface Drawn {
   onDrawn: () => void;
 }
 
-/** Leads the keys of a grid, which has the focus as a whole and tells which of its cells is meant. */
+/**
+ * Moves the keyboard cursor of a grid. The whole grid has the focus, and tells screen readers which cell is
+ * the current one.
+ */
 export class GridCursor {
   readonly #grid: KeyedGrid;
   readonly #cells: Drawn;
   #scroller: HTMLElement | undefined;
-  /** Keys go on from here. */
+  /** The cell from which the next key starts. */
   marked = FIRST;
   #current: Element | undefined;
   #hasFocus = false;
@@ -39,8 +44,8 @@ export class GridCursor {
   }
 
   /**
-   * Follows the focus until the returned function is called. The view library would not tell of the
-   * focus that comes back from a closing card or menu.
+   * Follows the focus until the returned function is called. React would not report the focus that a closing
+   * card or menu returns, because it ignores events while it changes the page.
    */
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
@@ -49,10 +54,12 @@ export class GridCursor {
     const follow = ({ type, target, relatedTarget }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
       const isFromOutside = !(relatedTarget instanceof Node && scroller.contains(relatedTarget));
-      // Whoever leads the focus here may take the frame away at once, as after a menu.
+      // Wait a moment, because the code that moves the focus here may hide the outline right afterwards, for
+      // example after a menu.
       if (this.#hasFocus && isFromOutside) queueMicrotask(showIfFramed);
       const isPart = target instanceof Element && target.matches("[tabindex='-1']");
-      // What was clicked in the grid would keep the keys for itself.
+      // The user has clicked an element within the grid. If it kept the focus, the grid would not get the
+      // keys.
       if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });
       else this.#mark();
     };
@@ -60,7 +67,7 @@ export class GridCursor {
     const { signal } = end;
     scroller.addEventListener("focusin", follow, { signal });
     scroller.addEventListener("focusout", follow, { signal });
-    // A finger that only scrolls leads nowhere.
+    // Unlike `pointerdown`, this event is not fired when a finger only scrolls.
     scroller.addEventListener("mousedown", this.#point, { signal });
     return () => end.abort();
   }
@@ -70,12 +77,15 @@ export class GridCursor {
     return { rowCount, columnCount: columnIds.length, rowsInView: this.#cells.rowsInView };
   }
 
-  /** Somebody points there. */
+  /** Moves the cursor to a cell that is already visible. */
   goTo(place: Place): void {
     this.marked = markAt(place, this.#grid, this.marked);
   }
 
-  /** A key has led here, be it behind the last cell, and its user is to see that. */
+  /**
+   * Moves the cursor because of a key, shows its outline and scrolls to it. The place may be after the last
+   * cell.
+   */
   leadTo(place: Place): void {
     this.#showKeys();
     this.marked = leadMark(place, this.#grid, this.marked);
@@ -84,8 +94,8 @@ export class GridCursor {
   }
 
   /**
-   * Somebody points there through a mask. Which row it is may be known only once that has gone. Tells whether
-   * it is a cell.
+   * Moves the cursor to a cell that the user has clicked through a loading mask. If other rows are loading,
+   * the row is only known when they have arrived. Returns false if the element belongs to no cell.
    */
   leadToCell(target: Element): boolean {
     const place = this.#grid.placeOf(target);
@@ -94,12 +104,15 @@ export class GridCursor {
     return true;
   }
 
-  /** Other rows are to come. Whoever comes back to the grid then is at the first of them. */
+  /**
+   * Call when other rows are about to load. If the user then returns to the grid, the cursor is in the first
+   * row.
+   */
   goToTop(): void {
     this.marked = { ...this.marked, row: FIRST.row };
   }
 
-  /** Keys go on from where the pointer was, also after a menu that it has opened. */
+  /** The next key starts from the cell that was clicked, even if the click has opened a menu. */
   readonly #point = ({ target }: MouseEvent): void => {
     this.#scroller?.removeAttribute("data-keys");
     const place = target instanceof Element ? this.#grid.placeOf(target) : undefined;
@@ -116,7 +129,10 @@ export class GridCursor {
     }
   };
 
-  /** Browsers differ in what makes a focus visible or hides it once there is one. */
+  /**
+   * Shows the outline of the current cell. `:focus-visible` is not enough, because browsers differ in when it
+   * applies to a focused element.
+   */
   #showKeys(): void {
     this.#scroller?.setAttribute("data-keys", "");
   }
@@ -127,14 +143,15 @@ export class GridCursor {
     return place !== undefined;
   }
 
-  /** Where the marked cell stands by now. */
+  /** The current position of the marked cell. */
   get place(): Place {
     return findMarked(this.marked, this.#grid);
   }
 
   readonly #mark = (): void => {
     const scroller = this.#scroller;
-    // Whoever is still to come finds whichever row is the first one then.
+    // As long as the user has not entered the grid, the cursor stays in the first row, even if that becomes
+    // another one.
     const isAwaited = !this.#hasFocus && this.marked.row === FIRST.row;
     if (!isAwaited) this.marked = keepMark(this.marked, this.#grid);
     const element = this.#hasFocus ? this.#grid.elementAt(this.place) : undefined;
@@ -144,7 +161,7 @@ export class GridCursor {
     scroller.removeAttribute("aria-activedescendant");
     if (!element) return;
     element.setAttribute("data-current", "");
-    // The header of a column that has just come into view.
+    // The header of a column that has just scrolled into view may still be hidden from screen readers.
     element.removeAttribute("aria-hidden");
     scroller.setAttribute("aria-activedescendant", this.#cells.order.idOf(element));
   };

@@ -1,30 +1,39 @@
 import type { Place } from "./moveByKey.ts";
 
-/** Which rows and columns a grid has, and where they stand. */
+/** The rows and columns of a grid, and their order. */
 export interface Arrangement {
-  /** The ids of all columns from the left edge to the right. */
+  /** The ids of all columns, from left to right. */
   readonly columnIds: readonly string[];
-  /** Without that of the headers. */
+  /** Without the header row. */
   readonly rowCount: number;
-  /** By which a row is known wherever it stands; empty until it has come, undefined where it stays. */
+  /**
+   * Returns the id by which a row is found after it has moved. Empty if the row has not loaded yet, and
+   * undefined if it never moves.
+   */
   rowIdAt?(row: number): string | undefined;
   findRow?(id: string): number | undefined;
-  /** The rows on show give way to others soon, or to another order of the same. */
+  /** Other rows are loading, or the same rows in another order. */
   readonly isTurning?: boolean;
 }
 
-/** A marked cell. It belongs to its row and its column, wherever an answer puts these. */
+/** A marked cell. If an answer moves its row or column, the mark moves with them. */
 export interface Mark {
   readonly row: Spot;
   readonly column: Spot;
 }
 
-/** One row or column, and where it stood when it was last seen. */
+/** A row or column, and its last known position. */
 interface Spot {
   readonly place: number;
-  /** Empty until it has come; undefined where its place counts. */
+  /**
+   * Empty if the row has not loaded yet. Undefined if the mark stays at the same position, whichever row is
+   * there.
+   */
   readonly id: string | undefined;
-  /** The next one before it that is known. From there, what has not come is found again. */
+  /**
+   * The nearest loaded row or column before this one. If this one has not loaded, it is found by its distance
+   * from there.
+   */
   readonly before: Pick<Spot, "place" | "id">;
 }
 
@@ -35,10 +44,10 @@ interface Axis {
   find(id: string): number | undefined;
 }
 
-/** In place of a row or column behind the last one, however many there are. */
+/** The position after the last row or column, however many there are. */
 const BEHIND = Number.POSITIVE_INFINITY;
 
-/** The first cell, whichever row comes there. */
+/** The first cell below the headers, whichever row is there. */
 export const FIRST: Mark = {
   row: { place: 1, id: undefined, before: { place: 0, id: undefined } },
   column: { place: 0, id: undefined, before: { place: -1, id: undefined } },
@@ -59,7 +68,10 @@ const columnsOf = ({ columnIds }: Arrangement): Axis => ({
   },
 });
 
-/** Somebody points there. Whoever comes from another cell of the same row or column stays in that. */
+/**
+ * Returns the mark for a cell to which the user points. If `from` is in the same row or column, the new mark
+ * keeps following that one.
+ */
 export function markAt(place: Place, grid: Arrangement, from: Mark): Mark {
   return {
     row: lead(place.row, rowsOf(grid), from.row),
@@ -67,18 +79,21 @@ export function markAt(place: Place, grid: Arrangement, from: Mark): Mark {
   };
 }
 
-/** A key leads there. While other rows are on their way, it counts on among these. */
+/**
+ * Returns the mark after a key press. While other rows are loading, the key moves the mark in their future
+ * order: the down arrow leads to the row that will follow the marked one.
+ */
 export function leadMark(place: Place, grid: Arrangement, from: Mark): Mark {
   const mark = markAt(place, grid, from);
   return grid.isTurning ? { ...mark, row: countOn(place.row, rowsOf(grid), from.row) } : mark;
 }
 
-/** Where a marked cell stands by now. */
+/** Returns the current position of a marked cell. */
 export function findMarked({ row, column }: Mark, grid: Arrangement): Place {
   return { row: find(row, rowsOf(grid)), column: find(column, columnsOf(grid)) };
 }
 
-/** The same mark after an answer. What has come only now is known from now on. */
+/** Updates a mark after an answer. If the marked row has just loaded, the mark follows it from now on. */
 export function keepMark(mark: Mark, grid: Arrangement): Mark {
   const { row, column } = mark;
   if (grid.rowCount === 0) return mark;
@@ -116,13 +131,13 @@ function look(place: number, axis: Axis): Spot {
 
 function keep(spot: Spot, axis: Axis): Spot {
   const now = look(find(spot, axis), axis);
-  // What has gone may come back.
+  // Keep the id of a row that was removed, because the row may come back.
   return { ...now, id: spot.id || now.id };
 }
 
 /**
- * What has gone leaves a place between two others: no key does to these what was meant for it. What is to come
- * again does so where it stood.
+ * Returns the position of a row or column. If it was removed, this is between its neighbours, such as 4.5, so
+ * that no key changes these by mistake. If it is loading, this is where it was before.
  */
 function find(spot: Spot, axis: Axis): number {
   const { place, id, before } = spot;

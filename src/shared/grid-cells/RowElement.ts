@@ -3,18 +3,18 @@ import type { Range } from "./CellPane.ts";
 import type { CellLook, CellTable, PaneColumn, RowLook } from "./CellTable.ts";
 import { NO_STATES, tellStates } from "./rowStates.ts";
 
-/** An element that shows one row after the other. */
+/** An element that is reused for different rows of a table. */
 export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element = document.createElement("grid-row");
-  /** The column at position i is drawn by the cell i modulo their number. */
+  /** The cell at `position % #cellCount` draws the column at this position. */
   readonly #cells: Cell<Look>[] = [];
   readonly #cellCount: number;
   #look: RowLook = { className: "", isSelected: false };
   #isHidden = false;
-  /** The row's place in the table; below zero if nothing that it shows holds any more. */
+  /** The index of the row in the table, or -1 if everything in the element is outdated. */
   index = -1;
 
-  /** Only one pane has the rows for screen readers; the others lend it their cells. */
+  /** For screen readers, only one pane contains rows. The rows of other panes only provide cells for them. */
   readonly #isLent: boolean;
 
   constructor(cellCount: number, isLent: boolean) {
@@ -52,14 +52,14 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     }
   }
 
-  /** From screen readers. */
+  /** Hides the row from screen readers, or shows it again. */
   setHidden(isHidden: boolean): void {
     if (isHidden === this.#isHidden) return;
     this.#isHidden = isHidden;
     this.element.ariaHidden = isHidden ? "true" : null;
   }
 
-  /** The cell of a column, if it is drawn. */
+  /** Returns the cell of a column, if it is drawn. */
   cellAt(position: number): Cell<Look> | undefined {
     const cell = this.#cells[position % this.#cellCount];
     return cell?.position === position ? cell : undefined;
@@ -69,7 +69,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     return this.#cells.find((cell) => cell?.element.contains(target));
   }
 
-  /** The cells on show from left to right, whatever the order of their elements. */
+  /** Returns the drawn cells from left to right. Their elements may have another order. */
   listCells(): readonly Cell<Look>[] {
     const shown = this.#cells.filter((cell) => cell.position >= 0);
     return shown.sort((one, other) => one.position - other.position);

@@ -1,21 +1,23 @@
 import type { PaneColumn } from "./CellTable.ts";
 
-/** The part of a grid in which columns scroll, in pixels from the grid's upper left corner. */
+/** The part of a grid in which columns scroll, in pixels from the top left corner of the grid. */
 interface ScrolledPart {
   readonly columns: readonly PaneColumn[];
-  /** How far they have gone out of it to the left. */
+  /** How far the columns are scrolled to the left. */
   readonly offset: number;
   readonly start: number;
   readonly end: number;
   readonly top: number;
 }
 
-/** The most over which a figure fades out. */
+/** The largest width over which a figure fades out. */
 const FADE_PX = 28;
-/** A column of which less is out of sight still shows its whole figure. */
+/** If less than this of a column is hidden, its whole figure is still visible. */
 const PADDING_PX = 8;
 
-/** Half a figure reads as another one. So those that an edge cuts in two fade out there. */
+/**
+ * Fades out the figures that an edge cuts off. Otherwise, the visible half would look like another figure.
+ */
 export function fadeCut(scroller: HTMLElement, part: ScrolledPart): void {
   const { columns, offset, start, end, top } = part;
   const far = offset + end - start;
@@ -28,9 +30,9 @@ export function fadeCut(scroller: HTMLElement, part: ScrolledPart): void {
     `#000 ${start}px, transparent 0, #000 ${start + atStart}px`,
     `#000 ${end - atEnd}px, transparent ${end}px, #000 0`,
   ];
-  // Headers stay as they are: some of them stand right at the edge.
+  // Headers are not faded, because some of them are right at the edge.
   const headers = `linear-gradient(#000, #000) 0 0 / 100% ${top}px no-repeat`;
-  // The oldest browsers know it by this name alone.
+  // The oldest supported browsers only know the property with this prefix.
   scroller.style.webkitMask =
     first || last ? `${headers}, linear-gradient(to right, ${stops})` : "";
 }

@@ -1,15 +1,14 @@
 /**
- * A cell of a whole grid, counted from the corner: headers are the first row. A row or column that has gone
- * leaves its place between two others, as 4.5.
+ * A position in the whole grid. Row 0 contains the headers. A row or column that was removed has a position
+ * between two others, such as 4.5.
  */
 export interface Place {
   readonly row: number;
   readonly column: number;
 }
 
-/** How far keys can lead. */
 export interface GridSize {
-  /** Without that of the headers. */
+  /** Without the header row. */
   readonly rowCount: number;
   readonly columnCount: number;
   readonly rowsInView: number;
@@ -17,7 +16,10 @@ export interface GridSize {
 
 const FAR = Number.MAX_SAFE_INTEGER;
 
-/** Where a key leads to in a grid, be it beyond its end; undefined for keys that lead nowhere. */
+/**
+ * Returns the position to which a key leads, which may be outside of the grid. Undefined for keys that don't
+ * move the cursor.
+ */
 export function moveByKey(
   { row, column }: Place,
   { key, ctrlKey }: { readonly key: string; readonly ctrlKey: boolean },
@@ -33,7 +35,7 @@ export function moveByKey(
     case "ArrowRight":
       return { row, column: Math.floor(column) + 1 };
     case "PageUp":
-      // From the first row, both lead to the headers.
+      // From the first row, this leads to the headers.
       return { row: row > 1 ? Math.max(1, Math.ceil(row) - rowsInView) : 0, column };
     case "PageDown":
       return { row: Math.floor(row) + rowsInView, column };
@@ -46,7 +48,7 @@ export function moveByKey(
   }
 }
 
-/** The same for whoever reads, and is always led to a cell. */
+/** Like `moveByKey`, but always leads to a cell. */
 export function moveReader(
   from: Place,
   key: Parameters<typeof moveByKey>[1],

@@ -1,10 +1,16 @@
-/** Nothing in a style may load anything or run. */
+/** Values that could load or run something. */
 const UNSAFE_VALUE = /(url|src|image|image-set)\(|expression|\\/i;
 
-/** What could place or size something could also cover the page around it. */
+/**
+ * Only properties that change the look of an element. If the server could position or size it, it might cover
+ * the surrounding page.
+ */
 const LOOKS = /^\s*(color|background|fill|stroke|opacity|font|text|border|white-space)\b/i;
 
-/** Colours, fonts and the like of a server's style. The rest could do harm, or is no declaration. */
+/**
+ * Returns only the colours, fonts and similar declarations of a style from the server, because others may do
+ * harm.
+ */
 export function readStyle(given: string): string {
   return given
     .split(";")

@@ -5,8 +5,9 @@ export type RowStates = Pick<RowLook, "isSelected" | "isExpanded" | "isChecked">
 export const NO_STATES: RowStates = { isSelected: false };
 
 /**
- * Tells screen readers what else is only seen. A box belongs to no cell for them: where rows have one,
- * the checked rows are the selected ones, and the one that the rest of the page is about is current.
+ * Tells screen readers the states of a row that are otherwise only visible. Screen readers don't know that a
+ * checkbox belongs to a row. Therefore, checked rows count as selected, and the selected row counts as the
+ * current one.
  */
 export function tellStates(element: Element, states: RowStates, known: RowStates): void {
   const { isSelected, isExpanded, isChecked } = states;

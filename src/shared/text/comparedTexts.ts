@@ -3,8 +3,8 @@ import type { languageOptions } from "./texts.ts";
 type OneForEach<List extends readonly unknown[]> = { readonly [Place in keyof List]: string };
 
 /**
- * Texts by which the client recognises what the server means. The server may have written them in
- * any language, whatever the client speaks. They stand in the order of the language options.
+ * Texts that the client must recognise in answers, such as the name of a total. Servers may write them in any
+ * language, whatever the language of the client. The translations are in the order of `languageOptions`.
  */
 const comparedTexts = {
   MORE_MEMBERS: ["more...", "mehr ...", "más…", "mais...", "詳細...", "更多...", "plus..."],
@@ -50,7 +50,10 @@ export function isTextOf(key: ComparedKey, value: unknown): boolean {
   return comparedTexts[key].some((text) => text === value);
 }
 
-/** The same of its first words. "Exclusive" doesn't begin with the French "Exclu". */
+/**
+ * Whether a text from the server begins with this one in any of the languages, as a whole word. "Exclusive"
+ * doesn't begin with the French "Exclu".
+ */
 export function beginsWithTextOf(key: ComparedKey, text: string): boolean {
   return comparedTexts[key].some(
     (part) => text.startsWith(part) && !/^\p{Script=Latin}/u.test(text.slice(part.length)),

@@ -4,7 +4,7 @@ import { type Language, languageOf } from "./texts.ts";
 export interface DateFormats {
   readonly yearMonth: string;
   readonly yearMonthDay: string;
-  /** Date and time of a comment in the knowledge manager. */
+  /** The date and time of a comment in the knowledge manager. */
   readonly kmanFormat: string;
 }
 
@@ -18,7 +18,7 @@ const dateFormats: Readonly<Record<Language, DateFormats>> = {
   french: { yearMonth: "m/Y", yearMonthDay: "d/m/Y", kmanFormat: "j F Y G:i:s" },
 };
 
-/** The date formats of a language; one that the client does not speak gives the English ones. */
+/** Returns the English formats if the client doesn't support the language. */
 export function dateFormatsOf(language: string): DateFormats {
   return dateFormats[languageOf(language)];
 }
@@ -27,7 +27,7 @@ const MINUTE_MS = 60_000;
 
 const two = (value: number) => String(value).padStart(2, "0");
 
-/** Made once: browsers take far longer to make one than to use it. */
+/** Created only once, because browsers need far more time to create these objects than to use them. */
 const nameOf = {
   month: new Intl.DateTimeFormat("en-US", { month: "long", timeZone: "UTC" }),
   shortMonth: new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" }),
@@ -39,7 +39,7 @@ const parts: Readonly<Record<string, (date: Date) => string>> = {
   j: (date) => String(date.getUTCDate()),
   m: (date) => two(date.getUTCMonth() + 1),
   n: (date) => String(date.getUTCMonth() + 1),
-  // Names are English in every language.
+  // The names of months and days are English in all languages.
   F: (date) => nameOf.month.format(date),
   M: (date) => nameOf.shortMonth.format(date),
   D: (date) => nameOf.shortDay.format(date),
@@ -52,7 +52,7 @@ const parts: Readonly<Record<string, (date: Date) => string>> = {
   A: (date) => (date.getUTCHours() < 12 ? "AM" : "PM"),
 };
 
-/** As servers write the days of their figures. */
+/** The format in which servers write the dates of figures. */
 const USUAL = "j M Y";
 
 export function formatMoment(date: Date): string {
@@ -63,12 +63,12 @@ export function formatDay(day: Day, format = USUAL): string {
   return day && formatWorldTime(new Date(`${day}T00:00:00Z`), format);
 }
 
-/** Writes a local time. A letter that stands for a part of it is meant literally after a backslash. */
+/** Formats a local time. After a backslash, a letter is written as it is. */
 export function formatDate(date: Date, format: string): string {
   return formatWorldTime(new Date(date.getTime() - date.getTimezoneOffset() * MINUTE_MS), format);
 }
 
-/** Writes the time of a clock that knows neither time zones nor summer time. */
+/** Formats the UTC time of a date, which no time zone or daylight saving time changes. */
 export function formatWorldTime(date: Date, format: string): string {
   return format.replace(
     /\\(.)|([DdjmnMFYGHgisA])/g,

@@ -461,5 +461,5 @@ export const english = {
   DASHBOARD_NOT_FOUND: "Dashboard not found",
 };
 
-/** The texts that each language words in its own way. */
+/** The keys of all translated texts. */
 export type TextKey = keyof typeof english;

@@ -18,7 +18,7 @@ test.each(["German", "", "constructor"])("an unknown language (%j) gives English
 });
 
 describe("texts compared with the server's", () => {
-  // The others are never shown.
+  // The client never shows the other compared texts, so its language files don't contain them.
   const keys = [
     "MORE_MEMBERS",
     "NO_DATA_AVAILABLE",

@@ -1,10 +1,10 @@
 import { english, type TextKey } from "./english.ts";
 import { untranslated } from "./untranslated.ts";
 
-/** Everything the interface says, in one language. */
+/** All texts of the user interface, in one language. */
 export type Texts = Readonly<Record<TextKey | keyof typeof untranslated, string>>;
 
-/** The languages in the order in which the user chooses among them. */
+/** In the order in which the user sees them. */
 export const languageOptions = [
   { text: "English", value: "english" },
   { text: "Deutsch", value: "german" },
@@ -17,7 +17,7 @@ export const languageOptions = [
 
 export type Language = (typeof languageOptions)[number]["value"];
 
-/** By which pages say what language they are in. */
+/** The names of the languages for browsers, such as in the `lang` attribute. */
 export const languageTags: Readonly<Record<Language, string>> = {
   english: "en",
   german: "de",
@@ -29,7 +29,8 @@ export const languageTags: Readonly<Record<Language, string>> = {
 };
 
 const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
-  // Most begin with it, and one thing less to fetch brings their first page sooner.
+  // Included from the start. Most users begin with English, and without another request, they see the first
+  // page sooner.
   english: async () => english,
   german: async () => (await import("./german.ts")).german,
   spanish: async () => (await import("./spanish.ts")).spanish,
@@ -39,17 +40,16 @@ const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>
   french: async () => (await import("./french.ts")).french,
 };
 
-/** The language of a stored or configured name; one that the client does not speak gives English. */
+/** Reads a stored or configured language. Returns English if the client doesn't support it. */
 export function languageOf(name: string): Language {
   return languageOptions.find(({ value }) => value === name)?.value ?? "english";
 }
 
-/** Loads the texts of one language only. */
 export async function loadTexts(language: string): Promise<Texts> {
   return { ...untranslated, ...(await loaders[languageOf(language)]()) };
 }
 
-/** Fills the places {0}, {1} … of a text. */
+/** Replaces {0}, {1} … in a text by these values. */
 export function format(text: string, ...values: (string | number)[]): string {
   return text.replace(/\{(\d+)\}/g, (place, index) => String(values[Number(index)] ?? place));
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { BarcodeImage } from "./BarcodeImage.tsx";
 
-/** The digits that stand below the bars. */
+/** Returns the digits below the bars. */
 const readDigits = (image: Element | null) =>
   [...(image?.querySelectorAll("text") ?? [])].map(({ textContent }) => textContent).join("");
 

@@ -7,7 +7,7 @@ const LOOK = { width: 2.5, height: 30, margin: 2 };
 
 type Props = { value: string; itemId: string };
 
-/** Draws a value as bars. One that makes no code stays the text that it is. */
+/** Draws a value as a barcode. Draws nothing if it is not a valid code. */
 export function BarcodeImage({ value, itemId }: Props) {
   const image = useRef<SVGSVGElement>(null);
   useEffect(() => {
@@ -21,7 +21,7 @@ export function BarcodeImage({ value, itemId }: Props) {
       try {
         const { default: JsBarcode } = await import("jsbarcode");
         const { format, code } = readBarcode(value);
-        // Without a listener it throws on what is no code.
+        // Without this function, the library throws an error for invalid codes.
         const options = { ...LOOK, format, valid: () => undefined };
         if (isWanted && image.current) JsBarcode(image.current, code, options);
       } catch (error) {
@@ -31,7 +31,7 @@ export function BarcodeImage({ value, itemId }: Props) {
   }, [value]);
   return (
     <svg
-      // What is no code must not keep the bars of the one before.
+      // A new element for each value. Otherwise, an invalid code would keep the bars of the previous one.
       key={value}
       ref={image}
       className="barcode"

@@ -5,7 +5,7 @@ import "./button.css";
 export type PressHandler = (event: MouseEvent<HTMLButtonElement>) => void;
 
 type Props = Omit<ComponentProps<"button">, "onClick"> & {
-  /** With "text" it has no face: for quiet choices beside others. */
+  /** "text" is a button without a background, for minor actions beside others. */
   kind?: "primary" | "quiet" | "text";
   onPress?: PressHandler;
 };

@@ -18,19 +18,19 @@ type Change = { shown: string; before?: string; slide?: Direction | undefined };
 const ChangeContext = createContext<Change>({ shown: "" });
 
 type Props = {
-  /** The name of the card to show. */
+  /** The name of the visible card. */
   shown: string;
-  /** Where the cards move when the next one comes; without it they change at once. */
+  /** The direction in which the cards slide when another one is shown. By default, there is no animation. */
   slide?: Direction | undefined;
-  /** As high as the card that shows, in place of the height around. */
+  /** With true, the height is that of the visible card. By default, it is that of the parent element. */
   isFitted?: boolean;
   className?: string;
   children: ReactNode;
 };
 
 /**
- * Pages in one place, of which one shows. The others stay as they are: laid out, scrolled, with
- * their inline pages running, but out of reach.
+ * Several pages in the same place, of which one is visible. The others keep their layout, their scroll
+ * position and their embedded pages, but the user can't reach them.
  */
 export function Cards({ shown, slide, isFitted, className, children }: Props) {
   const [change, setChange] = useState<Change>({ shown });
@@ -47,7 +47,7 @@ export function Cards({ shown, slide, isFitted, className, children }: Props) {
 
 type CardProps = {
   name: string;
-  /** What the card is about. When something else takes its place, the card gets the focus. */
+  /** What the card shows. If this changes and the focused element disappears, the card gets the focus. */
   subject?: unknown;
   itemId?: string;
   className?: string;
@@ -63,8 +63,8 @@ export function Card({ name, subject, itemId = name, className, children }: Card
   useLayoutEffect(() => {
     if (isShown) fetchSeenPictures();
   }, [isShown]);
-  // Keyboards and screen readers go on from the new page, not from the top of the document, and
-  // after going back from where they left it.
+  // If the focus is lost, moves it to the new card. Otherwise, keyboards and screen readers would start at
+  // the top of the document. After going back, the focus returns to where it was.
   useLayoutEffect(() => {
     if (!isShown && card.current?.contains(document.activeElement)) {
       focused.current = document.activeElement as HTMLElement;

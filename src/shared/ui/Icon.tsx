@@ -4,7 +4,10 @@ import type { PressHandler } from "./Button.tsx";
 import { classNames } from "./classNames.ts";
 import "./icon.css";
 
-/** All icons together weigh some 2 kB in transfer: less than a single request for one of them. */
+/**
+ * The icons are part of the script. All of them together take about 2 kB, which is less than a request for a
+ * single one.
+ */
 const files = import.meta.glob<string>("./icons/*.svg", {
   query: "?raw",
   import: "default",
@@ -13,23 +16,23 @@ const files = import.meta.glob<string>("./icons/*.svg", {
 
 type IconProps = { src: string; className?: string | undefined; svgClassName?: string | undefined };
 
-/** An icon in the colour of the text around it. */
+/** An icon in the colour of the surrounding text. */
 export function Icon(props: IconProps) {
   const { src, className = "orvane-default-icon", svgClassName = "orvane-icon" } = props;
   const drawing = files[`./icons/${src}`]?.replace("<svg", `<svg class="${svgClassName}"`) ?? "";
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: a file of our own.
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: the markup is a file of this folder.
   return <span className={className} dangerouslySetInnerHTML={{ __html: drawing }} />;
 }
 
 type IconButtonProps = Omit<ComponentProps<"button">, "onClick" | "children"> & {
   src: string;
-  /** Names the button for screen readers. */
+  /** The name of the button for screen readers, and its tooltip. */
   label: string;
   onPress?: PressHandler;
   iconClassName?: string | undefined;
   svgClassName?: string;
   badge?: string | undefined;
-  /** Shows the label below the icon in a bar that has the room. */
+  /** Whether the label is also visible below the icon, if the bar has room for it. */
   isNamed?: boolean;
 };
 
@@ -40,7 +43,7 @@ export function IconButton(props: IconButtonProps) {
   return (
     <button
       type="button"
-      // Another text than the name would be read after it.
+      // The same as the name. Screen readers would read a different text in addition to the name.
       title={name}
       {...others}
       className={classNames("orvane-button-icon", src.replace(".svg", ""), className)}

@@ -5,7 +5,7 @@ interface Hold {
   readonly onCancel: (() => void) | undefined;
 }
 
-/** Blocks the screen while anyone waits for something that must not be disturbed. */
+/** Blocks the screen while the user must wait. */
 export class LoadMask {
   holds: readonly Hold[] = [];
 
@@ -13,7 +13,7 @@ export class LoadMask {
     observeFields(this);
   }
 
-  /** Blocks input until the returned function is called. With `onCancel`, the user may end the wait. */
+  /** Blocks input until the returned function is called. With `onCancel`, the user can cancel the wait. */
   show(text = "", onCancel?: () => void): () => void {
     const hold = { text, onCancel };
     this.holds = [...this.holds, hold];
@@ -22,7 +22,7 @@ export class LoadMask {
     };
   }
 
-  /** Blocks input until this is done, whatever comes of it. */
+  /** Blocks input until the promise settles. */
   async until<Result>(done: Promise<Result>, text: string): Promise<Result> {
     const release = this.show(text);
     try {
@@ -33,8 +33,8 @@ export class LoadMask {
   }
 
   /**
-   * Blocks input during this work, unless the user gives up: its signal then tells so, and whatever still
-   * comes of it is not waited for.
+   * Blocks input until the work is done. If the user cancels, the signal aborts, and this returns undefined
+   * at once.
    */
   async during<Result>(
     work: (givenUp: AbortSignal) => Promise<Result>,
@@ -53,7 +53,7 @@ export class LoadMask {
     return this.holds.length > 0;
   }
 
-  /** Gives up all that the user need not wait for. */
+  /** Cancels everything that the user can cancel. Undefined if there is nothing. */
   get cancel(): (() => void) | undefined {
     const given = this.holds.flatMap(({ onCancel = [] }) => onCancel);
     if (given.length === 0) return undefined;
@@ -62,7 +62,7 @@ export class LoadMask {
     };
   }
 
-  /** What the newest hold says, among those that say something. */
+  /** The latest text that is not empty. */
   get text(): string {
     return this.holds.findLast((hold) => hold.text)?.text ?? "";
   }

@@ -9,7 +9,7 @@ import "./load-mask.css";
 
 type Props = {
   mask: LoadMask;
-  /** There is no page beneath yet, and what stands in its place tells that it comes. */
+  /** Whether there is no page yet. A placeholder then already shows that the page is loading. */
   isPageLoading?: boolean;
 };
 
@@ -34,7 +34,7 @@ export const LoadMaskView = observer(function LoadMaskView({ mask, isPageLoading
   );
 });
 
-/** Not every device has a key or a gesture to leave with. */
+/** Some devices have no key or gesture for going back. */
 function CancelButton({ onPress }: { onPress: () => void }) {
   const texts = useTexts();
   return (

@@ -1,7 +1,6 @@
 import { useTexts } from "./TextsContext.tsx";
 import "./loading-dots.css";
 
-/** Something is under way. */
 export function LoadingDots() {
   return (
     <span className="loading-dots">

@@ -62,7 +62,9 @@ test.each([
   expect(container.firstElementChild?.innerHTML).toBe(expected);
 });
 
-/** What editors write, and what it becomes: the same, without what could reach beyond the text. */
+/**
+ * What editors write, and how it is shown. Everything that could affect the page around the text is removed.
+ */
 test.each([
   [
     '<font color="#c00000" size="5" face="Arial">a</font>',
@@ -95,7 +97,7 @@ test.each([
 
 const DOT = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"/>`;
 
-/** In a place that is 200 pixels wide: where the picture begins, and its size. */
+/** The left edge, width and height of an image, within an element that is 200 pixels wide. */
 test.each([
   ["", [0, 200, 50]],
   ['width="40"', [0, 40, 10]],

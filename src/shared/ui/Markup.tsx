@@ -36,28 +36,27 @@ const RICH_TEXT_TAGS = new Set([
 ]);
 const UNREADABLE_TAGS = new Set(["script", "style", "iframe", "noscript", "noembed", "noframes"]);
 
-/** What begins no tag of a message, such as a name in angle brackets or a comparison. */
+/** Matches "<" if it doesn't start one of the allowed tags, for example before a name in angle brackets. */
 const PLAIN_BRACKET = new RegExp(
   `<(?!/?(?:${MESSAGE_TAGS.join("|")})(?:\\s+[\\w-]+\\s*=\\s*(?:"[^"]*"|'[^']*'|[^\\s"'>]+))*\\s*/?>)`,
   "gi",
 );
 
-/** It parts an address that somebody has typed: "&region=" has nothing to do with "&reg;". */
+/** Matches "&" in an address that a user has typed. Otherwise, "&region=" would be shown as "®ion=". */
 const ADDRESS_SIGN = /&(?=\w+=)/g;
 
 type Props = {
   text: string;
   /**
-   * Makes it a rich text, such as people write with an editor: where its links and pictures begin
-   * that name no server. Without this it is a message, with a few tags among what is shown as it
-   * stands.
+   * The address to which relative links and images refer. Only set for rich text, which users write with an
+   * editor. Without it, the text is a message: only a few tags work there, and all others are shown as text.
    */
   richTextBase?: string;
 };
 
 /**
- * Shows markup of a server. It is read into a document that runs and loads nothing, and drawn anew
- * from the elements that we know; of all others only the text remains.
+ * Shows markup from the server. It is parsed in a document that doesn't load or run anything. Only known
+ * elements are then created in the page. Of all others, only the text remains.
  */
 export function Markup({ text, richTextBase }: Props) {
   if (richTextBase !== undefined) {
@@ -76,7 +75,7 @@ function parse(text: string): Element {
   return new DOMParser().parseFromString(markup, "text/html").body;
 }
 
-/** Only a rich text has a base. */
+/** `base` is only set for rich text. */
 function drawAll(parent: Node, base?: string): ReactNode {
   const content = [...parent.childNodes].map((node) => draw(node, base));
   return createElement(Fragment, null, ...content);
@@ -96,7 +95,7 @@ function draw(node: Node, base?: string): ReactNode {
 
 function drawLink(link: Element, look: Look, content: ReactNode, base?: string): ReactNode {
   const address = link.getAttribute("href") ?? "";
-  // A place in this text has no address of its own.
+  // Links to a position within the text don't work, so show only their text.
   if (address === "" || address.startsWith("#")) return content;
   const href = toUrl(address, base)?.href;
   if (!href || !isSafeLink(href)) return content;
@@ -111,14 +110,14 @@ function drawImage(image: Element, base: string): ReactNode {
   const address = image.getAttribute("src") ?? "";
   const href = toUrl(address, base)?.href;
   if (address === "" || !href) return null;
-  // People paste pictures, and kept copies hold them whole. Nothing runs in a picture.
+  // Users paste images, and copies on the device contain all images as data. Images can't run scripts.
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
   if (!isShown) return null;
   const alt = image.getAttribute("alt") ?? "";
   return <Picture {...lookOfPicture(image)} src={href} alt={alt} standIn={alt} />;
 }
 
-/** Line breaks in the source of a table are no content of it. */
+/** Whether this is only the white space between table cells in the source. */
 function isBetweenCells({ nodeValue, parentNode }: Node): boolean {
   const isInTable = parentNode instanceof Element && TABLE_TAGS.includes(parentNode.localName);
   return isInTable && nodeValue?.trim() === "";

@@ -16,7 +16,7 @@ export const MessageBox = observer(function MessageBox({ messages }: { messages:
   if (!box) return null;
   return (
     <Modal
-      // The next message takes the focus anew, by which it is heard.
+      // A new element for each message. It takes the focus again, and screen readers read the message.
       key={box.id}
       className="message-box-layer"
       role="alertdialog"

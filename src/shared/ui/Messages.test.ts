@@ -3,7 +3,7 @@ import { loadTexts } from "../text/texts.ts";
 import { Messages } from "./Messages.ts";
 
 const english = await loadTexts("english");
-// The messages only hand the target on to the view.
+// Any object, because `Messages` only passes it to the view.
 const target = {} as Element;
 
 beforeEach(() => {

@@ -11,28 +11,28 @@ export type MessageButton = {
   readonly className?: string;
 };
 
-/** Something that the user can tick beside an answer. */
+/** A checkbox in a message box. */
 export interface MessageOption {
   readonly text: string;
   isChecked: boolean;
 }
 
 type MessageBoxContent = {
-  /** Tells it from the one whose place it has taken. */
+  /** Distinguishes the box from the previous one. */
   readonly id: string;
   readonly title: string;
-  /** May hold simple markup, such as line breaks. */
+  /** May contain simple markup, such as line breaks. */
   readonly message: string;
   readonly buttons: readonly MessageButton[];
   readonly className: string;
-  /** Only its buttons and its owner close it: what it asks can't be left open. */
+  /** With true, the user must choose one of the buttons, and other messages can't replace this one. */
   readonly isFirm?: boolean;
-  /** It is to be observable. */
+  /** Must be observable. */
   readonly option?: MessageOption;
   readonly settle: (answer: string | undefined) => void;
 };
 
-/** Short messages to the user: at most one box and one toast at a time. */
+/** Shows short messages to the user. There is at most one box and one toast at a time. */
 export class Messages {
   readonly #texts: () => Texts;
   #toastTimer: ReturnType<typeof setTimeout> | undefined;
@@ -45,8 +45,8 @@ export class Messages {
   }
 
   /**
-   * Gives the id of the button that was tapped, `ok` or one of the caller's; nothing when the box
-   * was closed in another way.
+   * Returns the id of the tapped button: `ok`, or one of the caller's. Undefined if the box was closed in
+   * another way.
    */
   alert(
     title: string,
@@ -63,7 +63,7 @@ export class Messages {
     });
   }
 
-  /** Puts a question with buttons of the caller's own. */
+  /** Like `alert`, but shows only the caller's buttons. */
   ask(
     title: string,
     message: string,
@@ -76,7 +76,7 @@ export class Messages {
     return this.#ask({ title, message, buttons, className, ...more });
   }
 
-  /** With the ids `no` and `yes`. */
+  /** Two buttons with the ids `no` and `yes`. */
   get noAndYes(): readonly MessageButton[] {
     const texts = this.#texts();
     return [
@@ -85,7 +85,7 @@ export class Messages {
     ];
   }
 
-  /** True only for the answer Yes. */
+  /** Returns true only if the user taps Yes. */
   async confirm(
     title: string,
     message: string,
@@ -98,33 +98,32 @@ export class Messages {
   }
 
   /**
-   * Asks before unfinished work is given up, on whatever way out. True only if the user wants that:
-   * with any other answer he or she goes on where the work is. The title says where that is, if
-   * it may be out of sight.
+   * Asks the user before unfinished work is discarded, whatever the reason. Returns true only if the user
+   * agrees. If the work may be out of view, `title` says where it is.
    */
   async askToDiscard(title = ""): Promise<boolean> {
     const texts = this.#texts();
     const buttons = [
-      // The first one has the focus, and a hasty Enter must lose nothing.
+      // The first button has the focus. If the user presses Enter too quickly, nothing must be lost.
       { id: "keep", text: texts.KEEP_EDITING, className: "applyBtn" },
       { id: "discard", text: texts.DISCARD },
     ];
     return (await this.ask(title, texts.DISCARD_CHANGES, buttons)) === "discard";
   }
 
-  /** Closes the open box, if there is one, with the answer of a button or without. */
+  /** Closes the open box, if there is one. `answer` is the id of a button. */
   closeBox(answer?: string): void {
     const { box } = this;
     this.box = undefined;
     box?.settle(answer);
   }
 
-  /** Shows a message beside the target for a moment; without a target it shows nothing. */
+  /** Shows a message beside the target for a moment. Without a target, shows nothing. */
   toast(message: string, durationMs?: number, target?: Element | null): void {
     if (target) this.#showToast({ message, target }, durationMs || TOAST_MS);
   }
 
-  /** Says at the foot of the screen that something is done. Nobody has to answer. */
+  /** Shows for a moment at the bottom of the screen that something is done. */
   tell(message: string): void {
     this.#showToast({ message }, NOTICE_MS);
   }
@@ -148,7 +147,7 @@ export class Messages {
   };
 }
 
-/** A name or other text of a user, so that a message shows it as it is written. */
+/** Escapes a name or another text from a user, so that a message shows it exactly as it was written. */
 export function escapeMarkup(text: string): string {
   return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
 }

@@ -3,8 +3,9 @@ import { classNames } from "./classNames.ts";
 import "./parted-name.css";
 
 /**
- * A name on one line. Where it doesn't fit, its end stands behind what can be seen of its start. Whatever
- * it is the name of needs it as a label, too: read from its parts, a word that they divide would be two.
+ * A name on one line. If there is too little room, its first part is shortened, so that its end stays
+ * visible. The element with the name also needs it as a label. Otherwise, screen readers could read a word
+ * that is split between both parts as two words.
  */
 export function PartedName({ name, className }: { name: string; className?: string }) {
   const { text, end } = partName(name);

@@ -15,7 +15,7 @@ const command = (name: string, given: object) =>
 
 test("a picture that got lost has something in its place, and comes all the same", async () => {
   await command("fail", { match: "uploadedimages/returns.svg" });
-  // The browser keeps pictures by their addresses.
+  // Always a new address, because the browser stores images by their addresses.
   const src = `${folder}/returns.svg?${Date.now()}`;
   const { container, getByText } = await render(
     <Picture src={src} alt="Returns" standIn="Nothing yet" />,

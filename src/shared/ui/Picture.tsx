@@ -1,25 +1,28 @@
 import { type ComponentProps, type ReactNode, useCallback, useState } from "react";
 import { toUrl } from "../core/links.ts";
 
-/** Browsers have no more than six lines to many a host: the others are for figures. */
+/** Browsers open only six connections to many servers. The others must stay free for data. */
 const MOST_AT_ONCE = 4;
 /**
- * On a bad line, single pictures get lost: these are asked for again, after each of these pauses, and once
- * the device has a line again.
+ * On a bad connection, single images may fail. They are requested again after each of these pauses, and when
+ * the device is online again.
  */
 const PAUSES_MS = [1000, 10_000];
 
-/** Those that are still to come, with their addresses. A few of each host are on their way. */
+/**
+ * The images that have not loaded yet, with their addresses. Only a few from each host are loading at the
+ * same time.
+ */
 const awaited = new Map<HTMLImageElement, string>();
 
 type Props = Omit<ComponentProps<"img">, "ref" | "loading"> & {
   src: string;
   alt: string;
-  /** Is shown in its place as long as it doesn't come. */
+  /** Shown in place of the image as long as it can't be loaded. */
   standIn?: ReactNode;
 };
 
-/** A picture from a server, which may be slow, or have none. */
+/** An image from a server, which may be slow, or may not have the image. */
 export function Picture({ src, alt, standIn, style, ...look }: Props) {
   const [isMissing, setMissing] = useState(false);
   const fetchInTurn = useCallback(
@@ -34,7 +37,10 @@ export function Picture({ src, alt, standIn, style, ...look }: Props) {
   );
 }
 
-/** Gives what ends it: browsers would go on for a picture that is gone from the page. */
+/**
+ * Returns a function that stops loading the image. Otherwise, browsers would continue even if the image is no
+ * longer in the page.
+ */
 function fetchPicture(
   picture: HTMLImageElement,
   address: string,
@@ -75,7 +81,10 @@ function fetchPicture(
   };
 }
 
-/** Begins with the next ones. Each card calls it as it shows: nobody sees those of cards that are hidden. */
+/**
+ * Starts to load the next images. Called when a card becomes visible, because images in hidden cards have to
+ * wait.
+ */
 export function fetchSeenPictures(): void {
   const counts = new Map<string, number>();
   for (const [picture, address] of [...awaited].sort(([a], [b]) => depthOf(a) - depthOf(b))) {
@@ -89,13 +98,14 @@ export function fetchSeenPictures(): void {
 
 const HIDDEN = 2;
 
-/** Those that were put aside wait for all that is on show. */
+/** Returns 0 for visible images, which load first. Images in inactive parts of the page load later. */
 function depthOf(picture: Element): number {
   if (picture.closest(".card-hidden")) return HIDDEN;
   return picture.closest("[inert]") ? 1 : 0;
 }
 
-// Safari gives up what is on its way as somebody leaves the page, and says nothing of it to who turns back.
+// Safari cancels the loading of images when the user leaves the page, and fires no event for that when the
+// user returns.
 addEventListener("pageshow", () => {
   for (const picture of awaited.keys()) if (picture.complete) picture.removeAttribute("src");
   fetchSeenPictures();

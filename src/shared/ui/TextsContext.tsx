@@ -7,7 +7,7 @@ export function TextsProvider({ texts, children }: { texts: Texts; children: Rea
   return <TextsContext value={texts}>{children}</TextsContext>;
 }
 
-/** The texts of the chosen language. */
+/** Returns the texts in the user's language. */
 export function useTexts(): Texts {
   const texts = useContext(TextsContext);
   if (!texts) throw new Error("This view needs a TextsProvider around it.");

@@ -6,7 +6,7 @@ import { Markup } from "./Markup.tsx";
 import type { Messages } from "./Messages.ts";
 import "./toast.css";
 
-/** The toast of the moment. It lies over everything, dialogs too, and is never in the way. */
+/** Shows the current toast. It is above everything else, including dialogs, and lets taps through. */
 export const Toast = observer(function Toast({ messages }: { messages: Messages }) {
   const { toastOnShow: toast } = messages;
   const layer = useRef<HTMLDivElement>(null);
@@ -19,7 +19,7 @@ export const Toast = observer(function Toast({ messages }: { messages: Messages 
   }, [toast]);
   useBeside(layer, toast?.target, "tc-bc");
 
-  // A screen reader only speaks of changes in a region that was there before.
+  // Screen readers only announce changes in an element that was there before.
   return (
     <div role="status">
       {toast && (

@@ -1,16 +1,15 @@
-/** A code that scanners read, with the standard that it follows. */
 export interface Barcode {
   readonly format: "EAN13" | "UPC";
   readonly code: string;
 }
 
-/** Article numbers of ten digits are UPC-A codes that lack their first and their last. */
+/** Article numbers with ten digits are UPC-A codes without the first and the last digit. */
 export function readBarcode(value: string): Barcode {
   if (value.length === 13) return { format: "EAN13", code: value };
   return { format: "UPC", code: value.length === 10 ? generateUPC(value) : value };
 }
 
-/** Completes ten digits by a leading zero and the check digit. */
+/** Adds a leading zero and the check digit to ten digits. */
 function generateUPC(value: string): string {
   const digits = [...`0${value}`].map(Number);
   const total = digits.reduce((sum, digit, index) => sum + digit * (index % 2 === 0 ? 3 : 1), 0);

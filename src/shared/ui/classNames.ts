@@ -1,4 +1,4 @@
-/** Joins style classes and leaves out what does not apply. */
+/** Joins class names, and leaves out false and undefined ones. */
 export function classNames(...names: (string | false | undefined)[]): string {
   return names.filter(Boolean).join(" ");
 }

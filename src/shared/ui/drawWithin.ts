@@ -1,4 +1,4 @@
-/** A picture in its own shape, and smaller if it has more pixels than that. */
+/** Draws an image on a canvas. If it has more than this number of pixels, it becomes smaller. */
 export function drawWithin(
   picture: HTMLImageElement,
   mostPixels: number,

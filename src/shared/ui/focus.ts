@@ -2,13 +2,13 @@ import { type RefObject, useEffect, useRef } from "react";
 import type { LoadMask } from "./LoadMask.ts";
 import type { Messages } from "./Messages.ts";
 
-/** What had the focus is gone, or out of reach. */
+/** Whether the focused element is gone or can't be reached. */
 export function isFocusLost(): boolean {
   const { activeElement, body } = document;
   return !activeElement || activeElement === body || !isReachable(activeElement);
 }
 
-/** It can have the focus now. */
+/** Whether the element can have the focus now. */
 export function isReachable(element: Element): boolean {
   return (
     element.isConnected &&
@@ -18,15 +18,17 @@ export function isReachable(element: Element): boolean {
   );
 }
 
-/** Where the Tab key stops. */
+/** Matches all elements at which the Tab key stops. */
 export const STOPS =
   ":is(button, input, select, textarea, a[href], [tabindex], [contenteditable='true']):not(:disabled, [tabindex='-1'])";
 
-/** They have a frame whoever leads to them. */
+/** Matches fields. They always have a visible outline when they get the focus. */
 export const FIELDS =
   "input:not([type='radio'], [type='checkbox']), select, textarea, [contenteditable='true']";
 
-/** Leads the focus to an element, with a frame only if there was one before. Fields always have it. */
+/**
+ * Moves the focus to an element. `hasFrame` decides whether it has a visible outline. Fields always have one.
+ */
 export function giveFocus(
   element: HTMLElement,
   { hasFrame, preventScroll = false }: { hasFrame: boolean; preventScroll?: boolean },
@@ -35,8 +37,8 @@ export function giveFocus(
 }
 
 /**
- * Leads the focus to a page that has come, or on which what had the focus is gone. Its title is said
- * then, and reading goes on from there.
+ * Moves the focus to a new page, or to a page whose focused element is gone. Screen readers then read its
+ * title, and continue from there.
  */
 export function focusPage(page: HTMLElement | null | undefined): void {
   const title = findTitle(page?.closest(PARTS));
@@ -44,28 +46,28 @@ export function focusPage(page: HTMLElement | null | undefined): void {
   else page?.focus({ preventScroll: true });
 }
 
-/** Leads the focus to a heading. Keys stop there only this once. */
+/** Moves the focus to a heading. The Tab key doesn't stop there later. */
 export function focusTitle(title: HTMLElement): void {
   title.tabIndex = -1;
   title.focus({ preventScroll: true });
 }
 
-/** What can have a title. */
+/** Matches parts of the page that can have a title. */
 const PARTS = ".card, dialog";
 const TITLES = "h1, h2.header-title, .search-header-heading";
 
-/** Several pages may share the toolbar around them, and the title in it, unless they have their own. */
+/** Returns the title of a part. Pages without a title have that of the toolbar around them. */
 function findTitle(part: Element | null | undefined): HTMLElement | undefined {
   if (!part) return undefined;
   const title = [...part.querySelectorAll<HTMLElement>(TITLES)].findLast(isReachable);
-  // What lies around a dialog is out of reach.
+  // The page around a dialog can't get the focus.
   if (title || part.matches("dialog")) return title;
   return findTitle(part.parentElement?.closest(PARTS));
 }
 
 /**
- * Moves the focus as the given function does, with a frame around what gets it only if there was one
- * before. Safari and Firefox draw it around whatever a script leads to, also after a tap.
+ * Calls a function that moves the focus. The new element has a visible outline only if the previous one had
+ * it. Otherwise, Safari and Firefox would draw an outline even after a tap.
  */
 export function passFocus(move: () => void): void {
   const hadFrame = document.activeElement?.matches(":focus-visible");
@@ -80,17 +82,17 @@ export function passFocus(move: () => void): void {
 
 type PageState = {
   title?: string;
-  /** What it is about: another page may have the same title. */
+  /** What the page is about. Another page may have the same title. */
   subject?: unknown;
-  /** Its toolbar has given way to another. */
+  /** Whether another toolbar has replaced that of the page. */
   hasOtherBar?: boolean;
 };
 
 /**
- * Keyboards and screen readers go on from a page that has come. A message or the load mask gives the
- * focus back to where it was, which may be gone by then; so may a button whose toolbar has given way
- * to another. Or the button is still there, as a way back is, and nothing of the new page would be heard.
- * The element is a part of the page's card.
+ * Moves the focus to a new page, so that keyboards and screen readers continue there. Does the same if the
+ * focused element is gone, for example after a message or with a replaced toolbar. If the focused button
+ * still exists, such as "Back", the focus moves as well: otherwise, screen readers would not mention the new
+ * page. The returned ref is for a child of the page's card.
  */
 export function useFocusedPage(
   isShown: boolean,
@@ -100,13 +102,13 @@ export function useFocusedPage(
   const part = useRef<HTMLElement>(null);
   const said = useRef({ title, subject });
   const isFree = isShown && messages.box === undefined && !mask.isBlocking;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the toolbar counts.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs after each change of the toolbar.
   useEffect(() => {
     if (!isFree) return;
     const isNew = said.current.title !== title || said.current.subject !== subject;
     said.current = { title, subject };
     const { activeElement: holder } = document;
-    // A list that has taken the focus has the same name. And nobody is called away from a dialog.
+    // The focus stays in a list that has the same name as the page, and in dialogs.
     const isLeft = holder?.ariaLabel?.startsWith(title ?? "") || holder?.closest("dialog");
     if (isFocusLost() || (isNew && !isLeft)) focusPage(part.current?.parentElement);
   }, [isFree, hasOtherBar, title, subject]);

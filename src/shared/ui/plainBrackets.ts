@@ -1,10 +1,10 @@
-/** Elements of their own kind, which a page does not count among its own. */
+/** Elements that browsers know, but not as HTML elements. */
 const FOREIGN_ELEMENTS = new Set(["svg", "math"]);
 
 /**
- * People who write a rich text by hand mean some brackets as they stand: "<budget", "<5 %", or around what a
- * mail program copies: "<p.meier@…>", "<https://…>". What begins no element becomes text here, or it would be
- * lost, and at times all behind it.
+ * Replaces brackets that don't start an element by "&lt;". Users who write rich text by hand mean some
+ * brackets literally, such as "<budget" or "<5 %". Mail programs copy "<p.meier@…>" and "<https://…>".
+ * Otherwise, this text would be lost, and sometimes everything after it.
  */
 export function keepPlainBrackets(markup: string): string {
   const lastEnd = markup.lastIndexOf(">");
@@ -17,7 +17,7 @@ export function keepPlainBrackets(markup: string): string {
   );
 }
 
-/** Editors also write elements with names of their own, such as "o:p". */
+/** Also accepts names that editors have invented, such as "o:p". */
 function isElement(name: string): boolean {
   if (FOREIGN_ELEMENTS.has(name) || /^\w+[:-][\w:-]+$/.test(name)) return true;
   return /^\w+$/.test(name) && !(document.createElement(name) instanceof HTMLUnknownElement);

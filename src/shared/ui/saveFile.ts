@@ -1,7 +1,7 @@
-/** The download begins after the click has been dealt with. */
+/** The address must stay valid for a while, because the download starts after the click. */
 const RELEASE_MS = 10_000;
 
-/** Offers a file to the user as a download of the browser. */
+/** Lets the browser download a file. */
 export function saveFile(file: File): void {
   const link = document.createElement("a");
   link.href = URL.createObjectURL(file);

@@ -1,10 +1,13 @@
-/** How much larger than its own pixels an element is drawn: pages scale dashboards to fill a wall. */
+/**
+ * Returns the factor by which the page enlarges an element. For example, pages enlarge dashboards for very
+ * large screens.
+ */
 export function scaleOf(element: Element): number {
   const { width } = element.getBoundingClientRect();
   return (element instanceof HTMLElement && width / element.offsetWidth) || 1;
 }
 
-/** Where a pointer is among the places that an element tells. */
+/** Returns the position of the pointer in the coordinates of the element's `getBoundingClientRect`. */
 export function findPointer(
   { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">,
   element: Element,
@@ -14,8 +17,8 @@ export function findPointer(
 }
 
 /**
- * How much larger than the places that an element tells those of a pointer are: Safari, and Chromium before
- * 128, leave out there what a page has enlarged by `zoom`.
+ * Returns the factor between the coordinates of pointer events and those of `getBoundingClientRect`. It is
+ * usually 1. But in Safari, and in Chromium before 128, the latter ignores the CSS property `zoom`.
  */
 export function untoldZoomOf(element: Element): number {
   if (Reflect.has(element, "currentCSSZoom")) return 1;

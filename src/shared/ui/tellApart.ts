@@ -1,6 +1,6 @@
 /**
- * A key for each of these names. Servers may give several things the same one, and what has the same key
- * stays on the page when it should go.
+ * Returns a unique key for each name. Servers may give several things the same name. With equal keys, React
+ * would not always remove their elements.
  */
 export function tellApart(names: readonly string[]): readonly string[] {
   const counts = new Map<string, number>();

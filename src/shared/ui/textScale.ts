@@ -1,16 +1,20 @@
 const USUAL_TEXT_PX = 16;
 
-/** The size of text that the user has set in the browser, in pixels. */
+/** Returns the text size that the user has set in the browser, in pixels. */
 export function readRemPx(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
 }
 
-/** How much larger than usual the user wants text. What is measured in pixels grows along with it. */
+/**
+ * Returns how much larger than usual the user wants text. Lengths in pixels should grow by the same factor.
+ */
 export function readTextScale(): number {
   return Math.max(1, readRemPx() / USUAL_TEXT_PX);
 }
 
-/** Browsers may have been told to show no text smaller or closer than their user can read. */
+/**
+ * Returns the size and letter spacing that a text really gets. Users can set minimum values in their browser.
+ */
 export function readTextStyle(sizePx: number) {
   const probe = document.createElement("span");
   probe.style.fontSize = `${sizePx}px`;
@@ -19,7 +23,7 @@ export function readTextStyle(sizePx: number) {
   probe.remove();
   return {
     size: Number.parseFloat(fontSize),
-    // Mostly "normal".
+    // Usually "normal".
     letterSpacing: Number.parseFloat(letterSpacing) || 0,
   };
 }

@@ -11,7 +11,7 @@ function Part({ name, onClose }: { name: string; onClose: () => void }) {
   return <p>{name}</p>;
 }
 
-/** Each button opens one more thing, and Escape closes it. */
+/** Each button opens one more thing, which Escape closes. */
 function Parts() {
   const [names, setNames] = useState<readonly string[]>([]);
   const close = () => setNames((before) => before.slice(0, -1));

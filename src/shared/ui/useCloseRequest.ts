@@ -5,7 +5,10 @@ interface CloseWatcher {
   destroy(): void;
 }
 
-/** Takes the Escape key and a device's back gesture for something on the page that has a way back. */
+/**
+ * Calls `onClose` when the user presses Escape or uses the device's back gesture. For parts of the page that
+ * can be closed.
+ */
 export function useCloseRequest(onClose: () => void): void {
   const close = useEffectEvent(onClose);
   useEffect(() => watch(() => close()), []);
@@ -19,17 +22,17 @@ function watch(close: () => void): () => void {
   return () => watcher.destroy();
 }
 
-/** What the key closes in browsers that leave it to the page, such as Safari and Firefox. */
+/** What Escape closes in browsers without a `CloseWatcher`, such as Safari and Firefox. */
 const closers: (() => void)[] = [];
 
 function watchKey(close: () => void): () => void {
   closers.push(close);
-  // It is added once, however often.
+  // Adding the same listener again has no effect.
   addEventListener("keydown", closeLast);
   return () => void closers.splice(closers.indexOf(close), 1);
 }
 
-/** What came last goes first. A dialog above takes the key for itself. */
+/** Closes what was opened last. If there is a dialog above the page, Escape only closes the dialog. */
 function closeLast({ key, defaultPrevented }: KeyboardEvent): void {
   if (key !== "Escape" || defaultPrevented || document.querySelector("dialog:modal")) return;
   closers.at(-1)?.();

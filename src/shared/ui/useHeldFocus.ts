@@ -2,28 +2,30 @@ import { type RefObject, useEffect } from "react";
 import { giveFocus, isFocusLost, isReachable, STOPS } from "./focus.ts";
 
 /**
- * Keeps the keyboard's place in a part of the page, such as a window or a toolbar, when what has the
- * focus there is disabled, covered or gone:
- * - What can't be used for now gets the focus back as soon as it can. Until then the part itself has
- *   it, so that keys still arrive there.
- * - What is gone leaves it to its neighbour.
- * Whoever goes elsewhere by a key or a click is not called back. No such part stands in another.
+ * Keeps the keyboard focus in a part of the page, such as a window or a toolbar. When the focused element is
+ * disabled, covered or removed:
+ *
+ * - An element that can't be used for now gets the focus back later. Until then, the part itself has the
+ *   focus, so that keys still arrive there.
+ * - If an element was removed, its neighbour gets the focus.
+ *
+ * Users who go elsewhere with a key or a click are not called back. Such parts must not contain each other.
  */
 export function useHeldFocus(part: RefObject<HTMLElement | null>): void {
   useEffect(() => (part.current ? holdFocus(part.current) : undefined), [part]);
 }
 
-/** Until the returned function is called. */
+/** Keeps the focus until the returned function is called. */
 function holdFocus(part: HTMLElement): () => void {
-  /** Has the focus, or had it when it was lost. */
+  /** The element that has the focus, or had it when it was lost. */
   let last: HTMLElement | undefined;
-  /** How many stops lie before it. */
+  /** The number of elements before `last` at which the Tab key stops. */
   let place = 0;
-  /** There was a frame around it. */
+  /** Whether `last` had a visible outline. */
   let hasFrame = false;
-  /** The part has the focus in its stead. */
+  /** Whether the part itself has the focus, because `last` can't be used. */
   let isWaiting = false;
-  /** It was a click that led nowhere. */
+  /** Whether the user has clicked since `last` got the focus. */
   let isPressed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const end = new AbortController();
@@ -52,7 +54,7 @@ function holdFocus(part: HTMLElement): () => void {
     isWaiting = !isReachable(last);
     giveFocus(isWaiting ? part : last, { hasFrame, preventScroll: isWaiting });
   };
-  // While the focus passes on from one element to another, it is nowhere for a moment.
+  // While the focus moves from one element to another, no element has it for a moment.
   const settleSoon = () => {
     clearTimeout(timer);
     timer = setTimeout(settle);

@@ -2,14 +2,15 @@ import { type RefCallback, useCallback, useState } from "react";
 
 type Near = readonly [place: RefCallback<Element>, isNear: boolean];
 
-/** Tells whether an element is within one screen of what can be seen. */
+/** Returns a ref for an element, and whether the element is visible or less than one screen away. */
 export function useNear(): Near {
   const [isNear, setNear] = useState(false);
   const place = useCallback((element: Element | null) => {
     if (!element) return;
     const observer = new IntersectionObserver(
       (entries) => setNear(entries.at(-1)?.isIntersecting === true),
-      // The margin lies around the root alone, and would else be cut off by the scroller.
+      // The margin only extends `root`. If that were the page, the scrolling element would cut off the
+      // margin.
       { root: scrollerAround(element), rootMargin: "100% 0px" },
     );
     observer.observe(element);
@@ -19,8 +20,8 @@ export function useNear(): Near {
 }
 
 /**
- * Tells when an element has first been so near, or is wanted all the same. Until then, what is costly to
- * draw can leave its place empty.
+ * Like `useNear`, but stays true once the element has been near. True at once if `isWanted`. Until then,
+ * contents that are slow to draw can be left out.
  */
 export function useOnceNear(isWanted: boolean): Near {
   const [place, isNear] = useNear();

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from "react";
 
 /**
- * Has the browser ask before the page goes, and unfinished work with it: by a reload, by Back, or as
- * the session has ended and the sign-in is to follow.
+ * Lets the browser ask the user before unfinished work is lost with the page. This may happen by a reload, by
+ * going back, or because a new sign-in is necessary.
  */
 export function useUnloadQuestion(hasWork: () => boolean): void {
   const ask = useEffectEvent((event: Event) => {

@@ -1,6 +1,6 @@
 const IDLE_PATIENCE_MS = 1000;
 
-/** Works once the page has nothing better to do. */
+/** Calls a function when the browser is idle, or after a second at the latest. */
 export function whenIdle(work: () => void): void {
   if ("requestIdleCallback" in globalThis) {
     requestIdleCallback(work, { timeout: IDLE_PATIENCE_MS });

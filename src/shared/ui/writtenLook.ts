@@ -5,12 +5,15 @@ export interface Look {
   readonly style?: CSSProperties;
 }
 
-/** None that stands for another one, or that can't be seen. */
+/** Matches colours, but not transparent ones, or words such as "inherit". */
 const COLOUR =
   /^(?!(?:inherit|initial|unset|revert|transparent|currentcolor)$|rgba\(.*, 0\)$)(?:[a-z]+|rgba?\([\d., ]+\))$/i;
 const WORDS = /^[a-z -]+$/;
 
-/** What a style may set, and to what. Nothing of it loads, runs, or lies over other things. */
+/**
+ * The allowed styles with their allowed values. None of them can load or run anything, or cover other parts
+ * of the page.
+ */
 const STYLES = [
   ["color", COLOUR],
   ["backgroundColor", COLOUR],
@@ -20,14 +23,17 @@ const STYLES = [
   ["textDecorationLine", WORDS],
 ] as const;
 
-/** What editors wrote before there were styles. Browsers take only colours, sides and numbers there. */
+/**
+ * Attributes that editors wrote before there were styles. They are harmless, because browsers only accept
+ * colours, sides and numbers for them.
+ */
 const ATTRIBUTES = ["align", "bgcolor", "color", "size"];
 
-/** One letter is never to fill the page. */
+/** A single letter must not fill the page. */
 const LARGEST_TEXT = "3rem";
 const UNITS_PER_REM: Readonly<Record<string, number>> = { px: 16, pt: 12 };
 
-/** How the writer of a rich text wants an element to look, as far as that is harmless. */
+/** Returns the harmless styles and attributes that the author of a rich text has given an element. */
 export function lookOf(element: Element): Look {
   const attributes = ATTRIBUTES.flatMap((name) => {
     const value = element.getAttribute(name);
@@ -41,13 +47,13 @@ export function lookOf(element: Element): Look {
   if (fontSize) styles.push(["fontSize", fontSize]);
   return {
     ...Object.fromEntries(attributes),
-    // Its bullets or its bar stand where its lines begin, which in Arabic is on the right.
+    // Bullets, and the line beside a quotation, are where the text starts. In Arabic, this is on the right.
     ...(/^(?:[ou]l|blockquote)$/.test(element.localName) && { dir: "auto" }),
     ...(styles.length > 0 && { style: Object.fromEntries(styles) }),
   };
 }
 
-/** Whoever chose colours for a text has seen it on white. */
+/** Whether a text has its own colours. Its author has chosen them for a white background. */
 export function hasColours(text: Element): boolean {
   return [...text.querySelectorAll("[style], [color], [bgcolor]")].some((element) => {
     const { bgcolor, color, style } = lookOf(element);
@@ -55,7 +61,7 @@ export function hasColours(text: Element): boolean {
   });
 }
 
-/** Letters grow along with those that the user has set for the device. */
+/** Converts a text size to `rem`, so that it grows with the text size of the device. */
 function readTextSize(size: string): string | undefined {
   if (/^(?:x*-?(?:small|large)|medium)$/.test(size)) return size;
   const [, number, unit = ""] = /^([\d.]+)(px|pt|r?em|%)$/.exec(size) ?? [];
@@ -64,7 +70,7 @@ function readTextSize(size: string): string | undefined {
   return `min(${perRem ? `${Number(number) / perRem}rem` : number + unit}, ${LARGEST_TEXT})`;
 }
 
-/** On which side a picture stands, or in the middle, and how large it is. */
+/** Returns the alignment and size of an image. */
 export function lookOfPicture(picture: Element): Look {
   const { style } = picture as HTMLElement;
   const isCentred = style.marginLeft === "auto" && style.marginRight === "auto";
@@ -72,7 +78,7 @@ export function lookOfPicture(picture: Element): Look {
   return { ...(align && { align }), style: sizeOf(picture) };
 }
 
-/** Where a picture has less room, it keeps its form. */
+/** If there is less room, the image keeps its proportions. */
 function sizeOf(picture: Element): CSSProperties {
   const [width, height] = [readLength(picture, "width"), readLength(picture, "height")];
   if (!width) return height ? { height, objectFit: "contain" } : {};

@@ -1,6 +1,8 @@
 import { onTestFinished, vi } from "vitest";
 
-/** For the rest of a test, elements tell their places as in Safari and in Chromium before 128. */
+/**
+ * For the rest of the test, `getBoundingClientRect` ignores `zoom`, as in Safari and in Chromium before 128.
+ */
 export function leaveOutZoom(): void {
   const { prototype } = Element;
   const { currentCSSZoom } = Object.getOwnPropertyDescriptors(prototype);

@@ -11,20 +11,20 @@ import { findTarget } from "./find.ts";
 import { type Layout, layOut } from "./layout.ts";
 import { placeGrip } from "./marks/scrollbar.ts";
 
-/** The plot lies over whatever room the colours need that explain it. */
+/** Leaves room below the plot for the colour scale. */
 function plotInput(input: ChartInput, view: MemberView | undefined): PlotInput {
   const scale = colorScaleOf(input.options);
   const height = input.height - scaleRoom(input, scale);
   return { ...input, height, view, scale };
 }
 
-/** A chart along two axes. */
+/** A chart with two axes. */
 export class PlotScene implements Scene {
   readonly input: ChartInput;
   readonly view: MemberView | undefined;
   readonly shapes: readonly Shape[];
   readonly grip: Box | undefined;
-  /** The members that show, where not all of them fit. */
+  /** The visible members. Undefined if all are visible. */
   readonly window: MainAxis["window"];
   readonly startRolling: Scene["startRolling"];
   #layout: Layout | undefined;
@@ -42,15 +42,15 @@ export class PlotScene implements Scene {
   }
 
   /**
-   * It takes more memory than the drawing, which browsers have to clear with each redraw, and most charts
-   * are never touched: for those that are, it is worked out again.
+   * Calculated again when it is first needed, which is when the user touches the chart. If all charts stored
+   * their layouts, these would take more memory than the drawings.
    */
   get layout(): Layout {
     this.#layout ??= layOut(plotInput(this.input, this.view));
     return this.#layout;
   }
 
-  /** What lies where. */
+  /** The positions of all points and labels. */
   get places(): Places {
     this.#places ??= placePoints(this.layout);
     return this.#places;
@@ -64,12 +64,12 @@ export class PlotScene implements Scene {
     return startDrag(this, from, to);
   }
 
-  /** The same chart with other members in sight. */
+  /** Returns the same chart with other visible members. */
   show(view: MemberView): PlotScene {
     return new PlotScene(this.input, view);
   }
 
-  /** The same chart with a box over it, for as long as a finger marks that. */
+  /** Returns the same chart with a selected area, for as long as the user drags. */
   mark(box: Box): Scene {
     const marked = { kind: "path", d: outlineOf(box), fill: look.selection } as const;
     return { shapes: [...this.shapes, marked], grip: this.grip, find: (at) => this.find(at) };
@@ -84,7 +84,7 @@ function hasSameMembers({ options: one }: ChartInput, { options: other }: ChartI
   );
 }
 
-/** Keeps what the user scrolled to, until members come anew or there is another one to look at. */
+/** Keeps the scroll position until the list of members changes, or another member has the focus. */
 function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView | undefined {
   const { focus = 0, width, height } = input;
   if (!before || !hasSameMembers(before.input, input)) {
@@ -93,7 +93,8 @@ function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView |
   const { view, window: shown } = before;
   if (shown && (before.input.focus ?? 0) !== focus) return { member: focus, from: shown };
   const isResized = before.input.width !== width || before.input.height !== height;
-  // In each further size, the same member is looked at: more room may have begun before it.
+  // After a change of the size, the first visible member stays visible. It is remembered for further changes,
+  // because a larger chart may start before it.
   const isScrolled = view && !("member" in view);
   return isResized && isScrolled ? { member: Math.round(view.min), from: view } : view;
 }

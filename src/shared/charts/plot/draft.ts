@@ -22,13 +22,13 @@ export interface PlotInput extends ChartInput {
   readonly scale?: ColorScale | undefined;
 }
 
-/** All of a chart that doesn't depend on where its axes stand. */
+/** Everything in a chart that doesn't depend on the positions of its axes. */
 export interface Draft {
   readonly options: ChartOptions;
   readonly width: number;
   readonly height: number;
   readonly font: Font;
-  /** Of the labels along the main axis. */
+  /** The font for the labels of the main axis. */
   readonly mainFont: Font;
   readonly measure: MeasureText;
   readonly locale: string;
@@ -40,7 +40,7 @@ export interface Draft {
   readonly labels: readonly PointLabel[];
   readonly spacing: Margins;
   readonly fixed: FixedMargins;
-  /** Pixels over the plot that belong to the labels of its points. */
+  /** The room above the plot for the labels of the highest points, in pixels. */
   readonly headroom: number;
   readonly view: MemberView | undefined;
 }

@@ -6,7 +6,10 @@ import type { PlotScene } from "./compose.ts";
 import { isOnScrollbar } from "./marks/scrollbar.ts";
 import { mainScaling, type Scaling, valueScaling } from "./place.ts";
 
-/** The bar leads the window; the plot itself follows the finger, against the list's direction. */
+/**
+ * Scrolls the members. If the drag started in the plot, they move with the finger. If it started on the
+ * scrollbar, they move the other way.
+ */
 function dragWindow(scene: PlotScene, from: Position, isPlot: boolean) {
   const { plot, isInverted, main, mainOptions } = scene.layout;
   const window = main.window ?? { min: 0, max: 0, count: 1 };
@@ -31,13 +34,13 @@ function dragWindow(scene: PlotScene, from: Position, isPlot: boolean) {
   };
 }
 
-/** From the lower to the higher of two values, which lie at these pixels. */
+/** Returns the range between the values at two positions. */
 function between({ valueAt }: Scaling, ...pixels: readonly [number, number]): Range {
   const values = pixels.map(valueAt);
   return { min: Math.min(...values), max: Math.max(...values) };
 }
 
-/** Marks a stretch of the main axis. */
+/** Selects a range of the main axis. */
 function dragSelection(scene: PlotScene, from: Position): SceneDrag {
   const { layout } = scene;
   const { plot, isInverted } = layout;
@@ -64,7 +67,6 @@ function dragSelection(scene: PlotScene, from: Position): SceneDrag {
   };
 }
 
-/** Marks a box of the plot. */
 function dragBox(scene: PlotScene, from: Position): SceneDrag {
   const { layout } = scene;
   const { plot, isInverted, values } = layout;
@@ -113,7 +115,7 @@ export function startDrag(scene: PlotScene, from: Position, to: Position): Scene
     : undefined;
 }
 
-/** Moves the members along their axis. Where they end, the page may go on. */
+/** Scrolls the members. Returns undefined at the end of the list, so that the page scrolls instead. */
 export function startRolling(scene: PlotScene, by: Position): SceneDrag | undefined {
   if (isUpright(by) !== scene.layout.isInverted) return undefined;
   const drag = dragWindow(scene, { x: 0, y: 0 }, true);

@@ -15,7 +15,7 @@ import { findTarget } from "./find.ts";
 import { SCROLLBAR_SPACE } from "./margins.ts";
 
 const DAY = 86_400_000;
-/** Every letter is equally wide. */
+/** All letters have this width. */
 const LETTER_PX = 5;
 
 const measure = (text: string) => text.length * LETTER_PX;
@@ -36,7 +36,7 @@ function windowed(count: number, more: Partial<MemberAxisOptions> = {}): ChartOp
   };
 }
 
-/** All texts with their places, however they are grouped. */
+/** Returns all texts with their positions. */
 function textsOf(scene: Plot) {
   return scene.shapes.flatMap((shape) =>
     shape.kind === "texts" ? shape.texts.map((text) => ({ ...text, font: shape.font })) : [],
@@ -135,7 +135,7 @@ describe("value axes", () => {
   test.each([
     [[962_917.88667], ["963K"]],
     [[37.7234], ["37.72"]],
-    // The same price everywhere, as servers find it that add up what was sold.
+    // The same price twice. The second one has a rounding error from the server's calculation.
     [[19.99, 19.989999999999952], ["19.99"]],
   ])("show an only value of %j as %j", (data, expected) => {
     const { layout } = draw({ yAxis: [{ scaleAtZero: false }], series: [{ type: "line", data }] });
@@ -407,7 +407,7 @@ test.each([
       ({ label }) => textsOf(scene).find(({ text }) => text === label.text)?.y,
     );
     expect(Math.abs(other - one)).toBeGreaterThan(11);
-    // The upper line has its words over it, the lower one below, but never on names.
+    // The text of the upper line is above that of the lower line, and neither covers the names of members.
     if (!inverted) expect(one).toBeLessThan(other);
     expect(Math.max(one, other)).toBeLessThanOrEqual(bottom(scene.layout.plot));
   }
@@ -471,7 +471,7 @@ describe("stacks", () => {
     ["percent", "area", 0, [100, none, 100]],
     ["percent", "line", 0, [20, none, 20]],
     ["percent", "column", null, [100, none, 100]],
-    // Its place can still be tapped.
+    // The column has no height, but the user can still tap it.
     ["percent", "column", 0, [100, 0, 100]],
   ])("fall to zero only where there is one: %s, %s of %o", (stacking, type, nothing, expected) => {
     const all = [
@@ -479,7 +479,7 @@ describe("stacks", () => {
       [4, null, 4],
     ];
     const dataLabels = { enabled: true };
-    // Here, zeros have figures, too.
+    // With a fixed start of the axis, zeros have labels as well.
     const yAxis = [{ min: 0, autoMin: false }];
     const series = all.map((data) => ({ type, stacking, data, dataLabels }));
     const { layout } = draw({ yAxis, series });
@@ -565,7 +565,7 @@ describe("data labels", () => {
       ).labels.map(({ label }) => label.text);
     expect(labelsIn("en")).toEqual(["0.3 €", "1.25M €", "-7 €", "12.3K €", "23.5K €"]);
     const german = labelsIn("de");
-    // It has no short form for thousands.
+    // German has no short form for thousands.
     expect([german[0], german[3]]).toEqual(["0,3 €", "12.345 €"]);
   });
 
@@ -680,7 +680,7 @@ describe("data labels", () => {
     };
     expect(draws(10).map(({ rotation }) => rotation)).toEqual(Array(10).fill(0));
     expect(draws(20).map(({ rotation }) => rotation)).toEqual(Array(20).fill(-90));
-    // Thin columns have room for them beyond their ends alone.
+    // Thin columns only have room for labels beyond their ends.
     const beyondThin = draws(60).map(({ rotation, isInside }) => [rotation, isInside]);
     expect(new Set(beyondThin.map(String))).toEqual(new Set(["-90,false"]));
   });
@@ -787,7 +787,8 @@ describe("data labels", () => {
     ];
     const { labels } = draw({ chart: { inverted }, series });
     expect(labels).toHaveLength(4);
-    // Where that of a plan stands beyond one column, that of the next column would pass for another plan.
+    // Both labels must be inside. If only one column had its label above it, that label could be mistaken for
+    // another plan.
     const ofColumns = labels.filter(({ label }) => label.series.type.hasColumns);
     expect(ofColumns.map(({ isInside }) => isInside)).toEqual([true, true]);
   });
@@ -842,7 +843,7 @@ describe("data labels", () => {
       [0, turned],
       [2, turned],
     ]);
-    // A line of figures is higher than these.
+    // Above and below the digits, a label has this many empty pixels.
     const air = 2;
     for (const { label, box } of labels) {
       const piece = pieces[label.index] as Box;
@@ -892,7 +893,7 @@ describe("data labels", () => {
         : (bottom(plot) - top - height / 2) / plot.height;
       return Math.round(min + across * (max - min));
     };
-    // The last is too low for its figures.
+    // The last area is too low for its labels.
     expect(labels.map(({ label, box }) => [label.text, valueAt(box)])).toEqual([
       ...Array(3).fill(["30", 66]),
       ...Array(3).fill(["50", 26]),
@@ -1163,7 +1164,7 @@ test.each([
   const [start, end] = [250, 50].map((x) => ({ x, y: 100 })) as [Position, Position];
   const drag = scene.startDrag?.(start, end);
   expect(areInside(drag?.move(end))).toBe(areInside(scene));
-  // What is in their way by then counts once they rest.
+  // When the drag has ended, the labels are placed again, because there are other markers now.
   expect(areInside(drag?.end(end).scene)).toBe(!areInside(scene));
 });
 

@@ -18,20 +18,19 @@ import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
 
 type Boxes = readonly (Box | undefined)[];
 
-/** Strokes along the plot's edge are not cut. */
+/** In pixels. Lines at the edge of the plot can extend beyond it by this much. */
 const OVERHANG = 6;
 
-/** What lies where in a plot. */
+/** The positions of everything in a plot. */
 export interface Places {
   readonly layout: Layout;
-  /** From the lowest to the topmost. */
+  /** In drawing order. The last one is on top. */
   readonly series: readonly PlacedSeries[];
-  /** Rectangles of the columns, by series. */
+  /** The rectangles of columns and blocks, by series. */
   readonly boxes: ReadonlyMap<PlacedSeries, Boxes>;
   readonly labels: readonly PlacedLabel[];
 }
 
-/** A plot with everything in its place, and what to draw. */
 export interface Plot extends Places {
   readonly shapes: readonly Shape[];
 }
@@ -41,7 +40,7 @@ function inDrawingOrder(placed: readonly PlacedSeries[]): PlacedSeries[] {
   return placed.toSorted((one, other) => level(one) - level(other));
 }
 
-/** What a point's label belongs to: a column, or a place on a line with its marker. */
+/** Returns the box to which the label of a point belongs: its column, or its marker on a line. */
 function anchorAt(
   layout: Layout,
   placed: PlacedSeries,
@@ -57,7 +56,7 @@ function anchorAt(
   return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
 }
 
-/** The piece of a stacked area at one point, as wide as the label that is to stand in it. */
+/** Returns the part of a stacked area at this point. It is as wide as the label, which must fit into it. */
 function pieceAt(placed: PlacedSeries, { index, width, height }: PointLabel): Box {
   const { along, across, bases, isInverted } = placed;
   const [at = 0, start = 0, end = 0] = [along[index], bases?.[index], across[index]];
@@ -67,7 +66,7 @@ function pieceAt(placed: PlacedSeries, { index, width, height }: PointLabel): Bo
     : { left: at - width / 2, top: first, width, height: length };
 }
 
-/** Whether points may lie outside of the plot: it then shows a part of them only. */
+/** Whether points may be outside of the plot, because it shows only a part of the data. */
 function isPartial({ main, mainOptions, values }: Layout): boolean {
   const hasEnds = ({ min, max }: AxisOptions) => typeof (min ?? max) === "number";
   return (
@@ -76,7 +75,7 @@ function isPartial({ main, mainOptions, values }: Layout): boolean {
   );
 }
 
-/** Cuts off the series where the plot ends. */
+/** Clips the series at the edges of the plot. */
 function framed(layout: Layout, shapes: Shape[]): Shape[] {
   if (!isPartial(layout)) return shapes;
   const { plot, main, isInverted } = layout;
@@ -112,7 +111,7 @@ function drawBackground({ options, width, height, plot }: Layout): Shape[] {
   );
 }
 
-/** Finds the place of every point and its label. */
+/** Calculates the positions of all points and labels. */
 export function placePoints(layout: Layout): Places {
   const series = inDrawingOrder(placeSeries(layout));
   const slots = columnSlots(series);
@@ -129,7 +128,7 @@ export function placePoints(layout: Layout): Places {
     const anchor = placed && anchorAt(layout, placed, boxes.get(placed), label.index);
     return anchor && placed.bases && !boxes.has(placed) ? pieceAt(placed, label) : anchor;
   };
-  // The figures of columns keep clear of them.
+  // The labels of columns must not cover the markers.
   const markers = (slots.size > 0 ? series : [])
     .filter((placed) => placed.series.options.marker?.enabled && !boxes.has(placed))
     .flatMap((placed) =>

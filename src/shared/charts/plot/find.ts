@@ -8,18 +8,18 @@ import { isOnScrollbar } from "./marks/scrollbar.ts";
 import { isInSight, type PlacedSeries } from "./place.ts";
 import { standsOnZero } from "./series.ts";
 
-/** Pixels that a finger may miss by. */
+/** How far a tap can be from its target, in pixels. */
 const REACH = 22;
-/** So near to a line or a marker, a finger means these, not the column or the area behind them. */
+/** A tap that is this close to a line or marker selects it, not the column or area behind it. In pixels. */
 const THIN_REACH = 8;
-/** Nearer to the plot than this, a tap means a point rather than a name. */
+/** A tap that is closer to the plot than this selects a point, not the name of a member. In pixels. */
 const EDGE = 4;
 
 interface Found {
   readonly placed: PlacedSeries;
   readonly index: number;
   readonly distance: number;
-  /** How far the tap misses its line or edge, if it has one of its own. */
+  /** The distance from the tap to the line of the series. Undefined for columns, blocks and stacked areas. */
   readonly toLine?: number;
 }
 
@@ -37,7 +37,10 @@ function positionOf(
   return isInverted ? [other, one] : [one, other];
 }
 
-/** How far from its edge a place lies in an area, next to this point; none outside. */
+/**
+ * Returns the distance from a position in an area to the line at the area's edge. Undefined if the position
+ * is outside of the area, or not next to this point.
+ */
 function depthInArea(
   { series, base, bases, along, across }: PlacedSeries,
   index: number,
@@ -58,7 +61,10 @@ function depthInArea(
   return isInside ? Math.abs(onValue - edge) : undefined;
 }
 
-/** How far a place lies from a point and from the line that leads to it, on the halves next to it. */
+/**
+ * Returns the distance from a position to a point, or to the line on both sides of it. Only the halves of the
+ * line that are next to the point count.
+ */
 function distanceToLine(
   { series, along, across }: PlacedSeries,
   index: number,
@@ -78,7 +84,10 @@ function distanceToLine(
   return Math.min(toPoint, ...toHalves.filter((distance) => !Number.isNaN(distance)));
 }
 
-/** How far a tap misses a point. An area is hit everywhere, and means its nearest point. */
+/**
+ * Returns the distance from a tap to a point. A tap inside an area always hits it, and selects its nearest
+ * point.
+ */
 function missOf(placed: PlacedSeries, index: number, onMain: number, onValue: number): number {
   if (depthInArea(placed, index, onMain, onValue) === undefined)
     return distanceToLine(placed, index, onMain, onValue);
@@ -100,12 +109,15 @@ function findInSeries(
     const isNearest = distance <= REACH && (!best || distance < best.distance);
     if (isNearest && isInSight(layout, placed.along[index])) best = { placed, index, distance };
   }
-  // The edge of a stacked area is also that of the next one.
+  // The edge of a stacked area also belongs to the next one, so it doesn't count as a line.
   if (!best || ownBoxes || placed.bases) return best;
   return { ...best, toLine: depthInArea(placed, best.index, onMain, onValue) ?? best.distance };
 }
 
-/** How near to a line a tap means it, not this. At least half of a low column stays its own. */
+/**
+ * Returns how close to a line a tap must be to select the line instead of this point. Half of each column can
+ * be tapped, even if it is low.
+ */
 function reachOver({ boxes }: Places, { placed, index }: Found): number {
   const box = boxes.get(placed)?.[index];
   if (!box) return THIN_REACH;
@@ -113,7 +125,7 @@ function reachOver({ boxes }: Places, { placed, index }: Found): number {
 }
 
 function findPoint(places: Places, x: number, y: number): Found | undefined {
-  // The topmost series wins where several are equally near.
+  // If several series are equally close, the topmost one is selected.
   const found = places.series
     .toReversed()
     .flatMap((placed) => findInSeries(places, placed, x, y) ?? []);
@@ -121,7 +133,7 @@ function findPoint(places: Places, x: number, y: number): Found | undefined {
   const [nearest] = found.toSorted((one, other) => miss(one) - miss(other));
   if (!nearest) return undefined;
   const reach = reachOver(places, nearest);
-  // Nothing shows through a column.
+  // Lines behind a column are invisible, so a tap can't select them.
   const seen = places.boxes.has(nearest.placed) ? found.slice(0, found.indexOf(nearest)) : found;
   const [line = nearest] = seen
     .filter(({ toLine = reach }) => toLine < reach)
@@ -140,11 +152,11 @@ function findLabel(places: Places, x: number, y: number): Target | undefined {
   return placed && pointTarget({ placed, index: hit.label.index });
 }
 
-/** The member whose name along the axis lies next to this place. */
+/** Returns the member whose name at the axis is close to this position. */
 function findMember({ layout }: Places, x: number, y: number): Target | undefined {
   const { plot, isInverted, main } = layout;
   const distance = isInverted ? plot.left - x : y - bottom(plot);
-  // The names of groups stand beyond those of their members, and mean none of them.
+  // The names of groups are further outside, and don't select a member.
   const isOnGroup = main.levels.length > 0 && distance > LABEL_DISTANCE + main.depth;
   if (distance < EDGE || isOnGroup) return undefined;
   let best: PlacedName | undefined;
@@ -162,13 +174,14 @@ function findMember({ layout }: Places, x: number, y: number): Target | undefine
   return { kind: "member", index: best.index, ...onTurnedPlane(middle, -best.rotation) };
 }
 
-/** Finds what a tap at this place of the chart means, as seen by the user: the topmost thing there. */
+/** Returns what a tap at this position selects: the topmost thing that the user sees there. */
 export function findTarget(places: Places, x: number, y: number): Target | undefined {
   const { layout } = places;
   if (isOnScrollbar(layout, x, y)) return undefined;
   const label = findLabel(places, x, y);
   if (label) return label;
-  // A month within a marked year could not be reached otherwise.
+  // If bands overlap, the smallest one is selected. Otherwise, the band of a month could not be tapped within
+  // that of its year.
   const [band] = placedBands(layout)
     .filter(({ band: { isTappable }, box }) => isTappable && contains(box, x, y))
     .toSorted(

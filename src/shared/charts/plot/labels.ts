@@ -5,17 +5,20 @@ import { fillTemplate, formatOfValues, formatValue } from "../template.ts";
 import { type Font, fontOf, type MeasureText } from "../text.ts";
 import { type Series, standsOnZero } from "./series.ts";
 
-/** The text that stands at a point, before it has its place. */
+/** The label of a point, before its position is known. */
 export interface PointLabel {
   readonly series: Series;
-  /** Place of the point in its series. */
+  /** The index of the point in its series. */
   readonly index: number;
   readonly options: DataLabelOptions;
   readonly text: string;
   readonly font: Font;
   readonly width: number;
   readonly height: number;
-  /** The point lies on its axis' floor: the label stands above it whatever its sign. */
+  /**
+   * Whether the point is at the fixed start of the axis. The label is then above it, even if the value is
+   * negative.
+   */
   readonly isOnFloor: boolean;
 }
 
@@ -28,11 +31,14 @@ export interface LabelSettings {
   readonly locale: string;
 }
 
-/** Figures have nothing below their line. */
+/**
+ * The height of a label, as a multiple of its font size. Digits have no parts below the baseline, so labels
+ * are low.
+ */
 const LETTER_HEIGHT = 1.1;
-/** Pixels of that above the figures, and below them. */
+/** The height of a label includes this many empty pixels above its digits, and the same number below them. */
 export const LINE_AIR = 2;
-/** Pixels that keep neighbouring labels from running into one. */
+/** In pixels, so that neighbouring labels don't read as one. */
 const AIR = 3;
 
 type Comparable = number | string;
@@ -42,12 +48,12 @@ const comparisons = new Map<string, (one: Comparable, other: Comparable) => bool
   ["<", (one, other) => one < other],
   [">=", (one, other) => one >= other],
   ["<=", (one, other) => one <= other],
-  // biome-ignore lint/suspicious/noDoubleEquals: filters have a loose equality of their own.
+  // biome-ignore lint/suspicious/noDoubleEquals: the operator "==" of filters is loose, too.
   ["==", (one, other) => one == other],
   ["===", (one, other) => one === other],
 ]);
 
-/** Whether a point passes a label's filter; an unknown operator lets none pass. */
+/** Whether the filter of a label accepts a point. With an unknown operator, it accepts none. */
 function passes(
   filter: DataLabelFilter | undefined,
   point: { readonly [name: string]: unknown },
@@ -57,7 +63,10 @@ function passes(
   return compare?.(point[filter.property] as Comparable, filter.value as Comparable) ?? false;
 }
 
-/** Away from zero, as the point reaches out from it. Markers without a line do as the columns beside them. */
+/**
+ * Whether the label is below its point. This is so for negative values, unless the series is a line. Markers
+ * without a line have their labels on the same side as the columns beside them.
+ */
 export function standsBelow({ series, index, isOnFloor }: PointLabel): boolean {
   const isFromZero = standsOnZero(series) || series.options.lineWidth === 0;
   return (series.ys[index] ?? 0) < 0 && !isOnFloor && isFromZero;
@@ -69,7 +78,10 @@ function isList(given: Given): given is readonly DataLabelOptions[] {
   return Array.isArray(given);
 }
 
-/** A point's own label options over those of its series: list by list, or one over each of a list. */
+/**
+ * Adds the label options of the series to those of the point. Both can be lists, because a point can have
+ * several labels.
+ */
 function recordsOf(own: Given, ofSeries: Given): readonly DataLabelOptions[] {
   if (isList(own))
     return own.map((one, index) =>
@@ -79,12 +91,12 @@ function recordsOf(own: Given, ofSeries: Given): readonly DataLabelOptions[] {
   return own ? list.map((one) => deepMergeIf(own, one)) : list;
 }
 
-/** A point on the floor that somebody gave the axis keeps its label, even when it is zero. */
+/** Whether the point is at the fixed start of the axis. It then has a label even if its value is 0. */
 function liesOnFloor(axis: LabelledAxis | undefined, y: number): boolean {
   return axis?.autoMin === false && typeof axis.min === "number" && y <= axis.min;
 }
 
-/** The value itself, also of a column that was cut to fit its axis. */
+/** Returns the real value, even if the column was shortened to fit its axis. */
 function valueAt({ data, values, ys }: Series, index: number): number {
   const point = data[index];
   const uncapped = isPointRecord(point) ? point.uncappedY : undefined;
@@ -111,7 +123,7 @@ function textOf(
   return Number.isNaN(y) ? "" : formatValue(y, locale, format);
 }
 
-/** The labels of a series' points that are switched on and have something to say. */
+/** Returns the labels of a series that are enabled and not empty. */
 export function readLabels(
   series: Series,
   axis: LabelledAxis | undefined,
@@ -134,7 +146,7 @@ export function readLabels(
     return [{ series, index, options, text, font, width, height, isOnFloor }];
   };
   return series.data.flatMap((point, index) => {
-    // Without a place, as where all shares are of zero, there is none for a label, either.
+    // A point without a position has no label. For example, it has no share in percent if all values are 0.
     if (Number.isNaN(series.ys[index]) && series.type.stacking !== "steps") return [];
     const y = valueAt(series, index);
     const own = isPointRecord(point) ? point : undefined;

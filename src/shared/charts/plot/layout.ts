@@ -11,22 +11,34 @@ import {
 import { type Draft, draftOf, type PlotInput } from "./draft.ts";
 import { type Margins, marginsOf, plotIn } from "./margins.ts";
 
-/** Where a plot would be lower, what stands over and below it gives way to its points: titles first. */
+/**
+ * In pixels. If the plot is lower than this, the axes lose their titles. If it is still lower than
+ * `LEAST_LABELLED`, the horizontal axes also lose their labels.
+ */
 const LEAST_TITLED = 40;
 const LEAST_LABELLED = 16;
-/** From this one on, only what could cost a value its place still counts. */
+/**
+ * After this many passes, the layout only has to fit the values of the visible members. Other differences are
+ * accepted.
+ */
 const MOST_PASSES = 4;
-/** The value axes' labels take a little of each column that was not known at first. */
+/**
+ * The first estimate ignores the labels of the value axes, which make each column a little thinner. A
+ * difference up to this share is accepted.
+ */
 const SLOT_TOLERANCE = 0.2;
 
-/** A chart whose axes have their place. */
+/** A chart with the positions of its axes. */
 export interface Layout extends Draft {
   readonly plot: Box;
   readonly main: MainAxis;
   readonly values: readonly PlacedValueAxis[];
 }
 
-/** The members that the value axes are to fit: those in sight, unless the user is moving them. */
+/**
+ * Returns the members whose values must fit on the value axes: the visible ones. While the user scrolls, they
+ * stay the same.
+ */
 function fittedMembers({ view }: Draft, { window }: MainAxis): Range | undefined {
   if (!window) return undefined;
   if (view && "fitted" in view) return view.fitted;
@@ -34,7 +46,7 @@ function fittedMembers({ view }: Draft, { window }: MainAxis): Range | undefined
 }
 
 function isSameRange(one: Range | undefined, other: Range | undefined): boolean {
-  // A margin that is no number leads to NaN, which would never be the same.
+  // `Object.is` also compares NaN, which results from margins that are not numbers.
   return Object.is(one?.min, other?.min) && Object.is(one?.max, other?.max);
 }
 
@@ -42,32 +54,34 @@ function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
   return (
     Math.abs(one.length - other.length) < 1 &&
     isSameRange(one.shown, other.shown) &&
-    // How wide columns are matters only to the labels that stand at them.
+    // The width of the columns only matters for their labels.
     (!hasLabels || Math.abs(one.slot - other.slot) <= other.slot * SLOT_TOLERANCE)
   );
 }
 
-/** How far the plot reaches along the main axis, and across it. */
+/** Returns the size of the plot along the main axis, and along the value axes. */
 function sidesOf({ isInverted }: Draft, { width, height }: Box) {
   return isInverted ? { along: height, across: width } : { along: width, across: height };
 }
 
 interface Fitting {
   readonly layout: Layout;
-  /** Around the main axis, before its own labels were known. */
+  /** The margins before the size of the main axis's labels was known. */
   readonly margins: Margins;
-  /** What the axes have found to be their room. */
+  /** The room for the axes that results from this layout. */
   readonly room: Room;
 }
 
-/** Whether the main axis is as long as before, and lies in the same place. */
+/** Whether the main axis has the same length and position with both margins. */
 function hasSameEnds({ isInverted }: Draft, one: Margins, other: Margins): boolean {
   return isInverted
     ? one.top === other.top && one.bottom === other.bottom
     : one.left === other.left && one.right === other.right;
 }
 
-/** Lays the axes out as if they had this room. */
+/**
+ * Lays out the axes in this room. The result contains the room that they actually leave, which may differ.
+ */
 function layOutIn(draft: Draft, room: Room, before?: Fitting): Fitting {
   const values = placeValueAxes(draft, room);
   const margins = marginsOf(draft, values, undefined);
@@ -86,8 +100,9 @@ function layOutIn(draft: Draft, room: Room, before?: Fitting): Fitting {
 }
 
 /**
- * The value axes' ticks depend on their length and on the members in sight, both depend on the
- * other axis' labels, and those on the room that the value axes leave. The first guess mostly holds.
+ * Repeats the layout until it no longer changes. The ticks of the value axes depend on the length of these
+ * axes and on the visible members. Both depend on the main axis, which needs the room that the value axes
+ * leave. Usually, the first estimate is right.
  */
 function settle(draft: Draft): Layout {
   const guess = sidesOf(draft, plotIn(draft, marginsOf(draft, [], undefined)));
@@ -103,8 +118,9 @@ function settle(draft: Draft): Layout {
 }
 
 /**
- * Where one more member fits only as long as the value axes don't hold it, they keep the room that
- * they once had: then ever fewer members show, until the axes fit just these.
+ * Ends the search if there is no stable layout: one more member would fit, but its value makes the labels of
+ * the value axes wider, so that it no longer fits. The value axes then keep the room that they once had. This
+ * reduces the number of members until the layout is stable.
  */
 function settleMembers(draft: Draft, room: Room): Layout {
   const found = layOutIn(draft, room);
@@ -119,7 +135,7 @@ const withoutLabels = <Axis extends AxisOptions>(axis: Axis) => ({
   labels: { ...axis.labels, enabled: false },
 });
 
-/** Finds the place of the axes, and with them of the plot. */
+/** Calculates the positions of the axes and the plot. */
 export function layOut(input: PlotInput): Layout {
   const draft = draftOf(input);
   const full = settle(draft);

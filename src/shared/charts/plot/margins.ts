@@ -9,7 +9,10 @@ import type { Draft } from "./draft.ts";
 import { markerReach } from "./marks/marker.ts";
 
 const TITLE_DISTANCE = 4;
-/** Of a chart's width or height. More would leave no plot, and counts as not set. */
+/**
+ * The largest share of the chart that margins can take. Larger ones would leave no room for the plot, and are
+ * ignored.
+ */
 const MOST_FREE = 0.9;
 export const SCROLLBAR_SPACE = 14;
 
@@ -22,10 +25,13 @@ export interface Margins {
 
 type Free = number | undefined;
 
-/** What somebody has set free around the plot. */
+/** The margins around the plot that the options set. */
 export type FixedMargins = { readonly [Side in keyof Margins]: Free };
 
-/** What somebody has set free at two sides. If that leaves no plot between them, a side may have half. */
+/**
+ * Checks the margins on two opposite sides. If they leave no room for the plot, only those that take less
+ * than half of the chart are used.
+ */
 function freeBeside(one: Free, other: Free, length: number): readonly [Free, Free] {
   const most = length * MOST_FREE;
   const isFitting = Math.abs(one ?? 0) + Math.abs(other ?? 0) < most;
@@ -65,7 +71,7 @@ export function titleRoom(options: AxisOptions, font: Font): number {
   return options.title?.text ? lineHeight(titleFont(options, font)) + TITLE_DISTANCE : 0;
 }
 
-/** What the labels of points need that lie at the upper end of an axis that somebody fixed. */
+/** Returns the room for the labels of points at the upper end of the axis, if this end is fixed. */
 export function headroomOf({ isInverted, valueOptions, labels }: Omit<Draft, "headroom">): number {
   if (isInverted) return 0;
   let headroom = 0;
@@ -83,7 +89,10 @@ export function areLabelled({ labels }: AxisOptions): boolean {
   return labels?.enabled !== false;
 }
 
-/** Values of an upright axis that are aligned towards the plot stand in it, not beside it. */
+/**
+ * Whether the labels of a value axis are inside the plot. They are if the axis is vertical, and the labels
+ * are aligned towards the plot.
+ */
 export function areInside({ labels, opposite = false }: AxisOptions, isInverted: boolean): boolean {
   return !isInverted && labels?.align === (opposite ? "right" : "left");
 }
@@ -96,7 +105,7 @@ function roomOn(values: readonly PlacedValueAxis[], isOpposite: boolean): number
   return sum;
 }
 
-/** How far the labels of the main axis reach out from the plot. */
+/** Returns the room for the labels, groups and title of the main axis. */
 function mainRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxis): number {
   if (!isMainVisible) return 0;
   const title = titleRoom(mainOptions, font);
@@ -105,7 +114,10 @@ function mainRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxis): 
   return LABEL_DISTANCE + Math.ceil(main.depth) + levels + title;
 }
 
-/** Between the chart's edges and the plot. Margins that somebody set hold, but titles keep their room. */
+/**
+ * Returns the distances between the edges of the chart and the plot. Margins from the options replace the
+ * calculated ones, but there is always room for titles at the top.
+ */
 export function marginsOf(
   draft: Draft,
   values: readonly PlacedValueAxis[],

@@ -25,7 +25,7 @@ function textsIn({ shapes }: PlotScene): string[] {
   );
 }
 
-/** Where two values lie in the chart. */
+/** Returns the position of two values in the chart. */
 function at({ layout }: PlotScene, x: number, y: number): Position {
   const { plot, main, values } = layout;
   const { min = 0, max = 1 } = values[0] ?? {};
@@ -45,7 +45,7 @@ describe("points on two measures", () => {
   test("have round axes that hold them all, whatever their order", () => {
     const { main, values } = draw("scatter", data).layout;
     expect(main.range).toEqual({ min: -20, max: 80 });
-    // Members that are all alike would make one heap on an axis from zero.
+    // If the axis started at zero, points with similar values would cover each other.
     expect(values[0]?.min).toBeGreaterThan(0);
   });
 
@@ -91,12 +91,12 @@ describe("points on two measures", () => {
       { x: 3, y: 3, colorValue: 10, color: "#123456" },
       { x: 4, y: 4 },
     ];
-    // Orange would stand for a value between red and yellow.
+    // The point without a value must not have the colour of its series, because that could stand for a value.
     const { shapes } = draw("scatter", colored, { colorAxis, series: [{ color: "#ff7f00" }] });
     const fills = shapes.flatMap((shape) => (shape.kind === "path" && shape.fill) || []);
     expect(fills).toEqual(expect.arrayContaining(["#000000", "#ffffff", "#123456"]));
     expect(fills).not.toContain("#ff7f00");
-    // What explains the colours takes no height where there is little.
+    // Low charts have no colour scale below the plot.
     const heightOf = ({ layout }: PlotScene) => layout.plot.height;
     expect(heightOf(draw("scatter", colored, { colorAxis }, 100))).toBe(
       heightOf(draw("scatter", colored, {}, 100)),

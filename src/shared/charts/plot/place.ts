@@ -5,16 +5,19 @@ import type { PlacedValueAxis } from "./axes/placeAxes.ts";
 import type { Layout } from "./layout.ts";
 import type { Series } from "./series.ts";
 
-/** Whoever scrolls through thousands of members waits for all that is drawn of them. */
+/**
+ * If there are thousands of members, only the hundred around the visible ones is drawn. Otherwise, scrolling
+ * would be slow.
+ */
 const MEMBERS_AT_A_TIME = 100;
-/** Lines lead on to what is out of sight. */
+/** Two more members are drawn on each side, because lines lead to them. */
 const MEMBERS_BESIDE = 2;
 
-/** Turns values of an axis into pixels of the chart, and back. */
+/** Converts values of an axis into pixels of the chart, and back. */
 export interface Scaling {
   readonly start: number;
   readonly factor: number;
-  /** Exact at both ends of the axis, where the first and the last day lie. */
+  /** Exact at both ends of the axis, so that a selection up to the edge includes the first or last day. */
   readonly valueAt: (pixel: number) => number;
 }
 
@@ -46,22 +49,28 @@ export function valueScaling({ plot, isInverted }: Layout, axis: PlacedValueAxis
     : scaling(bottom(plot), plot.top, axis, isReversed);
 }
 
-/** A series whose points have their place: along the main axis, and across it. */
+/**
+ * A series with the positions of its points in pixels. `along` is the position on the main axis, `across`
+ * that on the value axis.
+ */
 export interface PlacedSeries {
   readonly series: Series;
   readonly isInverted: boolean;
   readonly along: readonly number[];
   readonly across: readonly number[];
-  /** Where columns and areas start: for each point when they are stacked, else for all. */
+  /**
+   * Where columns and areas start. Stacked series have `bases`, with one value for each point. All others
+   * have the same `base` for all points.
+   */
   readonly bases: readonly number[] | undefined;
   readonly base: number;
-  /** Zero lies below the axis, so columns are cut off at its start. */
+  /** Whether the axis starts above zero, so that columns are cut off. */
   readonly isCut: boolean;
-  /** Pixels along the main axis that a point may take. */
+  /** The room for each point along the main axis, in pixels. */
   readonly slot: number;
 }
 
-/** For each point of each series: a function called for every value would cost more than the rest. */
+/** Doesn't call `scale`, because a function call for each of thousands of values would be slow. */
 function scaled(values: readonly number[], { start, factor }: Scaling): number[] {
   const pixels = new Array<number>(values.length);
   for (let index = 0; index < values.length; index++) {
@@ -70,7 +79,10 @@ function scaled(values: readonly number[], { start, factor }: Scaling): number[]
   return pixels;
 }
 
-/** The values at the members in sight and around them. They change by the hundred, or dashes would run. */
+/**
+ * Replaces the values of distant members by NaN, so that they are not drawn. The drawn part changes only
+ * every hundred members. Otherwise, the dashes of a line would move while the user scrolls.
+ */
 function nearWindow(
   values: readonly number[],
   { xs }: Series,
@@ -97,8 +109,8 @@ function clamped(
 }
 
 /**
- * The threshold, or the end of the axis that lies nearest to it. Without one, columns still stand on
- * zero, and all else on the axis' start.
+ * Returns the value at which columns and areas start: the threshold, or the end of the axis that is nearest
+ * to it. If the threshold is null, columns start at zero, and areas at the start of the axis.
  */
 function baseOf({ min, max }: Range, { options: { threshold = 0 }, type }: Series): number {
   if (threshold === null && type.standsOnZero !== "always") return min;
@@ -129,7 +141,7 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
   });
 }
 
-/** Whether a place along the main axis belongs to the part that shows. */
+/** Whether a position along the main axis is inside the plot. */
 export function isInSight({ plot, isInverted }: Layout, along = Number.NaN): boolean {
   const start = isInverted ? plot.top : plot.left;
   const length = isInverted ? plot.height : plot.width;

@@ -18,7 +18,7 @@ const types = new Map(
   Object.values(plotTypes).flatMap((type) => type.names.map((name) => [name, type] as const)),
 );
 
-/** The types of series that can stand in a plot, as options name them. */
+/** The names of all types of series with two axes. */
 export const plotTypeNames: readonly string[] = [...types.keys()];
 
 function typeOf(name = "line"): PlotType {
@@ -27,7 +27,9 @@ function typeOf(name = "line"): PlotType {
   return type;
 }
 
-/** Without an x, a point stands at its place in the list, but nowhere along the axis of a measure. */
+/**
+ * A point without an `x` is placed by its index. If the axis shows a measure, such a point has no position.
+ */
 function readPoints(data: readonly PointOptions[], isMeasured: boolean) {
   const xs = new Array<number>(data.length);
   const ys = new Array<number>(data.length);
@@ -44,24 +46,30 @@ function readPoints(data: readonly PointOptions[], isMeasured: boolean) {
       xs[index] = index;
       ys[index] = toValue(point);
     }
-    // What has no place has no value to fit, either.
+    // A point without a position must not affect the value axis.
     if (Number.isNaN(xs[index])) ys[index] = Number.NaN;
   }
   return { xs, ys };
 }
 
-/** Columns are coloured by value only where the whole chart is meant to be. */
+/**
+ * Whether the colour axis applies to a series. Columns have its colours only if the whole chart is of the
+ * type "coloredColumn".
+ */
 function isColored({ type }: SeriesOptions, { chart }: ChartOptions): boolean {
   return type === "coloredColumn" ? chart?.type === type : typeOf(type).comparesMeasures;
 }
 
-/** Points without a value would else seem to have the one that the colour of their series stands for. */
+/**
+ * Points without a value are grey. The colour of their series could be one of the colour axis, and stand for
+ * a value.
+ */
 function colorsOf(data: readonly PointOptions[], scale: ColorScale) {
   const colors = data.map(scale.colorOf);
   return colors.some(Boolean) ? colors.map((color) => color ?? look.neutral) : colors;
 }
 
-/** Points that are switched off keep their place, without a value. */
+/** Removes the values of hidden points. The points themselves stay, so that the others keep their indexes. */
 function withoutHidden<Points extends Pick<Series, "data" | "ys">>(
   points: Points,
   hidden: ReturnType<SwitchedOff["get"]>,

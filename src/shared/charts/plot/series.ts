@@ -3,64 +3,76 @@ import { isPointRecord, type PointOptions, type SeriesOptions } from "../options
 import type { Box, Shape } from "../shapes.ts";
 import type { PlacedSeries } from "./place.ts";
 
-/** What is special about a type of series. `types.ts` lists them all. */
+/** What is special about a type of series. `types.ts` lists all types. */
 export interface PlotType {
-  /** What options call it. */
+  /** The names of the type in the options. */
   readonly names: readonly [string, ...string[]];
-  /** The boxes are those of columns and blocks, point by point. */
+  /** `boxes` contains the rectangles of columns and blocks, in the order of the points. */
   readonly draw: (placed: PlacedSeries, boxes: readonly (Box | undefined)[]) => readonly Shape[];
-  /** Of several series, those on a higher level lie over the others. */
+  /** Series with a higher level are drawn on top of the others. */
   readonly level: number;
-  /** Pixels that a point reaches out from its place. */
+  /** Returns the radius of a point in pixels. */
   readonly reach: (series: Series) => number;
-  /** Each point has a column, which takes its room along the axis. */
+  /** Whether each point is a column, which takes up room along the main axis. */
   readonly hasColumns: boolean;
-  /** Whether its points reach from zero to their values. What does so "always" would else be gone. */
+  /**
+   * Whether points extend from zero to their values. With "always", the axis must include zero, because the
+   * smallest column would otherwise have no height.
+   */
   readonly standsOnZero: "always" | "usually" | "never";
   /**
-   * "piled": on series of the same type, if they are stacked. "shares": only in percent of these. "steps":
-   * each point on the one before.
+   * How series of this type are stacked:
+   *
+   * - "piled": on top of each other.
+   * - "shares": not at all, but they can show their values in percent of the sum.
+   * - "steps": each point starts where the previous one ended.
    */
   readonly stacking: "piled" | "shares" | "steps" | "none";
-  /** Whether its points stand on two measures. They are then coloured by what a colour axis says. */
+  /**
+   * Whether both axes show measures. The points then always have the colours of the colour axis, if there is
+   * one.
+   */
   readonly comparesMeasures: boolean;
-  /** Labels stand at the ends of their points, or wherever there is room beside them. */
+  /**
+   * Whether labels are at the ends of their points, or on any side that has room. With "all or none", there
+   * are no labels if one of them has no room.
+   */
   readonly labels: "at ends" | "at ends, all or none" | "beside";
-  /** Reads points that have other fields than a place and a value. */
+  /** Reads points that have other fields than `x` and `y`. */
   readonly read?: (data: readonly PointOptions[]) => Pick<Series, "xs" | "ys" | "sides" | "stack">;
 }
 
 export interface Series {
-  /** Place in the options. */
+  /** The index of the series in the options. */
   readonly index: number;
   readonly type: PlotType;
   readonly name: string;
   readonly color: Color;
-  /** Own options over those of the type and of all series; without the data. */
+  /** The options of the series, completed with those for its type and for all series. */
   readonly options: Omit<SeriesOptions, "data">;
   readonly visible: boolean;
   readonly yAxis: number;
   readonly data: readonly PointOptions[];
   readonly xs: readonly number[];
-  /** NaN where a point has no value. */
+  /** NaN if a point has no value. */
   readonly ys: readonly number[];
-  /** The values themselves, where `ys` has the shares at which a line shows them. */
+  /** The real values, if `ys` contains shares in percent. */
   readonly values?: readonly number[];
-  /** Where a stacked point starts and ends. */
+  /** Where each point of a stack, a waterfall or a series of blocks starts and ends on the value axis. */
   readonly stack?: Stretches;
-  /** Where a block starts and ends along the main axis. */
+  /** Where each block starts and ends on the main axis. */
   readonly sides?: Stretches;
-  /** What the chart's colour axis says of each point. */
+  /** The colours that the colour axis assigns to the points. */
   readonly colors?: readonly (string | undefined)[];
 }
 
-/** Where the points of a series start and end. */
+/** The start and end of each point. */
 export interface Stretches {
   readonly from: readonly number[];
   readonly to: readonly number[];
 }
 
-/** A point's own colour, else the one that its value stands for, else that of its series. */
+/** Returns the point's own colour, or else that of the colour axis, or else that of the series. */
 export function pointColor({ data, colors, color }: Series, index: number): Color {
   const point = data[index];
   return (isPointRecord(point) && point.color) || colors?.[index] || color;
@@ -70,7 +82,7 @@ export function standsOnZero({ type }: Series): boolean {
   return type.standsOnZero !== "never";
 }
 
-/** NaN for what has none. */
+/** Returns NaN if there is no value. */
 export function toValue(value: unknown): number {
   return typeof value === "number" ? value : Number.NaN;
 }

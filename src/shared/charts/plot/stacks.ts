@@ -1,7 +1,7 @@
 import { type ChartOptions, isPointRecord } from "../options.ts";
 import type { Series, Stretches } from "./series.ts";
 
-/** Each step starts where the one before ended; a sum starts at zero again. */
+/** Each step starts where the previous one ended. A sum starts at zero. */
 export function steps({ ys, data }: Pick<Series, "ys" | "data">): Stretches {
   let total = 0;
   const from: number[] = [];
@@ -22,12 +22,12 @@ function isStacked({ options, type }: Series): boolean {
   return isWanted && type.stacking === "piled";
 }
 
-/** Series of one kind on one axis stand on each other. */
+/** Series with the same key are stacked on each other: those of the same type and axis. */
 function stackKey({ type, yAxis }: Series): string {
   return `${type.names[0]} ${yAxis}`;
 }
 
-/** Sums of the absolute values at each x where there are any. */
+/** Returns the sum of the absolute values at each `x`. An `x` without values has no sum. */
 function totals(members: readonly Series[]): Map<number, number> {
   const sums = new Map<number, number>();
   for (const { xs, ys } of members) {
@@ -39,15 +39,18 @@ function totals(members: readonly Series[]): Map<number, number> {
   return sums;
 }
 
-/** The values of a series in percent of those sums. Nothing has a share in zero. */
+/** Returns the values in percent of the sums. If a sum is 0, the share is NaN. */
 function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number[] {
   return xs.map((x, index) => ((ys[index] ?? Number.NaN) / (sums.get(x) || Number.NaN)) * 100);
 }
 
-/** Each from zero: nobody would see that a line stands on another. */
+/**
+ * Replaces the values by their shares in percent, without stacking the series. Lines are never stacked,
+ * because users could not see it.
+ */
 function shareOut(members: readonly Series[]): readonly Series[] {
   const sums = totals(members);
-  // Without any value, the zeros are all that there is to see.
+  // All values are 0. Show them, because there are no shares.
   if (![...sums.values()].some(Boolean)) return members;
   return members.map((series) => ({ ...series, ys: sharesOf(series, sums), values: series.ys }));
 }
@@ -55,7 +58,7 @@ function shareOut(members: readonly Series[]): readonly Series[] {
 function pile(members: readonly Series[]): Series[] {
   const drawn = members[0]?.options.stacking === "percent" ? shareOut(members) : members;
   const sums = totals(drawn);
-  // Columns below zero hang from it, while areas flow into each other.
+  // Negative columns are stacked downwards from zero. Areas have only one stack.
   const above = new Map<number, number>();
   const below = new Map<number, number>();
   return members.map((series, order) => {
@@ -70,7 +73,8 @@ function pile(members: readonly Series[]): Series[] {
       const end = start + (height || 0);
       pile.set(x, end);
       from.push(start);
-      // An area without a value lets the others through, unless these have none, either.
+      // An area has a gap only if all areas of the stack have no value here. Otherwise, a missing value
+      // counts as 0.
       const isGap = hasColumns ? Number.isNaN(series.ys[index]) : !sums.has(x);
       to.push(isGap ? Number.NaN : end);
     });
@@ -78,13 +82,15 @@ function pile(members: readonly Series[]): Series[] {
   });
 }
 
-/** The order in which series stand beside and upon each other. */
+/** Returns the series in the order in which they are placed beside and on top of each other. */
 function inOrder(series: readonly Series[]): Series[] {
   const place = ({ options, index }: Series) => options.index ?? index;
   return series.toSorted((one, other) => place(one) - place(other));
 }
 
-/** Piles up the visible series that are stacked. The last stands on the axis, unless that says otherwise. */
+/**
+ * Stacks the visible series. The last one is next to the axis, unless the axis has `reversedStacks: false`.
+ */
 export function stackSeries(all: readonly Series[], options: ChartOptions): readonly Series[] {
   if (!all.some(isStacked)) return all;
   const groups = new Map<string, Series[]>();

@@ -7,7 +7,7 @@ import { drawPoints, pointRadius } from "./marks/points.ts";
 import { drawSteps } from "./marks/waterfall.ts";
 import type { PlotType } from "./series.ts";
 
-/** All that can be drawn along two axes. */
+/** All types of series with two axes. */
 export const plotTypes: { readonly [type: string]: PlotType } = {
   line: {
     names: ["line"],

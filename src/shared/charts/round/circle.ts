@@ -5,13 +5,13 @@ export interface Circle extends Position {
   readonly radius: number;
 }
 
-/** Part of a ring. Angles are degrees from the top, clockwise; it may run either way. */
+/** A part of a ring. Angles are in degrees, clockwise from the top. `to` can be smaller than `from`. */
 export interface Sector {
   readonly inner: number;
   readonly outer: number;
   readonly from: number;
   readonly to: number;
-  /** It ends in a half circle, whose tip lies at `to`. */
+  /** Whether it ends in a half circle, whose tip is at `to`. */
   readonly isRounded?: boolean;
 }
 
@@ -20,7 +20,7 @@ export function pointAt({ x, y }: Position, radius: number, angle: number): Posi
   return { x: x + Math.sin(radians) * radius, y: y - Math.cos(radians) * radius };
 }
 
-/** The angle at which a place lies, from 0 to 360. */
+/** Returns the angle of a position, from 0 to 360. */
 export function angleOf(centre: Position, { x, y }: Position): number {
   const angle = (Math.atan2(x - centre.x, centre.y - y) * 180) / Math.PI;
   return angle < 0 ? angle + 360 : angle;
@@ -34,14 +34,17 @@ function write({ x, y }: Position): string {
   return `${writePixel(x)} ${writePixel(y)}`;
 }
 
-/** In two halves, as the two ends of a whole circle would be one place. */
+/**
+ * Consists of two halves. SVG can't draw a whole circle as one arc, because both ends would be the same
+ * point.
+ */
 function arc(centre: Position, radius: number, from: number, to: number): string {
   const size = `A${writePixel(radius)} ${writePixel(radius)} 0 0 ${to > from ? 1 : 0} `;
   const ends = [(from + to) / 2, to].map((angle) => write(pointAt(centre, radius, angle)));
   return ends.map((end) => size + end).join("");
 }
 
-/** How far to go so that a round end does not reach beyond its angle. */
+/** Returns the angle at which a round end must start, so that its tip is at `to`. */
 function angleBeforeTip({ inner, outer, from, to }: Sector): number {
   if (outer <= 0) return to;
   const tip = ((outer - inner) / (outer + inner)) * (180 / Math.PI);
@@ -56,7 +59,7 @@ export function drawSector(centre: Position, sector: Sector): string {
   if (inner <= 0) return isWhole ? `${rim}z` : `${rim}L${write(centre)}z`;
   const half = writePixel((outer - inner) / 2);
   const turn = isRounded ? `A${half} ${half} 0 0 ${sector.to > from ? 1 : 0} ` : "L";
-  // The two rims of a whole ring are not joined, or a border would cross it.
+  // The two edges of a whole ring are separate. If they were connected, a border would cross the ring.
   const inwards = isWhole && !isRounded ? "M" : turn;
   return `${rim}${inwards}${write(pointAt(centre, inner, to))}${arc(centre, inner, to, from)}z`;
 }

@@ -5,10 +5,10 @@ import type { Compose } from "../scene.ts";
 import { composeGauge, gaugeTypes } from "./gauge/compose.ts";
 import { composeParts, partsTypes } from "./parts/compose.ts";
 
-/** Charts of one value, and of the parts of a whole, as options name them. */
+/** The names of all types of gauges, pies and funnels in the options. */
 export const roundTypes: readonly string[] = [...gaugeTypes, ...partsTypes];
 
-/** The series with whatever it takes from the chart's defaults. */
+/** Adds the defaults from `plotOptions` to the series. */
 function withDefaults({ plotOptions = {}, series = [], ...options }: ChartOptions): ChartOptions {
   const filled = series.map((one) =>
     deepMergeIf(one, plotOptions[one.type ?? ""] ?? {}, plotOptions.series ?? {}),
@@ -19,6 +19,6 @@ function withDefaults({ plotOptions = {}, series = [], ...options }: ChartOption
 export const composeRound: Compose = (given) => {
   const input = { ...given, options: withDefaults(given.options) };
   const isGauge = gaugeTypes.includes(input.options.series?.[0]?.type ?? "");
-  // Gauges have no other titles.
+  // The title of a gauge is always a message that replaces the gauge.
   return isGauge ? (composeMessage(input) ?? composeGauge(input)) : composeParts(input);
 };

@@ -4,7 +4,10 @@ import { type Font, fontFor } from "../text.ts";
 
 const BOLD = { fontWeight: "bold" };
 
-/** The largest letters, up to a size, with which a text keeps to a width. */
+/**
+ * Returns the font with the largest possible size at which the text has this width or less. `sizes` are the
+ * limits.
+ */
 export function fittingFont(
   input: ChartInput,
   text: string,
@@ -18,7 +21,6 @@ export function fittingFont(
   return fontFor(input, Math.max(size, sizes.least), BOLD);
 }
 
-/** Moves a box so that it lies in a chart of this size. */
 export function keepInside(box: Box, { width, height }: ChartInput): Box {
   const left = Math.max(Math.min(box.left, width - box.width), 0);
   const top = Math.max(Math.min(box.top, height - box.height), 0);

@@ -12,7 +12,7 @@ function draw(options: ChartOptions, input: Partial<ChartInput> = {}): Scene {
   return compose({ options, width: 300, height: 200, measure, ...input });
 }
 
-/** Where each text lies. */
+/** Returns the position of each text. */
 function boxesOf({ shapes }: Scene): (Box & { text: string })[] {
   return shapes.flatMap((shape) => {
     if (shape.kind !== "texts") return [];
@@ -206,7 +206,7 @@ describe("the parts of a whole", () => {
       expectReadable(scene, { width, height });
       const found = boxesOf(scene).map(({ text, left, top, ...size }) => {
         const index = hit(scene, left + size.width / 2, top + size.height / 2);
-        // Of two lines, only the second one says whose they are.
+        // If a label has two lines, only the second one contains the index of its point.
         return text.endsWith(`${index}.5%`) || (index !== undefined && !text.endsWith("%"));
       });
       expect(found).not.toContain(false);
@@ -238,7 +238,7 @@ describe("the parts of a whole", () => {
         (slice) => slice !== undefined,
       ).length;
       const count = boxesOf(scene).filter(({ text }) => text.includes("€")).length;
-      // It is no smaller than usual for the sake of figures that have no room anyway.
+      // If the values have no room anyway, the pie must not be smaller because of them.
       if (count === 0) expect(size).toBeGreaterThan(50);
       return count;
     };

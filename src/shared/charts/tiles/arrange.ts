@@ -1,13 +1,13 @@
 import type { Box } from "../shapes.ts";
 
-/** Divides a box among sizes, so that each part's area is in the ratio of its size. */
+/** Divides a box into parts. Their areas are proportional to the sizes. */
 export type Arrange = (sizes: readonly number[], box: Box, depth: number) => readonly Box[];
 
 function sum(sizes: readonly number[]): number {
   return sizes.reduce((total, size) => total + size, 0);
 }
 
-/** Side by side from left to right, or one below the other. */
+/** Divides a box into parts that are beside each other or, if `isAcross` is false, below each other. */
 function slice(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
   const total = sum(sizes);
   const length = isAcross ? box.width : box.height;
@@ -22,10 +22,13 @@ function slice(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
   });
 }
 
-/** Stripes along the longer side, each of which is divided the other way. */
+/** Divides a box into columns, these into rows, these into columns again, and so on. */
 const stripes: Arrange = (sizes, box, depth) => slice(sizes, box, depth % 2 === 0);
 
-/** The outermost stripes have room above them, each its own or, side by side, all the same. */
+/**
+ * Like `stripes`, but leaves room for names above the outermost stripes. If these are rows, each of them has
+ * its own room.
+ */
 export function stripesBelow(room: number, outermost: number): Arrange {
   return (sizes, box, depth) => {
     if (depth !== outermost) return stripes(sizes, box, depth);
@@ -36,14 +39,14 @@ export function stripesBelow(room: number, outermost: number): Arrange {
   };
 }
 
-/** How far the least square part of a row is from a square: 1 is one. */
+/** Returns the ratio of the sides for the least square part of a row. 1 means that all parts are squares. */
 function worstRatio(smallest: number, largest: number, rowArea: number, side: number): number {
   const squared = side * side;
   const area = rowArea * rowArea;
   return Math.max((squared * largest) / area, area / (squared * smallest));
 }
 
-/** How many of the next parts make up a row along this side whose parts are as square as can be. */
+/** Returns how many of the next parts to put into a row along this side, so that they are nearly square. */
 function rowLength(areas: readonly number[], start: number, side: number): number {
   const largest = areas[start] ?? 0;
   let total = largest;
@@ -59,7 +62,7 @@ function rowLength(areas: readonly number[], start: number, side: number): numbe
   return end - start;
 }
 
-/** Rows of parts that are nearly square, the largest first. */
+/** Divides a box into rows of nearly square parts. The largest parts are placed first. */
 export const squarified: Arrange = (sizes, box) => {
   const order = [...sizes.keys()].sort((one, other) => (sizes[other] ?? 0) - (sizes[one] ?? 0));
   const scale = (box.width * box.height) / sum(sizes);

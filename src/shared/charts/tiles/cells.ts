@@ -5,24 +5,24 @@ import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
 import { type Arrange, squarified, stripesBelow } from "./arrange.ts";
 
-/** What a stripe needs so that its name can be read. */
+/** The least size of a stripe with a readable name. */
 const NAME_WIDTH_PX = 64;
 const NAME_HEIGHT_PX = 18;
-/** A cell that the colour axis has no value for. */
+/** The colour of cells without a value for the colour axis. */
 const NO_VALUE = "#dfe4e7";
-/** The class name with which a server marks cells whose value is below zero. They are as large as it is. */
+/** The server gives this class name to cells with a negative value. The size of such a cell is positive. */
 const NEGATIVE = "negativeDataPoint";
 
-/** A rectangle of a tree map, in its place. */
+/** A rectangle of a tree map, with its position. */
 export interface Cell {
-  /** Place of its point in the series. */
+  /** The index of the cell's point in the series. */
   readonly index: number;
   readonly point: PointRecord;
   readonly color: string;
   readonly box: Box;
-  /** Others lie in it. */
+  /** Whether the cell contains others. */
   readonly isOuter: boolean;
-  /** In so many others it lies. */
+  /** The number of cells around this one. */
   readonly level: number;
 }
 
@@ -34,13 +34,16 @@ interface Branch {
   readonly index: number;
   readonly point: PointRecord;
   readonly inner: readonly Branch[];
-  /** What it holds together or, of one without others in it, its own value. */
+  /** The sum of the inner cells. If there are none, the cell's own value. */
   readonly size: number;
 }
 
 type Data = NonNullable<SeriesOptions["data"]>;
 
-/** The cells by the one that they lie in; undefined for those that stand alone. */
+/**
+ * Groups the indexes of cells by the id of the cell around them. The key is undefined for the outermost
+ * cells.
+ */
 function byParent(data: Data): Map<string | undefined, number[]> {
   const ids = new Set(data.map((point) => (isPointRecord(point) ? point.id : undefined)));
   const groups = new Map<string | undefined, number[]>();
@@ -54,7 +57,10 @@ function byParent(data: Data): Map<string | undefined, number[]> {
   return groups;
 }
 
-/** Only what has a size: a cell all of whose inner ones are switched off is gone as well. */
+/**
+ * Builds the tree of cells. Cells without a size are left out. This includes cells whose inner ones are all
+ * hidden.
+ */
 function grow(data: Data, isHidden: (index: number) => boolean): Branch[] {
   const groups = byParent(data);
   const growOne = (index: number): Branch => {
@@ -74,7 +80,10 @@ function grow(data: Data, isHidden: (index: number) => boolean): Branch[] {
   return growAll(groups.get(undefined) ?? []);
 }
 
-/** The colours of all cells: those without one take that of the cell that they lie in. */
+/**
+ * Returns the colours of all cells. A cell without its own colour has that of the cell around it. The
+ * outermost ones get colours from the palette.
+ */
 export function cellColors(data: Data, palette: readonly string[]): readonly string[] {
   const groups = byParent(data);
   const colors = new Array<string>(data.length).fill(NO_VALUE);
@@ -90,7 +99,7 @@ export function cellColors(data: Data, palette: readonly string[]): readonly str
   return colors;
 }
 
-/** Those that the colour axis gives, except to cells with a colour of their own. */
+/** Returns the colours of the colour axis. Cells with their own colour keep it. */
 function scaledColors(data: Data, scale: ColorScale): readonly string[] {
   return data.map((point) => {
     const own = isPointRecord(point) ? point.color : undefined;
@@ -101,7 +110,7 @@ function scaledColors(data: Data, scale: ColorScale): readonly string[] {
 interface Placing {
   readonly arrange: Arrange;
   readonly colors: readonly string[];
-  /** The depth from which on `arrange` counts. */
+  /** The depth of the outermost cells for `arrange`. With 1, stripes start with rows instead of columns. */
   readonly outermost: number;
 }
 
@@ -116,21 +125,24 @@ function place(branches: readonly Branch[], box: Box, level: number, placing: Pl
   });
 }
 
-/** Stripes stand side by side, as long as their names have room there; else they lie in rows. */
+/**
+ * Returns 0 if the stripes are columns, or 1 if they are rows. They are rows if columns would be too narrow
+ * for their names.
+ */
 function firstDirection(count: number, { width, height }: Box): number {
   const areRowsBetter = width / count < NAME_WIDTH_PX && height / count >= NAME_HEIGHT_PX;
   return areRowsBetter ? 1 : 0;
 }
 
-/** Where the stripes of a tree map lie. */
+/** How the stripes of a tree map are arranged. */
 export interface Stripes {
-  /** Above each of them, for its name. */
+  /** The room above each stripe for its name, in pixels. */
   readonly room: number;
-  /** Side by side even if their names are wider than they are. */
+  /** With true, the stripes are columns even if these are too narrow for their names. */
   readonly areColumns: boolean;
 }
 
-/** All cells in a frame, each before those that lie in it. */
+/** Returns all cells with their positions. Each one comes before its inner cells. */
 export function placeCells(
   { options, hidden }: ChartInput,
   frame: Box,

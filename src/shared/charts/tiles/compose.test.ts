@@ -105,7 +105,7 @@ test.each([
     expect(scene.find({ x: x + 1, y: y + 8 })).toMatchObject({ index: stripe + 1 });
     expect(scene.find({ x: x + 1, y: y - 16 })).not.toMatchObject({ index: stripe + 1 });
   }
-  // Those below and above a name keep their own.
+  // The cells next to the name of a stripe still have their own names.
   expect([find("Plants").y, find("Towels").y]).not.toContain(-1);
 });
 

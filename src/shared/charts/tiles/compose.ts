@@ -9,7 +9,7 @@ import { drawCellLabels, type OuterLabel, placeHeads, placeOuterLabels } from ".
 
 const GROUT = "#ffffff";
 const OUTER_GROUT_PX = 3;
-/** Between the name of a stripe and the one before. */
+/** In pixels, between the name of a stripe and the previous stripe. */
 const HEAD_DISTANCE = 2;
 const NEGATIVE_EDGE_PX = 2;
 
@@ -30,7 +30,7 @@ function rectangle({ left, top, width, height }: Box, inset = 0): string {
   return across > 0 && down > 0 ? `M${x} ${y}h${writePixel(across)}v${writePixel(down)}H${x}z` : "";
 }
 
-/** All cells of one colour are one path. */
+/** Draws all cells of the same colour as one path. */
 function drawCells(cells: readonly Cell[]): Shape[] {
   const paths = new Map<string, string>();
   for (const { color, box, isOuter } of cells) {
@@ -46,7 +46,9 @@ function drawCells(cells: readonly Cell[]): Shape[] {
   ];
 }
 
-/** A red edge, with a white one that sets it off from red cells. */
+/**
+ * Draws red edges around cells with negative values. White lines beside them make them visible on red cells.
+ */
 function drawNegativeEdges(cells: readonly Cell[]): Shape[] {
   const negative = cells.filter(({ point }) => isNegative(point));
   if (negative.length === 0) return [];
@@ -62,7 +64,7 @@ interface Placed {
   readonly names: readonly OuterLabel[];
 }
 
-/** Stripes with their names above them, if all of them then keep some height. */
+/** Places stripes with their names above them. Returns undefined if the stripes would then be too low. */
 function placeStripes(
   input: ChartInput,
   frame: Box,
@@ -82,7 +84,10 @@ function placeStripes(
   return { cells: lowered, names };
 }
 
-/** Names lie over what is in their cells. Those of stripes would cover it, as it is often smaller. */
+/**
+ * The names of outer cells are usually on top of their inner cells. Stripes have very small inner cells, so
+ * their names are above them if there is room.
+ */
 function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined): Placed {
   const isStriped = input.options.series?.[0]?.layoutAlgorithm === "stripes";
   const striped =
@@ -93,7 +98,7 @@ function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined):
   return { cells, names: placeOuterLabels(cells, input) };
 }
 
-/** Rectangles in the ratio of their values, which may hold others. */
+/** A tree map. The areas of its cells are proportional to their values. Cells may contain others. */
 class TilesScene implements Scene {
   readonly shapes: readonly Shape[];
   readonly #cells: readonly Cell[];
@@ -116,7 +121,7 @@ class TilesScene implements Scene {
     return this.#cells.length === 0;
   }
 
-  /** The innermost cell, or the one whose name lies over it. */
+  /** Returns the innermost cell at this position, or the outer cell whose name is there. */
   find({ x, y }: Position): Target | undefined {
     const named = this.#outerLabels.find(({ box }) => contains(box, x, y));
     const cell = named?.cell ?? this.#cells.findLast(({ box }) => contains(box, x, y));

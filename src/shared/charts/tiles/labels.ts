@@ -8,17 +8,17 @@ import { type Font, fontFor, lineHeight, type MeasureText, strong, wrap } from "
 import type { Cell } from "./cells.ts";
 
 const USUAL_FORMAT = "{point.name}\n{point.changeValue}";
-/** Pixels that the letters keep from the edges of their cell. */
+/** In pixels, between a text and the edges of its cell. */
 const PADDING = 4;
 const OUTER_PADDING = 5;
 const OUTER_INSET = 3;
-/** Between a stripe and the name above it. */
+/** In pixels, between a stripe and the name above it. */
 const HEAD_DISTANCE = 3;
 const LEAST_BELOW_PX = 20;
-/** A name of which less is left says nothing. */
+/** If fewer letters of a name fit, the name is left out. */
 const LEAST_LETTERS = 4;
 
-/** The name of a cell that others lie in, at its top left corner and over them. */
+/** The name of an outer cell, in its top left corner and on top of its inner cells. */
 export interface OuterLabel {
   readonly cell: Cell;
   readonly lines: readonly string[];
@@ -30,7 +30,10 @@ type LabelInput = Pick<ChartInput, "options" | "measure" | "locale">;
 interface Writing {
   readonly font: Font;
   readonly measure: MeasureText;
-  /** Each line stands for itself: the first one gives way to the others. */
+  /**
+   * The template for the texts of a cell. If there is too little room for all lines, the first one is
+   * shortened.
+   */
   readonly format: string;
   readonly locale: string;
 }
@@ -47,10 +50,10 @@ function labelsOf({ series, plotOptions }: ChartOptions) {
   return given ?? {};
 }
 
-/** A name in so many lines of this width, or none if too little of it would be left. */
+/** Breaks a name into at most this number of lines. Returns none if only a few letters would be left. */
 function breakName(name: string, width: number, most: number, { font, measure }: Writing) {
   const lines = wrap(name, width, most, font, measure);
-  // After a word that is cut, the others would read as a name of their own.
+  // Stop after a shortened word. The next words would look like another name.
   const cut = lines.findIndex((line) => line.endsWith("…"));
   if (cut < 0) return lines;
   const kept = lines.slice(0, cut + 1);
@@ -64,7 +67,7 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
   if (height < line) return undefined;
   const inset = Math.min(OUTER_INSET, (height - line) / 2);
   const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
-  // A second line may not take what the cells below it need.
+  // A second line must leave enough room for the inner cells.
   const lines = breakName(cell.point.name ?? "", free, height >= 4 * line ? 2 : 1, writing);
   if (lines.length === 0) return undefined;
   const box = {
@@ -81,7 +84,7 @@ function outerWriting(input: LabelInput): Writing {
   return { ...usual, font: strong(usual.font) };
 }
 
-/** The names of outer cells, each over those that lie in it. */
+/** Returns the names of outer cells, each on top of its inner cells. */
 export function placeOuterLabels(cells: readonly Cell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = outerWriting(input);
@@ -90,7 +93,7 @@ export function placeOuterLabels(cells: readonly Cell[], input: LabelInput): Out
     .flatMap((cell) => placeOuterLabel(cell, writing) ?? []);
 }
 
-/** The names of stripes, each above its own. */
+/** Returns the names of stripes, each above its stripe. */
 export function placeHeads(stripes: readonly Cell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = outerWriting(input);
@@ -103,7 +106,10 @@ export function placeHeads(stripes: readonly Cell[], input: LabelInput): OuterLa
   });
 }
 
-/** What the name of an outer cell leaves of a cell below it: the part under that or beside it. */
+/**
+ * Returns the part of a cell that the names of outer cells don't cover: the room below such a name, or beside
+ * it.
+ */
 function freeRoom({ box }: Cell, labels: readonly OuterLabel[]): Box {
   const padded = (room: Box) => ({
     left: room.left + PADDING,
@@ -115,11 +121,14 @@ function freeRoom({ box }: Cell, labels: readonly OuterLabel[]): Box {
   if (!covering) return padded(box);
   const below = { ...box, top: bottom(covering), height: bottom(box) - bottom(covering) };
   const beside = { ...box, left: right(covering), width: right(box) - right(covering) };
-  // A line under the name reads better than one beside it, even if it is short.
+  // Text below the name is easier to read than text beside it, even if there is less room.
   return padded(below.height >= LEAST_BELOW_PX || beside.width < below.width / 3 ? below : beside);
 }
 
-/** The lines that a cell has room for: its name in several, if need be, then whatever else it says. */
+/**
+ * Returns the lines that fit into a cell: its name, on several lines if necessary, and then the other lines
+ * of the template.
+ */
 function linesFor(cell: Cell, room: Box, writing: Writing): readonly string[] {
   const { font, measure, format, locale } = writing;
   const most = Math.floor(room.height / lineHeight(font));
@@ -141,7 +150,7 @@ function letterCell(cell: Cell, room: Box, writing: Writing): Lettering[] {
   return lines.map((text, line) => ({ text, x, y: Math.round(first + line * height) }));
 }
 
-/** The words in the cells, black or white as each colour needs it, and those over them. */
+/** Draws the texts of all cells in black or white, and the names of outer cells on top of them. */
 export function drawCellLabels(
   cells: readonly Cell[],
   outer: readonly OuterLabel[],

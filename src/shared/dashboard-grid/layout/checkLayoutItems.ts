@@ -10,7 +10,10 @@ const TYPES = [
 ] as const;
 const OPTIONAL = ["i", "static"];
 
-/** Pages without types learn what is wrong with their layout, in place of cells that are nowhere. */
+/**
+ * Throws an error that says what is wrong with a layout. Otherwise, pages without a compiler would only
+ * notice that cells are missing.
+ */
 export function checkLayoutItems(layout: GridItems, context = "Layout"): void {
   if (!Array.isArray(layout)) throw new Error(`${context} must be an array!`);
   for (const [index, item] of layout.entries()) {

@@ -8,7 +8,7 @@ import {
   orderLayoutItems,
 } from "./layoutItems.ts";
 
-/** Closes the gaps between cells, and parts those that lie over each other. */
+/** Closes the gaps between cells, and separates cells that overlap. */
 export function compactLayout(layout: GridItems, rules: GridRules): GridItems {
   if (rules.overlappingWidgets) return layout;
   const items = copyLayout(layout);
@@ -49,7 +49,7 @@ function compactItem(
   }
 }
 
-/** Moves an item further on, and before it those that come later and would be in its way. */
+/** Moves an item to this column or row. Later items that would be in the way are moved first. */
 function push(item: Draft, axis: "x" | "y", target: number, ordered: readonly Draft[]): void {
   const size = axis === "x" ? item.w : item.h;
   item[axis] += 1;

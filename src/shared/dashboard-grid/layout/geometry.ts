@@ -1,13 +1,13 @@
 import type { LayoutItem } from "./layoutItems.ts";
 
-/** What columns and rows measure, in pixels. */
+/** Determines the sizes of columns and rows. All lengths are in pixels. */
 export interface GridShape {
   readonly width: number;
   readonly cols: number;
   readonly rowHeight: number;
-  /** Cells can't be taken further down. */
+  /** The user can't move cells below this row. */
   readonly maxRows: number;
-  /** Between two cells, across and down. */
+  /** Between two cells, horizontally and vertically. */
   readonly margin: readonly [x: number, y: number];
   /** Around all cells. */
   readonly containerPadding: readonly [x: number, y: number];
@@ -20,14 +20,14 @@ export interface PixelRect {
   readonly height: number;
 }
 
-/** From the first edge of a column or row to that of the next. */
+/** Returns the distances from one column to the next, and from one row to the next. */
 export function stepsOf(shape: GridShape): readonly [x: number, y: number] {
   const { width, cols, rowHeight, margin, containerPadding } = shape;
   const columnWidth = (width - margin[0] * (cols - 1) - 2 * containerPadding[0]) / cols;
   return [columnWidth + margin[0], rowHeight + margin[1]];
 }
 
-/** Edges are rounded, not sizes, so that neighbours keep the same gap. */
+/** Rounds the edges of a cell, not its size, so that all gaps between cells are equal. */
 export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): PixelRect {
   const { margin, containerPadding } = shape;
   const [column, row] = stepsOf(shape);
@@ -38,7 +38,7 @@ export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): Pixel
   return { left, top, width: right - left, height: bottom - top };
 }
 
-/** The nearest rectangle that lies within an area of this size. */
+/** Moves a rectangle into an area of this size. */
 export function keepWithin(rect: PixelRect, area: Pick<PixelRect, "width" | "height">): PixelRect {
   return {
     ...rect,
@@ -47,7 +47,7 @@ export function keepWithin(rect: PixelRect, area: Pick<PixelRect, "width" | "hei
   };
 }
 
-/** The column and row nearest to where a dragged cell is held. */
+/** Returns the column and row that are nearest to a dragged cell. */
 export function nearestPlace(
   { left, top }: PixelRect,
   { w, h }: LayoutItem,
@@ -61,7 +61,10 @@ export function nearestPlace(
 
 type Size = Pick<LayoutItem, "w" | "h">;
 
-/** A cell never has less than one column and row, nor does it reach past the last ones. */
+/**
+ * Returns the least and the largest size of a cell. It has at least one column and row, and doesn't extend
+ * beyond the grid.
+ */
 function limitsOf(
   item: LayoutItem,
   { cols, maxRows }: GridShape,
@@ -73,7 +76,7 @@ function limitsOf(
   ];
 }
 
-/** The rectangle with a size that the cell may have. */
+/** Returns the rectangle with the nearest size that the cell can have. */
 export function withinLimits(rect: PixelRect, item: LayoutItem, shape: GridShape): PixelRect {
   const [least, most] = limitsOf(item, shape).map((size) =>
     pixelRectOf({ ...item, ...size }, shape),
@@ -82,7 +85,7 @@ export function withinLimits(rect: PixelRect, item: LayoutItem, shape: GridShape
   return { ...rect, width, height: clamp(rect.height, least.height, most.height) };
 }
 
-/** The columns and rows that come nearest to the size to which a cell is drawn. */
+/** Returns the number of columns and rows that is nearest to the size of the rectangle. */
 export function nearestSize(rect: PixelRect, item: LayoutItem, shape: GridShape): Size {
   const [least, most] = limitsOf(item, shape);
   const [column, row] = stepsOf(shape);
@@ -91,7 +94,6 @@ export function nearestSize(rect: PixelRect, item: LayoutItem, shape: GridShape)
   return { w: clamp(w, least.w, most.w), h: clamp(h, least.h, most.h) };
 }
 
-/** Of the whole grid, down to the end of this row. */
 export function heightOf(rows: number, { rowHeight, margin, containerPadding }: GridShape): number {
   const gaps = Math.max(0, rows - 1) * margin[1];
   return rows * rowHeight + gaps + 2 * containerPadding[1];

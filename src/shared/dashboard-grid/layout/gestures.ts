@@ -12,13 +12,15 @@ import type { Direction, GridItems, GridRules, LayoutItem } from "./layoutItems.
 import { moveLayoutItem } from "./moveLayoutItem.ts";
 import { resizeLayoutItem } from "./resizeLayoutItem.ts";
 
-/** A cell is being dragged or, with a direction, resized. */
+/** The current drag of a cell. With a `direction`, the user is resizing the cell. */
 export interface Gesture {
   readonly oldItem: LayoutItem;
   readonly direction?: Direction | undefined;
-  /** What the gesture has made of the layout so far. */
+  /** The layout with the changes of this gesture. */
   readonly layout: GridItems;
-  /** Where the cell is seen meanwhile: it follows the pointer, not the columns and rows. */
+  /**
+   * The visible position of the cell. During the gesture, it follows the pointer, not the columns and rows.
+   */
   readonly rect: PixelRect;
 }
 
@@ -27,15 +29,14 @@ export interface Point {
   readonly y: number;
 }
 
-/** What a gesture has to keep to. */
 export interface GestureLimits {
   readonly shape: GridShape;
   readonly rules: GridRules;
-  /** A dragged cell can't leave it. */
+  /** A dragged cell can't leave this area. */
   readonly area?: Pick<PixelRect, "width" | "height"> | undefined;
 }
 
-/** The pointer has come this far from where the gesture began. */
+/** Returns the gesture when the pointer is at this distance from its start. */
 export function followPointer(
   gesture: Gesture,
   distance: Point,
@@ -56,7 +57,7 @@ export function followPointer(
   return { ...gesture, rect, layout: compactLayout(layout, rules) };
 }
 
-/** Whatever handle is used, a cell keeps its first corner and grows or shrinks from there. */
+/** The top left corner never moves, even if the user pulls a handle at the left or top. */
 function stretch(start: PixelRect, { x, y }: Point, direction: Direction): PixelRect {
   const across = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
   const down = direction.includes("s") ? y : direction.includes("n") ? -y : 0;

@@ -1,9 +1,9 @@
-/** The side or corner at which a cell is resized, as on a compass. */
+/** The side or corner at which a cell is resized. "n" is the top, and "e" the right. */
 export type Direction = "n" | "ne" | "e" | "se" | "s" | "sw" | "w" | "nw";
 
-/** One cell's place, in columns and rows. */
+/** The position and size of a cell, in columns and rows. */
 export interface LayoutItem {
-  /** The key of its cell. */
+  /** The key of the cell. */
   readonly i: string;
   readonly x: number;
   readonly y: number;
@@ -13,47 +13,50 @@ export interface LayoutItem {
   readonly maxW?: number | undefined;
   readonly minH?: number | undefined;
   readonly maxH?: number | undefined;
-  /** It has been moved since the layout was last compacted. */
+  /** Whether the cell has moved since the layout was last compacted. */
   readonly moved?: boolean | undefined;
-  /** Others move around it, and it stays unless it is itself said to be draggable or resizable. */
+  /**
+   * With true, other cells move around this one. The user can only drag or resize it if `isDraggable` or
+   * `isResizable` is true.
+   */
   readonly static?: boolean | undefined;
   readonly isDraggable?: boolean | undefined;
   readonly isResizable?: boolean | undefined;
   readonly resizeHandles?: readonly Direction[] | undefined;
-  /** False lets it be dragged out of a grid that keeps the others within it. */
+  /** With false, the user can drag this cell out of the grid, even if the grid has bounds for the others. */
   readonly isBounded?: boolean | undefined;
-  /** Finds the part of the cell by which it is dragged. Without it that is the whole cell. */
+  /** A selector for the part by which the user can drag the cell. By default, this is the whole cell. */
   readonly draggableHandle?: string | undefined;
-  /** Drawn above all others, with a border of its own. */
+  /** With true, the cell is above all others, and has a special border. */
   readonly absoluteLayout?: boolean | undefined;
 }
 
-/** The places of all cells of a grid, in the order of the cells. */
+/** The positions of all cells, in the order of the cells. */
 export type GridItems = readonly LayoutItem[];
 
 export interface GridRules {
   readonly cols: number;
-  /** Cells keep the places they are given, whatever lies there. The other rules then change nothing. */
+  /** With true, cells may overlap, and the other rules have no effect. */
   readonly overlappingWidgets: boolean;
-  /** Where cells float to when there is room. */
+  /** The direction in which cells move to close gaps. */
   readonly compactType: "vertical" | "horizontal" | null;
-  /** A cell can't be moved or enlarged onto others, in place of pushing them aside. */
+  /** With true, a cell can't be moved or enlarged onto others. With false, it pushes them aside. */
   readonly preventCollision: boolean;
 }
 
-/** An item of a layout that an operation has copied, and so may change. */
+/** A copy of a layout item, which may be changed. */
 export type Draft = { -readonly [Field in keyof LayoutItem]: LayoutItem[Field] };
 
 export function copyLayout(layout: GridItems): Draft[] {
   return layout.map((item) => ({ ...item }));
 }
 
-/** The first row below all cells. */
+/** Returns the first row below all cells. */
 export function layoutBottom(layout: GridItems): number {
   return Math.max(0, ...layout.map(({ y, h }) => y + h));
 }
 
-/** They lie over each other. Edges may touch. */
+/** Whether two cells overlap. Cells that only touch don't. */
 export function layoutItemsCollide(one: LayoutItem, other: LayoutItem): boolean {
   if (one.i === other.i) return false;
   const isBeside = one.x + one.w <= other.x || other.x + other.w <= one.x;
@@ -68,7 +71,7 @@ export function allCollisions<Item extends LayoutItem>(
   return layout.filter((each) => layoutItemsCollide(each, item));
 }
 
-/** In the order in which cells are compacted: row by row, or column by column. */
+/** Returns the cells in the order in which they are compacted: row by row, or column by column. */
 export function orderLayoutItems<Item extends LayoutItem>(
   layout: readonly Item[],
   compactType: GridRules["compactType"],

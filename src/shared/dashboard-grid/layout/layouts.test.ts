@@ -22,7 +22,7 @@ const horizontal: GridRules = { ...vertical, compactType: "horizontal" };
 const loose: GridRules = { ...vertical, compactType: null };
 const strict = { ...vertical, preventCollision: true };
 
-/** "a 0,1 2x3" is a cell at column 0 and row 1, two columns wide and three rows high; "!" fixes it. */
+/** "a 0,1 2x3" is a cell in column 0 and row 1, two columns wide and three rows high. "!" makes it static. */
 function read(text: string): GridItems {
   return text.split("; ").map((part) => {
     const [, i = "", x, y, w, h, mark] = /(\w+) (-?\d+),(\d+) (\d+)x(\d+)(!?)/.exec(part) ?? [];

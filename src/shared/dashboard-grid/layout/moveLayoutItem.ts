@@ -8,13 +8,16 @@ import {
   orderLayoutItems,
 } from "./layoutItems.ts";
 
-/** An axis without a number stays as it is. */
+/** A missing `x` or `y` doesn't change. */
 interface Target {
   readonly x?: number;
   readonly y?: number;
 }
 
-/** Moves one cell as its user wants it. Those in its way go aside, or it stays where it was. */
+/**
+ * Moves a cell for the user. Other cells in the way are pushed aside. If the rules forbid that, the cell
+ * doesn't move.
+ */
 export function moveLayoutItem(
   layout: GridItems,
   key: string,
@@ -47,7 +50,7 @@ function move(
   const old = { x: item.x, y: item.y };
   Object.assign(item, target, { moved: true });
   const ordered = orderLayoutItems(items, rules.compactType);
-  // What it meets first on its way goes aside first.
+  // The cells that this one reaches first are pushed aside first.
   if (isMovingBack(old, target, rules)) ordered.reverse();
   const collisions = allCollisions(ordered, item);
   if (rules.preventCollision && collisions.length > 0) {
@@ -66,7 +69,7 @@ function isMovingBack(old: Required<Target>, { x, y }: Target, { compactType }: 
   return compactType === "horizontal" && x !== undefined && old.x >= x;
 }
 
-/** Moves an item to the place just before the collider, if that is free; otherwise a step on. */
+/** Moves an item directly in front of the collider if there is room. Otherwise, moves it one step further. */
 function moveItemAwayFromCollision(
   items: Draft[],
   collider: LayoutItem,

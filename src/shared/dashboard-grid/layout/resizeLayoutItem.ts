@@ -2,7 +2,7 @@ import { allCollisions, type GridItems, type GridRules, type LayoutItem } from "
 
 type Size = Pick<LayoutItem, "w" | "h">;
 
-/** Gives one cell a new size. If it may not cover others, it reaches up to the nearest of them. */
+/** Resizes a cell. If it must not cover others, it only grows up to the nearest of them. */
 export function resizeLayoutItem(
   layout: GridItems,
   key: string,

@@ -2,20 +2,20 @@ import { compactLayout } from "./compactLayout.ts";
 import { copyLayout, type GridItems, type GridRules } from "./layoutItems.ts";
 import { fitLayoutToColumns } from "./syncLayoutWithCells.ts";
 
-/** The width above which each breakpoint holds, in pixels. */
+/** The width in pixels above which each breakpoint applies. */
 export type Breakpoints = Readonly<Record<string, number>>;
 
-/** Not every breakpoint needs a layout. */
+/** Some breakpoints may have no layout. */
 export type ResponsiveLayouts = Readonly<Record<string, GridItems | undefined>>;
 
-/** Their names, the narrowest first. */
+/** Returns the names of the breakpoints. The narrowest is the first. */
 function sortBreakpoints(breakpoints: Breakpoints): string[] {
   return Object.entries(breakpoints)
     .toSorted(([, one], [, other]) => one - other)
     .map(([name]) => name);
 }
 
-/** The widest one below the width; if there is none, the narrowest. */
+/** Returns the widest breakpoint below this width, or the narrowest one if there is none. */
 export function getBreakpointFromWidth(breakpoints: Breakpoints, width: number): string {
   const names = sortBreakpoints(breakpoints);
   return names.findLast((name) => width > (breakpoints[name] ?? 0)) ?? names[0] ?? "";
@@ -32,7 +32,10 @@ export function getColsFromBreakpoint(
   );
 }
 
-/** A breakpoint without a layout takes over that of the next wider one, or else the last in force. */
+/**
+ * If a breakpoint has no layout, it gets that of the next wider one. If there is none, it gets that of the
+ * last breakpoint.
+ */
 export function findOrGenerateResponsiveLayout(
   layouts: ResponsiveLayouts,
   breakpoints: Breakpoints,

@@ -8,7 +8,7 @@ import {
   layoutItemsCollide,
 } from "./layoutItems.ts";
 
-/** Cells that reach past the last column move back, and become narrower if they must. */
+/** Moves cells back that extend beyond the last column. They become narrower if necessary. */
 export function fitLayoutToColumns(layout: GridItems, rules: GridRules): GridItems {
   const items = copyLayout(layout);
   const settled = items.filter((item) => item.static);
@@ -27,8 +27,8 @@ export function fitLayoutToColumns(layout: GridItems, rules: GridRules): GridIte
 }
 
 /**
- * A layout with one item for each cell, the last one that is given. A cell without a place gets one
- * below those before it.
+ * Returns a layout with one item for each cell. If there are several items for a cell, the last one is used.
+ * If there is none, the cell is placed below the previous ones.
  */
 export function syncLayoutWithCells(
   layout: GridItems,

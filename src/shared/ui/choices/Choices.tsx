@@ -9,11 +9,11 @@ import "./choices.css";
 
 type ChoicesProps = { label: string; className?: string; children: ReactNode };
 
-/** Things to choose from. Headings may stand between them. */
+/** A list of things to choose from. May contain headings. */
 export function Choices({ label, className, children }: ChoicesProps) {
   const list = useRef<HTMLFieldSetElement>(null);
   const listeners = useOneStop(list, ".choice");
-  // After the dialog around it has opened: before, nothing has a place.
+  // Runs after the dialog around the list has opened. Before that, nothing has a position.
   useEffect(() => showChosen(list.current), []);
   return (
     <fieldset
@@ -27,7 +27,7 @@ export function Choices({ label, className, children }: ChoicesProps) {
   );
 }
 
-/** Where one excludes the others, it is in view from the start. */
+/** If only one thing can be chosen, scrolls to it. */
 function showChosen(list: HTMLElement | null): void {
   const chosen = list?.querySelector(".radio-input:checked")?.getBoundingClientRect();
   const scroller = list?.closest(".panel-content");
@@ -42,26 +42,26 @@ export function ChoicesTitle({ children }: { children: ReactNode }) {
 
 type ChoiceProps = {
   text: string;
-  /** A quieter line below it. */
+  /** A less prominent line below the text. */
   detail?: string;
   checked: boolean;
-  /** Also called when the only one possible is tapped again. */
+  /** If only one thing can be chosen, this is also called when the user taps it again. */
   onChoose: () => void;
-  /** It excludes the others. */
+  /** Whether only one thing in the list can be chosen. */
   isSingle?: boolean;
   disabled?: boolean;
-  /** Quieter, for what is there but does not show. */
+  /** Whether the row is less prominent, because it stands for something that is hidden. */
   isFaint?: boolean;
-  /** By which the row can be moved. */
+  /** The part by which the user can move the row. */
   handle?: ReactNode;
-  /** Before the text, such as an icon. */
+  /** Shown before the text, for example an icon. */
   start?: ReactNode;
-  /** What else can be done with the row, such as to pin it. */
+  /** More buttons for the row, for example to pin it. */
   end?: ReactNode;
   itemId?: string;
 };
 
-/** A row that can be ticked, anywhere on it. */
+/** A row with a checkbox or a radio button. The user can tap anywhere on it. */
 export function Choice(props: ChoiceProps) {
   const { text, detail, checked, onChoose, isSingle, disabled, isFaint } = props;
   const { handle, start, end, itemId } = props;
@@ -95,19 +95,19 @@ export function Choice(props: ChoiceProps) {
 
 type ChosenProps = {
   text: string;
-  /** Before the text, such as a mark that the row does not show. */
+  /** Shown before the text, for example an icon which says that the row is hidden. */
   start?: ReactNode;
   isFaint?: boolean;
-  /** By which the row can be moved. */
+  /** The part by which the user can move the row. */
   handle?: ReactNode;
-  /** The button that takes the row out. */
+  /** The button that removes the row. */
   end?: ReactNode;
-  /** What a tap on the rest of the row does: it turns something on or off. */
+  /** Called when the user taps the rest of the row, to switch something on or off. */
   onPress?: () => void;
   isPressed?: boolean;
 };
 
-/** A row of what was chosen already. */
+/** A row in a list of things that are already chosen. */
 export function Chosen(props: ChosenProps) {
   const { text, start, isFaint, handle, end, onPress, isPressed } = props;
   const texts = (
@@ -134,14 +134,14 @@ export function Chosen(props: ChosenProps) {
 type FolderProps = {
   text: string;
   icon?: string | undefined;
-  /** Something in it is chosen. */
+  /** Whether something in the folder is chosen. */
   isChosen?: boolean;
   onOpen: () => void;
-  /** What else can be done with the row, such as to remove it. */
+  /** More buttons for the row, for example to remove it. */
   end?: ReactNode;
 };
 
-/** A row that leads to further ones. */
+/** A row that opens a list with more choices. */
 export function ChoiceFolder({ text, icon, isChosen, onOpen, end }: FolderProps) {
   return (
     <div className={classNames("choice", isChosen && "choice-chosen")}>
@@ -155,7 +155,7 @@ export function ChoiceFolder({ text, icon, isChosen, onOpen, end }: FolderProps)
   );
 }
 
-/** Says that the order of the rows means something, though the user cannot change it. */
+/** Shows that the order of the rows matters, although the user can't change it. */
 export function OrderMark() {
   return (
     <span className="choice-order" aria-hidden="true">

@@ -3,18 +3,17 @@ import "./filter-row.css";
 
 type Props = {
   name: ReactNode;
-  /** What it lets through, as `Pills`. */
+  /** The members that pass the filter, as `Pills`. */
   children?: ReactNode;
-  /** Opens its members; without it the row is only text. */
+  /** Opens the members of the filter. Without this, the row is only text. */
   onPress?: (() => void) | undefined;
-  /** A button before it. */
+  /** A button before the filter. */
   start?: ReactNode;
-  /** Buttons beside it, such as the one that clears it. */
+  /** Buttons after the filter, for example to clear it. */
   end?: ReactNode;
   itemId?: string;
 };
 
-/** One filter in a list of them. */
 export function FilterRow({ name, children, onPress, start, end, itemId }: Props) {
   const Target = onPress ? "button" : "div";
   return (

@@ -16,11 +16,14 @@ type Settings = {
   readonly label: string;
   readonly data: readonly PickerOption[];
   readonly initialSelection?: string | undefined;
-  /** Given "wait", other choices in the panel are not sent from here unseen. */
+  /**
+   * With "wait", a tap beside the panel doesn't apply changes from its other pages, which the user can't see
+   * here.
+   */
   readonly onDismiss?: "apply" | "wait";
 };
 
-/** A field of a panel whose choices are listed on a page of their own. */
+/** A field of a panel. Its options are listed on a separate page of the panel. */
 export class ListPicker implements PanelPage {
   readonly events = new Events<PickerEvents>();
   readonly onDismiss: "apply" | "wait";
@@ -41,14 +44,14 @@ export class ListPicker implements PanelPage {
     observeFields(this);
   }
 
-  /** Shows the list. Without anything to choose from there is none. */
+  /** Opens the list, unless it is empty. */
   activate(): void {
     if (this.data.length === 0) return;
     this.#panel.show(this);
     this.events.fireEvent("pickeractivated");
   }
 
-  /** The user's choice. The one made before only leads back. */
+  /** Called when the user has chosen an option. If it is the same as before, this only closes the list. */
   choose(option: PickerOption): void {
     const isOther = option !== this.selection;
     this.selection = option;
@@ -68,7 +71,7 @@ export class ListPicker implements PanelPage {
 
 const WEEKDAY = /^(sun|mon|tues|wednes|thurs|fri|satur)day$/;
 
-/** Days of the week also come abbreviated: "MON" means "monday". */
+/** Also finds weekdays by their abbreviations: "MON" means "monday". */
 function findOption(data: readonly PickerOption[], value = ""): PickerOption | undefined {
   if (value === "") return undefined;
   const wanted = value.toLowerCase();
@@ -76,6 +79,6 @@ function findOption(data: readonly PickerOption[], value = ""): PickerOption | u
     const name = option.value.toLowerCase();
     return name === wanted || (WEEKDAY.test(name) && name.startsWith(wanted));
   };
-  // Two may differ in their capitals alone.
+  // Look for an exact match first, because two values may differ only in upper and lower case.
   return data.find((option) => option.value === value) ?? data.find(isMeant);
 }

@@ -5,7 +5,6 @@ import { PanelContent } from "../panel/PanelParts.tsx";
 import { Choice, Choices } from "./Choices.tsx";
 import type { ListPicker } from "./ListPicker.ts";
 
-/** The field: its name, and what is chosen. */
 export const ListPickerField = observer(function ListPickerField(props: { picker: ListPicker }) {
   const { data, label, selection, activate } = props.picker;
   return (
@@ -18,7 +17,6 @@ export const ListPickerField = observer(function ListPickerField(props: { picker
   );
 });
 
-/** The page with the list. */
 export const ListPickerPage = observer(function ListPickerPage(props: { picker: ListPicker }) {
   const { data, label, selection, choose, cancelPick } = props.picker;
   return (

@@ -2,22 +2,22 @@ import { useTexts } from "../TextsContext.tsx";
 import "./pills.css";
 
 type Props = {
-  /** Without any, the filter lets all through. */
+  /** If the list is empty, the filter accepts all members. */
   names: readonly string[];
   isExcluded?: boolean;
-  /** How many there are, where the server names only the first of them. */
+  /** The number of all names, if the server has sent only some of them. */
   count?: number | undefined;
 };
 
-/** No more names than this are shown. */
+/** At most this many names are shown. */
 const MOST = 25;
 /**
- * A list with more names than this ends with "more...", which leads to all of them. So does one that lacks
- * some.
+ * If there are more names than this, or some are missing, the list ends with "more...". There, the user can
+ * open the complete list.
  */
 const MANY = 20;
 
-/** Whom a filter lets through. */
+/** Shows the members that a filter accepts. */
 export function Pills({ names, isExcluded, count = names.length }: Props) {
   const texts = useTexts();
   return (
@@ -30,7 +30,7 @@ export function Pills({ names, isExcluded, count = names.length }: Props) {
   );
 }
 
-/** The same where nothing leads to more of them: each has its pill. */
+/** Shows all names. For places from which the user can't open the complete list. */
 export function AllPills({ names }: Pick<Props, "names">) {
   return (
     <span className="pills">

@@ -9,14 +9,15 @@ const STEPS: Readonly<Record<string, number>> = {
 };
 
 /**
- * Makes a list one stop for the Tab key. The arrow keys, Home and End move from row to row in it,
- * and sideways to what else a row offers. Gives the listeners for the list's element.
+ * Makes a list a single stop for the Tab key. Within the list, the up and down arrows, Home and End move
+ * between rows. The left and right arrows move between the controls of a row. Returns the listeners for the
+ * element of the list.
  */
 export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: string) {
   const targetsOf = (row: Element) => [...row.querySelectorAll<HTMLElement>(TARGETS)];
 
   const last = useRef<HTMLElement>(undefined);
-  /** A key that leads to a row which is yet to be drawn. */
+  /** The last key, if it moves the focus to a row that is not drawn yet. */
   const waiting = useRef<KeyboardEvent>(undefined);
 
   const makeStop = (stop: HTMLElement | undefined) => {
@@ -27,7 +28,7 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
     }
   };
 
-  // Rows come and go: the stop can have gone with its row, and new ones must not add to it.
+  // Makes sure that there is exactly one stop after rows were added or removed.
   const keepStop = () => {
     const targets = [...(list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? [])];
     const isChosen = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
@@ -40,7 +41,7 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
   useLayoutEffect(() => {
     keepStop();
     if (!list.current) return;
-    // Some rows are drawn by themselves, long after their list.
+    // Some rows are drawn much later than their list, without redrawing it.
     const observer = new MutationObserver(() => {
       keepStop();
       if (waiting.current) follow(waiting.current);
@@ -60,7 +61,7 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
     next.scrollIntoView({ block: event.key === "End" ? "end" : "nearest" });
   };
 
-  /** The next target, or the place of rows that are drawn when they come near. */
+  /** Returns the next control, or the placeholder of rows that are drawn when they come near. */
   const move = (event: KeyboardEvent): HTMLElement | undefined => {
     const rows = [...(list.current?.querySelectorAll<HTMLElement>(rowSelector) ?? [])];
     const focused = event.target as HTMLElement;
@@ -84,9 +85,9 @@ export function useOneStop(list: RefObject<HTMLElement | null>, rowSelector: str
     },
     onKeyDown: (event: KeyboardEvent) => {
       if (!(event.key in STEPS) && !event.key.startsWith("Arrow")) return;
-      // With these keys, arrows are the browser's, such as for the page before.
+      // With Alt or Cmd, arrow keys are for the browser, for example to go back.
       if (event.altKey || event.metaKey) return;
-      // Left to itself, the browser would choose the next of several radio buttons at once.
+      // Otherwise, the browser would immediately choose the next radio button.
       event.preventDefault();
       follow(event);
     },

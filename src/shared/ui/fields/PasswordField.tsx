@@ -7,15 +7,15 @@ import "./password-field.css";
 type Props = Omit<ComponentProps<typeof TextField>, "type" | "ref">;
 
 /**
- * A password, which can be looked at while it is typed. The view library would also write a value into
- * the page's markup, where any style sheet can read it letter by letter: it goes to the field alone.
+ * A password field with a button that shows the password. A script sets the value: React would also write it
+ * into the page's markup, where any style sheet could read it letter by letter.
  */
 export function PasswordField({ value, ...others }: Props) {
   const texts = useTexts();
   const field = useRef<HTMLInputElement>(null);
   const [isShown, setShown] = useState(false);
   const isEmpty = value === "";
-  // The next one that is typed is hidden again.
+  // The next password is hidden again.
   if (isShown && isEmpty) setShown(false);
   useLayoutEffect(() => {
     const { current } = field;
@@ -37,7 +37,7 @@ export function PasswordField({ value, ...others }: Props) {
           src={isShown ? "hidden.svg" : "visible.svg"}
           label={texts.SHOW_PASSWORD}
           aria-pressed={isShown}
-          // The field keeps the focus, and a phone its keyboard.
+          // The field keeps the focus, so that a phone's keyboard stays open.
           onMouseDown={(event) => event.preventDefault()}
           onPress={() => setShown(!isShown)}
         />

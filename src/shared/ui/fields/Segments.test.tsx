@@ -27,7 +27,7 @@ test("the chosen segment has an edge that weak eyes can see", async () => {
   );
   const chosen = container.querySelector(".segment:has(:checked)") as Element;
   const { backgroundColor, boxShadow } = getComputedStyle(chosen, "::before");
-  // A soft shadow is see-through.
+  // Only finds the opaque shadow, not the soft one, whose colour is half-transparent.
   const edge = readColor(/^rgb\(.+?\)/.exec(boxShadow)?.[0] ?? "white");
   const face = readColor(backgroundColor);
   expect(edge && face && contrastOf(edge, face)).toBeGreaterThan(3);

@@ -7,11 +7,11 @@ import "./segments.css";
 type Segment<Value extends string> = {
   readonly value: Value;
   readonly text: string;
-  /** Shown in place of the text, which then only names the segment. */
+  /** Shown instead of the text, which is then only for screen readers and the tooltip. */
   readonly icon?: string;
   readonly badge?: string | undefined;
   readonly isDisabled?: boolean;
-  /** Its value, unless another name is given. */
+  /** By default, this is the value. */
   readonly itemId?: string;
 };
 
@@ -20,11 +20,11 @@ type Props<Value extends string> = {
   segments: readonly Segment<Value>[];
   value: Value;
   onChange: (value: Value) => void;
-  /** Over the full width, in equal parts. */
+  /** With true, the segments take the full width, in equal parts. */
   isWide?: boolean;
 };
 
-/** One of a few choices, side by side in one bar. */
+/** A few options beside each other in a bar, of which one is chosen. */
 export function Segments<Value extends string>(props: Props<Value>) {
   const { label, segments, value, onChange, isWide } = props;
   const name = useId();

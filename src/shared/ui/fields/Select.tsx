@@ -7,12 +7,12 @@ type Props<Value extends string> = Omit<ComponentProps<"select">, "onChange" | "
   options: readonly { readonly value: Value; readonly text: string }[];
   /** Shown while nothing is chosen. */
   placeholder?: string;
-  /** The empty text while nothing is chosen. */
+  /** Empty while nothing is chosen. */
   value: Value | "";
   onChange: (value: Value) => void;
 };
 
-/** A choice from a list that the device shows in its own way. */
+/** A drop-down list, which each device shows in its own way. */
 export function Select<Value extends string>(props: Props<Value>) {
   const { label, options, placeholder, className, onChange, ...others } = props;
   const chosenText = options.find(({ value }) => value === props.value)?.text ?? placeholder;

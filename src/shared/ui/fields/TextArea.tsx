@@ -6,10 +6,12 @@ type Props = Omit<ComponentProps<"textarea">, "onChange"> & {
   onChange?: (text: string) => void;
 };
 
-/** What slides and notes have between lines of one paragraph. Others would see boxes there, or nothing. */
+/**
+ * Line breaks that programs for slides and notes use within a paragraph. Elsewhere, they would appear as
+ * boxes or not at all.
+ */
 const SOFT_BREAKS = /[\v\f\u2028\u2029]/g;
 
-/** A text of several lines. */
 export function TextArea({ label, onChange, ...others }: Props) {
   return (
     <label className="text-field">
@@ -30,6 +32,6 @@ function breakLines(event: ClipboardEvent): void {
   const lines = text.replace(SOFT_BREAKS, "\n");
   if (lines === text) return;
   event.preventDefault();
-  // Unlike a new value, this can be undone.
+  // Unlike a new value, the user can undo this.
   document.execCommand("insertText", false, lines);
 }

@@ -10,7 +10,7 @@ type Props = {
   itemId?: string;
 };
 
-/** Turns something on or off at once. */
+/** Switches something on or off at once. */
 export function ToggleSwitch(props: Props) {
   const { label, checked, onChange, disabled, className, itemId } = props;
   return (

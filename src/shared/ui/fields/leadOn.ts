@@ -1,6 +1,9 @@
 import type { KeyboardEvent } from "react";
 
-/** Enter leads to the next field of a form while that is empty, as some phones have it. Else it sends the form. */
+/**
+ * When the user presses Enter and the next field of the form is empty, moves the focus there, as some phones
+ * do. Otherwise, Enter submits the form.
+ */
 export function leadOn(event: KeyboardEvent<HTMLElement>): void {
   const { key, target } = event;
   if (key !== "Enter" || !(target instanceof HTMLInputElement)) return;

@@ -15,7 +15,7 @@ import "./floating.css";
 
 const LayersContext = createContext<FloatingLayers | undefined>(undefined);
 
-/** All layers drawn inside are known to the given list. */
+/** Registers all layers inside with the given `FloatingLayers`. */
 export const FloatingLayersProvider = LayersContext.Provider;
 
 export function useFloatingLayers(): FloatingLayers | undefined {
@@ -23,14 +23,14 @@ export function useFloatingLayers(): FloatingLayers | undefined {
 }
 
 type Props = {
-  /** The layer's name for screen readers. */
+  /** The name of the layer for screen readers. */
   label: string;
-  /** The id of what it says or asks, which is read with the name. */
+  /** The id of an element that describes the layer. Screen readers read it after the name. */
   describedBy?: string | undefined;
-  /** Selectors of what gets the focus first, by preference. */
+  /** Selectors for the element that gets the focus first. The first selector with a match is used. */
   starts?: readonly string[];
   onClose: (cause: CloseCause) => void;
-  /** Beside this; without it, at the edge or in the middle of the screen. */
+  /** What the layer appears beside. Without a target, it is at the edge or in the middle of the screen. */
   target?: Target | null | undefined;
   alignment?: Alignment | undefined;
   edge?: "left" | "right" | "bottom" | undefined;
@@ -39,7 +39,7 @@ type Props = {
   children: ReactNode;
 };
 
-/** Takes the place of a layer that waits. It is closed with the page all the same. */
+/** Replaces a layer that has to wait. Calls `onLeave` when the page is left. */
 export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
   const layers = useFloatingLayers();
   const leave = useEffectEvent(onLeave);
@@ -47,7 +47,7 @@ export function WaitingLayer({ onLeave }: { onLeave: () => void }) {
   return null;
 }
 
-/** A menu or panel over the page. It shows as long as it is drawn. */
+/** A menu or panel above the page. It is visible as long as this component exists. */
 export function Floating(props: Props) {
   const { label, describedBy, starts, onClose, target, alignment = "tl-bl", edge } = props;
   const { className, itemId, children } = props;

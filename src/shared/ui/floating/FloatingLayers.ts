@@ -1,16 +1,18 @@
 /**
- * Why a layer is to close: the user dismissed it by a tap beside it, or went back by a gesture or the
- * Escape key, which may lead back within the layer first. Or the page beneath was left: then nothing
- * may be sent for it any more.
+ * Why a layer must close:
+ *
+ * - "dismissed": the user has tapped beside it.
+ * - "back": the user has pressed Escape or gone back. The layer may first go back to its own previous page.
+ * - "left": the user has left the page below. The layer must not send anything.
  */
 export type CloseCause = "dismissed" | "back" | "left";
 
-/** The menus and panels that float over the page, so that leaving a page or going back closes them. */
+/** The open menus and panels above a page. They close when the user goes back or leaves the page. */
 export class FloatingLayers {
   readonly #isCovered: () => boolean;
   #closers: readonly ((cause: CloseCause) => void)[] = [];
 
-  /** `isCovered` tells whether something else lies over the page, until which is closed panels wait. */
+  /** `isCovered` returns whether something else is above the page. New panels wait until that is closed. */
   constructor(isCovered = () => false) {
     this.#isCovered = isCovered;
   }
@@ -19,7 +21,7 @@ export class FloatingLayers {
     return this.#isCovered();
   }
 
-  /** Takes note of an open layer until the returned function is called. */
+  /** Registers an open layer until the returned function is called. */
   add(close: (cause: CloseCause) => void): () => void {
     this.#closers = [...this.#closers, close];
     return () => {
@@ -31,7 +33,10 @@ export class FloatingLayers {
     for (const close of this.#closers.toReversed()) close("left");
   }
 
-  /** For going back, which closes a layer before it leaves the page. */
+  /**
+   * Closes the topmost layer. Undefined if there is none. Used for going back, which only then leaves the
+   * page.
+   */
   get dismissUppermost(): (() => void) | undefined {
     const uppermost = this.#closers.at(-1);
     return uppermost && (() => uppermost("back"));

@@ -5,17 +5,16 @@ import type { Target } from "./useBeside.ts";
 import "./menu.css";
 
 type Props = {
-  /** What the commands are about. */
+  /** What the commands apply to. */
   title: string;
   target: Target;
   alignment?: Alignment;
   itemId?: string;
   onClose: () => void;
-  /** Each command as a `ListRow`. */
+  /** A `ListRow` for each command. */
   children: ReactNode;
 };
 
-/** A few commands on a small thing. */
 export function Menu({ title, target, alignment, itemId, onClose, children }: Props) {
   return (
     <Floating

@@ -33,7 +33,7 @@ test("a tap beside a message box closes it and does not reach what lies beneath"
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
   await nextFrames();
 
-  // Where no test before has tapped: the browser would take both for a double tap.
+  // At a position where no previous test has tapped. Otherwise, the browser would report a double tap.
   await hand.tap([40, 700]);
   expect(await answer).toBe(false);
   await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
@@ -67,7 +67,7 @@ test("a message that takes the place of another one takes the focus anew, and En
   await render(<MessageBox messages={messages} />);
   void messages.alert("", "Not saved");
   await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
-  // Who doesn't see the message hears of it by this.
+  // The new focus makes screen readers read the message.
   const focused = vi.fn();
   document.addEventListener("focusin", focused, { once: true });
   void messages.alert("", "The server was not found");
@@ -83,7 +83,7 @@ test("a message and its buttons stay on the screen, however long it is", async (
   const messages = new Messages(() => texts);
   await render(<MessageBox messages={messages} />);
   const answer = messages.alert("", "One line more. ".repeat(400));
-  // Its last button has the focus, and would bring itself into view.
+  // Measures the box, not its button. The button has the focus, and browsers scroll it into view anyway.
   const box = () => document.querySelector(".message-box")?.getBoundingClientRect();
   await expect.poll(() => box()?.top).toBeGreaterThan(0);
   expect(box()?.bottom).toBeLessThan(innerHeight);
@@ -132,7 +132,7 @@ test("the load mask keeps keys and taps away, and a message lies above it", asyn
   release();
   await expect.element(page.getByText("Saving")).not.toBeInTheDocument();
   await nextFrames();
-  // Elsewhere, or the browser would take both for a double tap.
+  // At another position. Otherwise, the browser would report a double tap.
   await hand.tap([60, 200]);
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
@@ -208,7 +208,7 @@ function work(): void {
   while (performance.now() < end);
 }
 
-/** Before whatever else waits for that. */
+/** Blocks the page right after the next frame, before everything else that waits for the frame. */
 function workOnceDrawn(): void {
   requestAnimationFrame(() => void scheduler.postTask(work, { priority: "user-blocking" }));
 }
@@ -279,7 +279,7 @@ test("the second half of a double tap does nothing beneath what the first has cl
   await vi.waitFor(() => expect(onBeneath).toHaveBeenCalledOnce());
 });
 
-/** Taps that are made before what has come is drawn count for nothing either. */
+/** Waits until new content is drawn. Earlier taps are ignored. */
 async function nextFrames(): Promise<void> {
   for (let count = 0; count < 2; count += 1) await new Promise(requestAnimationFrame);
 }

@@ -12,19 +12,28 @@ import { useSeenPart } from "./seenPart.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
-  /** Selectors of what gets the focus first, by preference. Otherwise it is what can be used first. */
+  /**
+   * Selectors for the element that gets the focus first. The first selector with a match is used. By default,
+   * the first control gets it.
+   */
   starts?: readonly string[] | undefined;
-  /** Asked for by a tap beside the content, the Escape key or the device's back gesture. */
+  /**
+   * Called when the user taps beside the content, presses Escape or goes back. Without this, the user can't
+   * close the dialog.
+   */
   onDismiss?: (() => void) | undefined;
-  /** A tap beside the content does nothing. */
+  /** With true, a tap beside the content has no effect. */
   staysOnTap?: boolean;
-  /** In its place for the key and the gesture, where these may lead back within the content. */
+  /**
+   * Called instead of `onDismiss` when the user presses Escape or goes back, if this may go back within the
+   * content.
+   */
   onBack?: (() => void) | undefined;
 };
 
 /**
- * A native dialog over the whole screen, with its content somewhere inside. The browser keeps the
- * focus in it, gives it back at the end, and lets nothing beneath be reached.
+ * A native dialog that covers the whole screen. Its content may be smaller. The browser keeps the focus
+ * inside, returns it at the end, and blocks everything below.
  */
 export function Modal({
   starts = [],
@@ -42,7 +51,8 @@ export function Modal({
   const show = useEffectEvent((element: HTMLDialogElement) => open(element, starts));
   useLayoutEffect(() => {
     const { current: element } = dialog;
-    // The button that opened it may be gone by the end, as after a turn of the device.
+    // The button that opened the dialog may be gone when it closes, for example because the device was
+    // rotated. The element around the button then gets the focus.
     const around =
       document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]:not(h1, h2)");
     passFocus(() => element && show(element));
@@ -54,10 +64,12 @@ export function Modal({
         const isLost = isFocusLost() || element?.contains(document.activeElement);
         if (isLost) around?.focus({ preventScroll: true });
       });
-      // React hears nothing while it changes the page, and fields would not know that they have it.
+      // React ignores events while it changes the page, so a field would not notice that it has the focus
+      // again. Repeat the event afterwards.
       const { activeElement } = document;
       queueMicrotask(() => {
-        // What has got the focus back may go in the same step as the dialog, and titles change then.
+        // Check again. The element that got the focus back may have been removed with the dialog. The page
+        // may also have another title now.
         if (isFocusLost() || document.activeElement === around) passFocus(() => focusPage(around));
         if (activeElement !== document.activeElement) return;
         activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
@@ -65,8 +77,8 @@ export function Modal({
     };
   }, []);
 
-  // The tap is over when its click arrives, so no part of it reaches what then lies bare. A
-  // selection of text that ends beside the content is no tap: it began inside.
+  // Waits for the click, which is the last event of a tap. If the dialog closed earlier, the click would hit
+  // what is below. A text selection that starts inside and ends beside the content is no tap.
   const closeBeside = (event: MouseEvent<HTMLDialogElement>) => {
     const isBeside = event.target === dialog.current && pressed.current === dialog.current;
     if (isBeside && !staysOnTap) onDismiss?.();
@@ -84,7 +96,8 @@ export function Modal({
         event.preventDefault();
         onBack?.();
       }}
-      // Without a tap since it was last asked, Chrome closes it whatever the page says.
+      // If the user hasn't tapped since the last `cancel` event, Chrome closes the dialog although the page
+      // prevents it. Open it again.
       onClose={(event) => {
         if (event.target !== dialog.current || dialog.current.open) return;
         dialog.current.showModal();
@@ -100,7 +113,10 @@ export function Modal({
   );
 }
 
-/** The browser itself leads the focus: to lead it on afterwards takes long on a page with many widgets. */
+/**
+ * Lets the browser set the focus when it opens the dialog. On a page with many widgets, it would take long to
+ * move the focus afterwards.
+ */
 function open(dialog: HTMLDialogElement, starts: readonly string[]): void {
   const found = starts.map((selector) => dialog.querySelector<HTMLElement>(selector));
   const start = found.find((each) => each !== null);
@@ -108,9 +124,9 @@ function open(dialog: HTMLDialogElement, starts: readonly string[]): void {
   dialog.showModal();
   start?.removeAttribute("autofocus");
   const { activeElement: first } = document;
-  // Who comes back to a text goes on writing it.
+  // The user continues to write at the end of the text.
   if (first instanceof HTMLTextAreaElement) first.selectionStart = first.value.length;
-  // It begins with a part that scrolls, although something in it can be used.
+  // The browser has focused an element that scrolls. Focus the first control in it instead.
   if (!start && first !== dialog && !first?.matches(STOPS)) {
     first?.querySelector<HTMLElement>(STOPS)?.focus();
   }

@@ -1,32 +1,35 @@
 type Point = `${"t" | "c" | "b"}${"l" | "c" | "r"}`;
 
 /**
- * Which point of the layer lies on which point of its target. "tl-bl" puts the layer's top left
- * corner on the target's bottom left corner: it hangs below, with the left edges in line.
+ * Which point of the layer is at which point of its target. With "tl-bl", the layer's top left corner is at
+ * the target's bottom left corner. The layer is then below the target, and their left edges are aligned.
  */
 export type Alignment = `${Point}-${Point}`;
 
 type Size = { readonly width: number; readonly height: number };
 export type Box = Size & { readonly x: number; readonly y: number };
 
-/** How far along its side each point lies, from 0 at the top or left to 1. */
+/** The position of each point along its side, from 0 (top or left) to 1 (bottom or right). */
 type Shares = { readonly layer: number; readonly target: number };
 
-/** On which side of its target a layer lies, and with which of its edges. */
+/** The side of the target at which the layer is, and how their edges are aligned. */
 export type Side = { readonly row: Shares; readonly column: Shares };
 
 type Span = { readonly start: number; readonly length: number };
 
-/** What stays free between a layer and the rim of the screen. */
+/** The least distance between a layer and the edge of the screen. */
 const RIM_PX = 8;
-/** What stays free between a layer and the target beside it. */
+/** The distance between a layer and its target. */
 const GAP_PX = 4;
-/** With less room beside its target, a layer may grow over it: a mere slit would be of no use. */
+/**
+ * If there is less room beside the target, the layer may cover it. Otherwise, the layer would be too low to
+ * be useful.
+ */
 const ENOUGH_PX = 360;
 
 /**
- * The side that was asked for when the layer fits there, else the other one. A window too low for
- * both may have room to the right or left; else it is the roomier of the two.
+ * Returns the wanted side if the layer fits there, or else the opposite one. If the window is too low for
+ * both, the layer may fit on the right or left. If it fits nowhere, returns the side with more room.
  */
 export function chooseSide(layer: Size, target: Box, screen: Size, alignment: Alignment): Side {
   const asked = readAlignment(alignment);
@@ -45,12 +48,12 @@ const ASIDE: readonly Shares[] = [
 ];
 
 /**
- * Where the layer lies on that side, never off the screen, and how high it may be there. While it
- * grows, the edge at its target stays where it is.
+ * Returns the position of a layer on this side, and its largest possible height (`room`). The layer is always
+ * on the screen. When it grows, its edge at the target doesn't move.
  */
 export function place(layer: Size, target: Box, screen: Size, side: Side) {
   const beside = roomOnAxis(rows(target), screen.height, side.row);
-  // The target itself may lie off the screen, after the device was turned.
+  // After the device was rotated, the target may be outside of the screen.
   const room = Math.min(Math.max(beside, ENOUGH_PX), screen.height - 2 * RIM_PX);
   const height = Math.min(layer.height, room);
   return {
@@ -78,7 +81,10 @@ function chooseOnAxis(length: number, target: Span, screenLength: number, asked:
   return roomOnAxis(target, screenLength, mirrored) > roomAsked ? mirrored : asked;
 }
 
-/** How long a layer can be there. A centred one moves in from the rim, and so has all the screen. */
+/**
+ * Returns how long a layer can be there. A centred layer moves away from the edge of the screen, so it can
+ * take all of the screen.
+ */
 function roomOnAxis(target: Span, screenLength: number, shares: Shares): number {
   const edge = edgeOnAxis(target, shares);
   if (shares.layer === 0) return screenLength - RIM_PX - edge;
@@ -91,7 +97,7 @@ function startOnAxis(length: number, target: Span, screenLength: number, shares:
   return Math.max(RIM_PX, Math.min(start, screenLength - length - RIM_PX));
 }
 
-/** Where the layer touches its target, but for the gap between them. */
+/** Returns the position of the layer's edge at its target, including the gap. */
 function edgeOnAxis({ start, length }: Span, shares: Shares): number {
   return start + length * shares.target + GAP_PX * (shares.target - shares.layer);
 }

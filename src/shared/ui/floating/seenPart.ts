@@ -2,8 +2,9 @@ import { type RefObject, useLayoutEffect } from "react";
 import { isPageZoomed } from "../input/zoomedPage.ts";
 
 /**
- * What an on-screen keyboard leaves free. For it, phones push the page up, so that its field is seen.
- * Where somebody zooms in, all of the page counts. Safari's `innerWidth` is then only what is on show.
+ * Returns the part of the page that an on-screen keyboard leaves visible. Phones also push the page up for
+ * the keyboard, so that the field stays visible. If the user has zoomed in, returns the whole page. It is not
+ * read from `innerWidth`, which in Safari is then only the visible part.
  */
 export function seenPart() {
   const { width, height, offsetTop, scale } = visualViewport ?? {
@@ -19,7 +20,10 @@ export function seenPart() {
   };
 }
 
-/** A keyboard takes more of the screen than this. The bar that tablets show beside a real one is lower. */
+/**
+ * A keyboard takes a larger share of the screen than this. The bar that tablets show with a real keyboard is
+ * lower.
+ */
 const KEYBOARD_SHARE = 0.2;
 
 export function hasKeyboardOnScreen(): boolean {
@@ -27,8 +31,8 @@ export function hasKeyboardOnScreen(): boolean {
 }
 
 /**
- * Tells when that part changes, until the returned function is called. While somebody has zoomed in,
- * it stays as it is: the view reaches all of the page, and what is looked at must not move away.
+ * Calls `update` when an on-screen keyboard changes the visible part of the page, until the returned function
+ * is called. While the user has zoomed in, nothing is updated, so that what they see doesn't move away.
  */
 export function followSeenPart(update: () => void): () => void {
   const follow = () => {
@@ -42,7 +46,10 @@ export function followSeenPart(update: () => void): () => void {
   };
 }
 
-/** Keeps a layer's styles informed of that part, as `--seen-top` and `--seen-height`. */
+/**
+ * Sets `--seen-top` and `--seen-height` of a layer to the part of the screen that an on-screen keyboard
+ * leaves visible.
+ */
 export function useSeenPart(layer: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     let lastHeight = 0;
@@ -52,8 +59,8 @@ export function useSeenPart(layer: RefObject<HTMLElement | null>): void {
       if (!element) return;
       element.style.setProperty("--seen-top", `${top}px`);
       element.style.setProperty("--seen-height", `${height}px`);
-      // What is typed in may lie below the part that a keyboard leaves. A turned device has none, and
-      // on a page that is hardly zoomed the height only differs by rounding.
+      // A keyboard has appeared, and may cover the field in which the user types. If the device was rotated
+      // instead, the layer itself is lower. The pixel is for rounding errors on a slightly zoomed page.
       const isCovered = height < Math.min(lastHeight, element.clientHeight) - 1;
       const { activeElement } = document;
       if (isCovered && element.contains(activeElement)) {
@@ -63,7 +70,7 @@ export function useSeenPart(layer: RefObject<HTMLElement | null>): void {
     };
     update();
     const endFollowing = followSeenPart(update);
-    // The device was turned.
+    // Fired when the device is rotated.
     addEventListener("resize", update);
     return () => {
       endFollowing();

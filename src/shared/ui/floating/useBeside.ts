@@ -2,19 +2,22 @@ import { type RefObject, useLayoutEffect } from "react";
 import { type Alignment, type Box, chooseSide, place, type Side } from "./place.ts";
 import { followSeenPart, seenPart } from "./seenPart.ts";
 
-/** What a layer opens beside: an element, a point of the screen, or a part of it. */
+/** What a layer opens beside: an element, or a point or an area of the screen. */
 export type Target =
   | Element
   | { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
 
-/** How far the mark around a tapped point reaches. It stays in view. */
+/** The radius of the mark around a tapped point. The layer must not cover it. */
 const POINT_REACH_PX = 8;
-/** So long after the window, grids take another width and move what stands on them. */
+/**
+ * After the window has changed its size, grids need up to this time to change their width and move their
+ * cells.
+ */
 const SETTLING_MS = 1000;
 
 /**
- * Keeps a fixed element beside its target, on the side where it opened, also when its content
- * grows. How high it may be there stands in its property `--room`.
+ * Keeps a layer beside its target, on the side on which it opened, even if its content grows. Sets `--room`
+ * to the largest possible height.
  */
 export function useBeside(
   layer: RefObject<HTMLElement | null>,
@@ -30,7 +33,7 @@ export function useBeside(
 
     const update = () => {
       const size = sizeOf(element);
-      // The dialog around it opens only after it was drawn.
+      // The layer has no size until the dialog around it opens.
       if (size.width === 0) return;
       const { x, y, width, height } = box;
       const seenBox = { x, y: y - screen.top, width, height };
@@ -41,7 +44,8 @@ export function useBeside(
       element.style.left = `${left / zoom}px`;
       element.style.top = `${(screen.top + top) / zoom}px`;
       element.style.setProperty("--room", `${room / zoom}px`);
-      // On a zoomed page, the browser has gone to where it stood when it got the focus.
+      // If the page is zoomed, the browser has scrolled to the position that the layer had when it got the
+      // focus.
       if (isNew) element.scrollIntoView({ block: "nearest", inline: "nearest" });
     };
     const updateScreen = () => {
@@ -59,7 +63,7 @@ export function useBeside(
       resizedAt = performance.now();
       chooseAnew();
     };
-    /** At other times, nothing may move that somebody is about to tap. */
+    /** At other times, the layer must not move, because the user may be about to tap it. */
     const follow = () => {
       if (performance.now() - resizedAt < SETTLING_MS) chooseAnew();
     };
@@ -85,10 +89,10 @@ function listAround(target: Target): readonly Element[] {
   return around ? [around, ...listAround(around)] : [];
 }
 
-/** A style of the page may have zoomed the part of it in which a layer is drawn. */
+/** The page may enlarge the part in which the layer is. */
 const zoomOf = (element: Element) => element.currentCSSZoom ?? 1;
 
-/** On the screen, but without what an animation makes of it. */
+/** Returns the size on the screen, without the effect of animations. */
 function sizeOf(element: HTMLElement) {
   const zoom = zoomOf(element);
   return { width: element.offsetWidth * zoom, height: element.offsetHeight * zoom };

@@ -6,17 +6,16 @@ import "./path.css";
 export type PathItem = {
   readonly id: string;
   readonly text: string;
-  /** The level that shows now. */
+  /** Whether this is the visible level. */
   readonly isCurrent?: boolean;
-  /** Its menu or card is open. */
+  /** Whether the menu or card of this item is open. */
   readonly isOpen?: boolean;
-  /** It is only text. */
+  /** Whether the item is only text, not a button. */
   readonly isFixed?: boolean;
-  /** It can't be tapped for the moment. */
   readonly isDisabled?: boolean;
-  /** Stands between it and the item before; an arrow unless given. */
+  /** Shown between this item and the previous one. By default, this is an arrow. */
   readonly separator?: string;
-  /** Where the line is too short for all, the end of its text gives way. */
+  /** Whether the end of the text can be cut off if there is too little room. */
   readonly canShorten?: boolean;
   readonly tooltip?: string | undefined;
   readonly className?: string;
@@ -29,11 +28,11 @@ type Props = {
   onPress: (item: PathItem, ...press: Parameters<PressHandler>) => void;
 };
 
-/** How one came to what shows below. Its end is in view. */
+/** Shows the steps that led to the content below. The last one is always visible. */
 export function Path({ label, itemId, items, onPress }: Props) {
   const line = useRef<HTMLElement>(null);
   const last = items.at(-1)?.id;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another end is to be shown.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when there is another last item.
   useLayoutEffect(() => {
     line.current?.scrollTo({ left: line.current.scrollWidth });
   }, [items.length, last]);
@@ -60,7 +59,7 @@ function Item({ item, onPress }: { item: PathItem; onPress: Props["onPress"] }) 
     "data-item-id": id,
     "aria-current": isCurrent || undefined,
     title: tooltip,
-    // A name's own direction of writing changes nothing of the order of the items.
+    // The writing direction of a name must not change the order of the items.
     children: <bdi>{item.canShorten ? <ShortText text={text} /> : text}</bdi>,
   };
   if (isFixed) {
@@ -79,7 +78,7 @@ function Item({ item, onPress }: { item: PathItem; onPress: Props["onPress"] }) 
   );
 }
 
-/** Only its first word stays whole. All others end where the room does. */
+/** The first word is never cut off. The others end where the room does. */
 function ShortText({ text }: { text: string }) {
   const [first = ""] = text.split(" ", 1);
   return (

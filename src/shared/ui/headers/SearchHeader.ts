@@ -27,9 +27,8 @@ export class SearchHeader {
   allowClearSearch = true;
   supportsSettings = true;
   phase: "idle" | "searching" | "results" = "idle";
-  /** What stands in the search field. */
   searchText = "";
-  /** Says in the empty field what is searched. */
+  /** Shown in the empty field. Says what can be searched. */
   placeholder = "";
   searchSettings: SearchSettings = { viewBy: "0", searchType: "contains", caseSensitive: false };
 
@@ -47,7 +46,10 @@ export class SearchHeader {
     return this.phase !== "idle";
   }
 
-  /** Starts a search, with the last text to go on from when asked, or enters the one under way. */
+  /**
+   * Opens the search field. With `keepTitle`, the field contains the previous search. If the field is already
+   * open, submits the search.
+   */
   onEnableSearch(keepTitle = false): void {
     if (this.searchActivated) {
       this.searchText = asSearched(this.searchText);
@@ -60,7 +62,7 @@ export class SearchHeader {
     this.events.fireEvent("searchactivated", this);
   }
 
-  /** Leaves search and its results. The title stays until its owner sets it. */
+  /** Ends the search, and hides its results. The title stays until the caller changes it. */
   clearSearch(): void {
     this.phase = "idle";
     this.events.fireEvent("searchcleared", this);

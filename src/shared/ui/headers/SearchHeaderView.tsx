@@ -11,10 +11,10 @@ import "./search-header.css";
 
 type Props = {
   header: SearchHeader;
-  /** As for `useWayBack`. */
+  /** See `useWayBack`. */
   onBack?: (() => void) | null | undefined;
   subTitle?: string | undefined;
-  /** Buttons between the title and those of the search. */
+  /** Buttons between the title and the search buttons. */
   children?: ReactNode;
 };
 
@@ -25,7 +25,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
   const [settingsTarget, setSettingsTarget] = useState<Element | null>(null);
   const { searchActivated, showSearchResults } = header;
   const element = useRef<HTMLElement>(null);
-  // The field goes, and would take the focus with it.
+  // The search field disappears. If it has the focus, the title gets it.
   useLayoutEffect(() => {
     if (!searchActivated) return;
     return () => {
@@ -95,7 +95,7 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
       data-item-id="title"
       aria-label={header.placeholder || texts.SEARCH}
       placeholder={header.placeholder}
-      // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just tapped.
+      // biome-ignore lint/a11y/noAutofocus: the field replaces the button that was just tapped.
       autoFocus
       value={header.searchText}
       onInput={(event) => {
@@ -103,12 +103,12 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
       }}
       onKeyDown={(event) => {
         if (event.key === "Enter") {
-          // The title takes the focus, and would be pressed by the same key.
+          // The title gets the focus now. Otherwise, the same key would also press it.
           event.preventDefault();
           header.onEnableSearch();
         }
         if (event.key !== "Escape" || !leave) return;
-        // Only the search ends, not the panel that it stands in.
+        // Escape only ends the search. Otherwise, it would also close the panel.
         event.preventDefault();
         leave();
       }}
@@ -116,7 +116,10 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
   );
 });
 
-/** A tap on the title searches too; it goes on from the last search when its results show. */
+/**
+ * A tap on the title also opens the search field. If there are results, the field contains the previous
+ * search.
+ */
 const Title = observer(function Title({ header }: { header: SearchHeader }) {
   if (!header.allowSearch) {
     return (

@@ -8,11 +8,11 @@ import type { SearchSettings } from "./SearchHeader.ts";
 type Props = {
   settings: SearchSettings;
   target: Element;
-  /** Without settings when the page was left: nobody searches there any more. */
+  /** Called without settings if the user has left the page. */
   onClose: (settings?: SearchSettings) => void;
 };
 
-/** How to search. What was chosen counts once the panel closes. */
+/** The settings of a search. They apply when the panel closes. */
 export function SearchOptions({ settings, target, onClose }: Props) {
   const texts = useTexts();
   const [chosen, setChosen] = useState(settings);

@@ -6,33 +6,33 @@ import { useCloseRequest } from "../useCloseRequest.ts";
 import "./standard-header.css";
 import "./selection-bar.css";
 
-/** By then, browsers have told screen readers of it. */
+/** After this time, screen readers know that the element exists. */
 const REGION_MS = 100;
 
 type Props = {
-  /** What the chosen things belong to. */
+  /** What the selected things belong to. */
   title?: string | undefined;
-  /** Only screen readers say the title: one sees where one is. */
+  /** With true, the title is only for screen readers, because all others see where they are. */
   hidesTitle?: boolean;
-  /** What is chosen, as "(3)". */
+  /** The number of selected things, such as "(3)". */
   count: string;
   backId?: string;
   onBack: () => void;
   className?: string;
   itemId?: string;
   countId?: string;
-  /** Stands before the way back. */
+  /** Shown before the back button. */
   start?: ReactNode;
-  /** What can be done with it. */
+  /** Buttons for the selected things. */
   children?: ReactNode;
 };
 
-/** Takes the place of a toolbar while rows are chosen. */
+/** Replaces a toolbar while rows are selected. */
 export function SelectionBar(props: Props) {
   const { title, hidesTitle, count, backId, onBack, className, itemId, countId, start, children } =
     props;
   useCloseRequest(onBack);
-  // A screen reader only speaks of changes in a region that was there before.
+  // Screen readers only announce changes in an element that was there before.
   const [isKnown, setKnown] = useState(false);
   useEffect(() => {
     const timer = setTimeout(setKnown, REGION_MS, true);

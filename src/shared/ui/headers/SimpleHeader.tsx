@@ -6,9 +6,9 @@ import "./standard-header.css";
 
 type Props = {
   title: string;
-  /** The title is a way through folders, of which the end matters most. */
+  /** Whether the title is a path of folders, whose end must be visible. */
   isPath?: boolean;
-  /** As for `useWayBack`. */
+  /** See `useWayBack`. */
   onBack?: (() => void) | null | undefined;
   /** Buttons after the title. */
   children?: ReactNode;

@@ -2,17 +2,23 @@ import { TREMBLE_PX } from "../../core/tremble.ts";
 import { ignoreRelease } from "./taps.ts";
 
 export const LONG_PRESS_MS = 350;
-/** The last part of the wait. By then, a page that was busy has heard that the finger has left. */
+/**
+ * The last part of the wait. If the page was busy, it learns during this time whether the finger has already
+ * left.
+ */
 const HEARING_MS = 100;
-/** What rolls goes on within this time. */
+/** A list is still scrolling if there were two scroll events within this time. */
 const ROLLING_MS = 150;
 
-/** The last two steps of scrolling. A finger that comes down just then stops it, and stays there to read. */
+/**
+ * The times of the last two scroll events. A finger that touches the screen at that time stops the list, and
+ * may stay there while the user reads.
+ */
 let steps = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY] as const;
 const noteStep = ({ timeStamp }: Event) => {
   steps = [steps[1], timeStamp];
 };
-// State is also tested without a page.
+// In tests without a page, there is no `addEventListener`.
 globalThis.addEventListener?.("scroll", noteStep, { capture: true, passive: true });
 
 interface Press {
@@ -32,18 +38,18 @@ interface PointerEventLike {
   readonly pointerType?: string;
 }
 
-/** Whether a finger has come down only to stop what rolled, and to read there. */
+/** Whether a finger has only touched the screen to stop a scrolling list. */
 export function isStop({ pointerType, timeStamp }: PointerEventLike): boolean {
   return pointerType !== "mouse" && timeStamp - steps[0] < ROLLING_MS;
 }
 
-/** Notices a finger that stays on a thing. The release then is no tap, whatever lies beneath it. */
+/** Detects a finger that stays on an element. When the finger is lifted, this is not a tap. */
 export class LongPress {
   #press: Press | undefined;
-  /** The finger still lies there, and what its stay means was settled. */
+  /** Whether the finger is still there, but its long press was already handled. */
   #isSettled = false;
 
-  /** Begins to wait. The action tells whether it was one, so that the release counts for nothing. */
+  /** Starts to wait for a long press. If `act` returns true, the release of the finger has no effect. */
   start(event: PointerEventLike, act: () => boolean): void {
     const { button, clientX, clientY, isPrimary, timeStamp } = event;
     this.drop();
@@ -61,25 +67,25 @@ export class LongPress {
     this.#press = press;
   }
 
-  /** While the page is busy, the end of a long press can come before its timer. */
+  /** If the page is busy, the finger may be lifted before the timer runs. */
   readonly end = ({ timeStamp }: PointerEventLike): void => {
     if (this.#press && timeStamp - this.#press.since >= LONG_PRESS_MS) this.#press.hold();
     this.drop();
   };
 
   /**
-   * The same without a finger that stays: for the key and the mouse button for menus, and for what
-   * screen readers and switches offer in place of a long press.
+   * Call for `contextmenu` events. They come from the right mouse button and the menu key, and from screen
+   * readers and switches, which have no long press.
    */
   askMenu(event: Pick<MouseEvent, "preventDefault">, act: () => boolean): void {
     this.cancel();
-    // During a long press the system asks, too.
+    // During a long press, the system may fire this event, too.
     if (this.#isSettled || act()) event.preventDefault();
   }
 
   readonly move = ({ clientX, clientY }: PointerEventLike): void => {
     const { x, y } = this.#press ?? { x: clientX, y: clientY };
-    // It wants to scroll.
+    // The user wants to scroll.
     if (Math.hypot(clientX - x, clientY - y) > TREMBLE_PX) this.cancel();
   };
 
@@ -88,7 +94,7 @@ export class LongPress {
     this.#press = undefined;
   };
 
-  /** The finger has left, or moves the page. */
+  /** Call when the finger has left the screen, or scrolls the page. */
   readonly drop = (): void => {
     this.cancel();
     this.#isSettled = false;

@@ -12,7 +12,7 @@ const texts = await loadTexts("english");
 
 ignoreStrayKeys(".own");
 
-/** Has the focus, also once it has become another one. */
+/** A button with the focus. When it is pressed, another button replaces it, and gets the focus. */
 function Button({ next, onPress }: { next: string; onPress: (name: string) => void }) {
   const [name, setName] = useState("Delete");
   const press = () => {
@@ -59,7 +59,7 @@ test.each([
     await goOn();
     await expect.element(page.getByText("Not saved")).toBeVisible();
     const { x, y } = page.getByRole("button", { name: "OK" }).element().getBoundingClientRect();
-    // Whoever taps on and on has looked up in between.
+    // Users who tap again and again have seen the message after some time.
     for (let tap = 0; tap < 5; tap++) {
       await hand.tap([x + 5, y + 5]);
       await new Promise((resolve) => setTimeout(resolve, LOOK_UP_MS / 3));

@@ -1,21 +1,24 @@
 import { FIELDS } from "../focus.ts";
 import { ignoreRelease } from "./taps.ts";
 
-/** What a held key presses once, and where it goes on instead: to write lines or blanks, or to scroll. */
+/**
+ * Keys that press something. When they are held, they do so only once. In elements that match the selector,
+ * they repeat instead, to write several lines or spaces, or to scroll.
+ */
 const PRESSING: Readonly<Record<string, string>> = {
   Enter: "textarea, [contenteditable]",
   " ": ":not([role$=grid])",
   Escape: ":not(*)",
 };
-/** Whoever presses on sooner has not looked at the screen in between. */
+/** Users who press the next key sooner have not looked at the screen. */
 export const LOOK_UP_MS = 600;
-/** Browsers give this code to a key that the keyboard has used itself. */
+/** The code of a key that an input method has used itself. */
 const USED_CODE = 229;
 
 /**
- * A key that is held down a little long is pressed again and again, wherever the focus is by then. In
- * these parts of the page, which a selector names, it presses only what it was meant for, and that once.
- * And only the field itself hears a key that was for its word.
+ * Limits the effect of keys in parts of the page, which a selector names. A held key presses a button only
+ * once, and never another one that has got the focus since. Keys that an input method uses only reach the
+ * field itself.
  */
 export function ignoreStrayKeys(parts: string): void {
   let meant: EventTarget | undefined;
@@ -23,7 +26,7 @@ export function ignoreStrayKeys(parts: string): void {
     const [target] = event.composedPath();
     if (!event.repeat) meant = target;
     if (!(target instanceof HTMLElement) || !target.closest(parts)) return;
-    // Editors listen there. It is added once, however often.
+    // Editors listen on the field itself. Adding the same listener again has no effect.
     if (isForWord(event)) target.addEventListener("keydown", keep);
     const goesOn = PRESSING[event.key];
     if (!event.repeat || !goesOn) return;
@@ -35,9 +38,9 @@ export function ignoreStrayKeys(parts: string): void {
   ignoreTypedAnswers(parts);
 }
 
-/** A message that comes over a field by itself is not answered by who goes on typing there. */
+/** If a message appears while the user is typing, the next keys and taps don't answer it. */
 function ignoreTypedAnswers(parts: string): void {
-  /** The last letter, and all that lay around its field. */
+  /** The time of the last letter, and all elements around its field. */
   let last: { readonly around: readonly EventTarget[]; readonly at: number } | undefined;
   const isTypedOn = (event: Event) => {
     const { timeStamp: at } = event;
@@ -51,18 +54,19 @@ function ignoreTypedAnswers(parts: string): void {
     const around = event.composedPath();
     const [field] = around;
     if (field instanceof Element && field.matches(FIELDS)) {
-      // The keyboards of phones don't name their letters.
+      // Phone keyboards don't report which letter was typed.
       last = key.length === 1 || isForWord(event) ? { around, at } : undefined;
       return;
     }
     if (!last || !isTypedOn(event)) return;
     last = { ...last, at };
-    // Escape is for no text. Others may still have a use for these, such as a grid with an open figure.
+    // Enter and Space belong to the typed text, so they press nothing. Escape can't belong to it, and works
+    // as usual. Other listeners may need these keys, for example a grid in which the user is typing a number.
     if (key === "Enter" || key === " ") event.preventDefault();
   };
   const checkPress = (event: PointerEvent) => {
-    // The keyboard of a phone has gone by then, and the thumb meets what lies there. Whoever goes on
-    // tapping has seen it. So has a mouse.
+    // When the message appears, a phone's keyboard disappears, and the thumb hits the message instead. Taps
+    // count again after `LOOK_UP_MS`. Mouse clicks always count.
     if (event.pointerType === "touch" && isTypedOn(event)) ignoreRelease();
     else last = undefined;
   };
@@ -75,9 +79,9 @@ function keep(event: KeyboardEvent): void {
 }
 
 /**
- * Whether a key was for the word that is being written, as in Japanese: Enter takes it, Escape gives it
- * up, arrows choose. Safari tells of such an Enter when the word has ended. `isComposing` says something
- * else: keyboards on the screen keep each word open, and their Enter is for the page.
+ * Whether an input method has used the key, for example in Japanese: Enter accepts a word, Escape cancels it,
+ * and arrows choose one. `isComposing` doesn't say this. In Safari, it is false for such an Enter. With
+ * on-screen keyboards, it is true for each word, although their Enter is meant for the page.
  */
 export function isForWord({ keyCode }: Pick<KeyboardEvent, "keyCode">): boolean {
   return keyCode === USED_CODE;

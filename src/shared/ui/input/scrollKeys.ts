@@ -1,12 +1,12 @@
 import { FIELDS } from "../focus.ts";
 
-/** Other keys than those for a whole page may mean one of these itself. */
+/** These elements may need the keys themselves, except Page Up and Page Down. */
 const CONTROLS = "button, a, input, [role]";
 const LINE_PX = 40;
-/** Of what was in view, the last lines stay there. */
+/** Scrolls by less than a whole page, so that the last lines stay visible. */
 const PAGE_PART = 0.875;
 
-/** How far each key leads in what scrolls. */
+/** How far each key scrolls, in pixels. */
 const STEPS: Readonly<Record<string, (scroller: Element) => number>> = {
   PageDown: ({ clientHeight }) => clientHeight * PAGE_PART,
   PageUp: ({ clientHeight }) => -clientHeight * PAGE_PART,
@@ -17,8 +17,8 @@ const STEPS: Readonly<Record<string, (scroller: Element) => number>> = {
 };
 
 /**
- * Browsers scroll what lies around the focus. After a page or a card has come, that is its title, or a
- * button beside it, and what scrolls lies below. There, the keys scroll that.
+ * Lets the keys scroll a page while its title, or a button beside it, has the focus. Browsers only scroll
+ * what is around the focus, but the content is below the title.
  */
 export function scrollByKeys(): void {
   addEventListener("keydown", (event) => {
@@ -38,7 +38,10 @@ function readStep({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent) {
   return STEPS[key === " " ? `Page${shiftKey ? "Up" : "Down"}` : key];
 }
 
-/** What takes up most of the page or card around the focus, unless the browser finds something itself. */
+/**
+ * Returns the scrolling element that takes up most of the page or card. Undefined if the browser already
+ * scrolls something around the focus.
+ */
 function findScroller(focused: Element): Element | undefined {
   const part = focused.closest(".card, dialog");
   if (!part) return undefined;

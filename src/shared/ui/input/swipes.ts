@@ -1,9 +1,8 @@
 import { TREMBLE_PX } from "../../core/tremble.ts";
 
 /**
- * Where styles keep a finger from scrolling, Chromium lets its swipe roll on all the same, unseen, and takes
- * the next tap for what stops it: that presses nothing. A swipe that these parts of the page ask for
- * themselves doesn't roll.
+ * Works around a fault of Chromium. Where styles forbid scrolling, a swipe still continues invisibly, and the
+ * next tap only stops it. In these parts of the page, which a selector names, such swipes end with the touch.
  */
 export function endSwipes(parts: string): void {
   const watch = (press: PointerEvent) => {
@@ -22,24 +21,27 @@ function keepSwipe(press: PointerEvent, target: Element): void {
   let isKept = false;
   const move = (event: TouchEvent) => {
     const [finger, second] = event.touches;
-    // Two may enlarge the page.
+    // Two fingers may zoom the page.
     if (!finger || second) return;
     const x = Math.abs(finger.clientX - press.clientX);
     const y = Math.abs(finger.clientY - press.clientY);
     if (!isKept && Math.max(x, y) <= TREMBLE_PX) return;
-    // Where it goes first counts until it leaves.
+    // The first direction counts until the finger is lifted.
     isKept ||= !scrolls(target, x > y ? "x" : "y");
     if (!isKept) ended.abort();
     else if (event.cancelable) event.preventDefault();
   };
-  // What was pressed may be drawn anew, and goes on hearing of its finger alone.
+  // Must be on the pressed element. Even if that is replaced in the page, only this element gets the events
+  // of the finger.
   target.addEventListener("touchmove", move as EventListener, { signal, passive: false });
   for (const type of ["pointerup", "pointercancel"]) {
     addEventListener(type, () => ended.abort(), { signal, capture: true });
   }
 }
 
-/** Whether a finger may scroll what lies around an element. What scrolls itself asks nobody further out. */
+/**
+ * Whether a finger can scroll something at this element. The search ends at the first element that scrolls.
+ */
 function scrolls(element: Element, axis: "x" | "y"): boolean {
   const { touchAction, overflow } = getComputedStyle(element);
   if (!/auto|manipulation/.test(touchAction) && !touchAction.includes(`pan-${axis}`)) return false;

@@ -8,7 +8,7 @@ import "../design.css";
 
 const BUSY_MS = 1000;
 
-/** On iPhones, each click says that it is the first one and was made just now. */
+/** On iPhones, each click claims to be the first one, and has the current time. */
 let isPhone = false;
 afterEach(async () => {
   isPhone = false;
@@ -25,7 +25,7 @@ for (const type of ["mousedown", "click"] as const) {
 }
 ignoreStrayTaps(".own");
 
-/** Or the browser would go on counting. */
+/** Taps elsewhere. Otherwise, the browser would continue to count the taps. */
 const endRow = () => hand.tap([20, 600]);
 const beBusy = () => {
   const end = performance.now() + BUSY_MS;
@@ -35,7 +35,7 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 type Change = "stays" | "is drawn anew inside" | "moves away" | "is covered" | "goes";
 
-/** Two buttons, of which the first changes once it is tapped. The second lies beside and beneath it. */
+/** Two buttons. The first one changes when it is tapped. The second one is beside and below it. */
 function Pair({ change, onTap }: { change: Change; onTap: (name: string) => void }) {
   const [isTapped, setTapped] = useState(false);
   const press = () => {
@@ -122,7 +122,7 @@ test("a script may click before the next tap comes", () => {
   expect(onClick).toHaveBeenCalledOnce();
 });
 
-/** Is drawn anew for each name. */
+/** A button that is replaced when its name changes. */
 function Screen({ name, onTap }: { name: string; onTap: (name: string) => void }) {
   return (
     <button
@@ -137,7 +137,7 @@ function Screen({ name, onTap }: { name: string; onTap: (name: string) => void }
   );
 }
 
-/** A finger on what there is, as browsers tell of it. A list that rolls only stops, without a click. */
+/** Simulates a tap on the button. Without a click, the tap has only stopped a scrolling list. */
 function touch(timeStamp: number, click?: MouseEventInit) {
   const target = page.getByRole("button").element();
   for (const type of ["pointerdown", "pointerup"]) {
@@ -165,7 +165,7 @@ test("who stops a rolling list with a tap means the next one", async () => {
   touch(1000, { detail: 1 });
   await rerender(<Screen name="Content" onTap={onTap} />);
   touch(3000);
-  // Browsers count both.
+  // Browsers count both taps.
   touch(3200, { detail: 2 });
   const onDoubleClick = vi.fn();
   const button = page.getByRole("button").element();
@@ -175,7 +175,7 @@ test("who stops a rolling list with a tap means the next one", async () => {
   expect(onTap.mock.calls.flat()).toEqual(["Folder", "Content"]);
 });
 
-/** Grids draw all of their cells anew for each tick. */
+/** Like a grid, replaces all rows whenever the user ticks one. */
 function Rows({ onTap }: { onTap: (name: string, detail: number) => void }) {
   const [taps, setTaps] = useState(0);
   const cell = { role: "rowheader", className: "own" };

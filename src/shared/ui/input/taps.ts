@@ -1,49 +1,60 @@
-/** Systems wait so long for the second half of a double tap, from the end of the first one. */
+/** The longest pause between the two halves of a double tap. Operating systems use the same. */
 const DOUBLE_TAP_MS = 300;
-/** By then a page has heard all that was tapped before, and a device whose clocks disagree does no harm. */
+/**
+ * After this time, the page has received all earlier taps, and no more are ignored. Otherwise, a device whose
+ * clocks disagree could ignore all taps.
+ */
 const HEARD_MS = 500;
-/** Until a hand heeds what the eyes have seen. */
+/** The time that users need to react to what they see. */
 const REACTION_MS = 300;
-/** A finger comes down again about here. */
+/** The largest distance between the two halves of a double tap. */
 const REACH_PX = 30;
-/** The first click of two counts as 1. Whoever goes on clicking means what is there each time. */
+/**
+ * The `detail` of the second click of a double click. Further clicks have higher numbers, and always count.
+ */
 const SECOND_HALF = 2;
-/** Grids draw these anew, also for a tick. They stay what they are as long as they say the same. */
+/**
+ * Grids replace their cells very often, even when the user only ticks one. A cell with the same text counts
+ * as the same cell.
+ */
 const CELLS = "[role=gridcell], [role=rowheader]";
-/** What can be tapped twice although what it shows is drawn anew after the first time. */
+/** Elements that stay the same for the user even if their content is redrawn after the first tap. */
 const CONTROLS = "button, a, input, label, li, [role]";
 
-/** A finger or a mouse that came down. */
+/** A finger or a mouse button that was pressed. */
 interface Press {
   readonly event: PointerEvent;
-  /** How many taps have followed each other on the same thing. */
+  /** The number of quick taps on the same thing, including this one. */
   count: number;
-  /** The one before was a tap, too, and has not only stopped a list that rolled. */
+  /** Whether the previous press was a tap, and didn't only stop a scrolling list. */
   readonly followsClick: boolean;
   liftedAt: number;
-  /** Its click has come. */
+  /** Whether the click of this press has arrived. */
   isOver: boolean;
 }
 
-/** The last one. None once it has become a scroll. */
+/** The last press. Undefined if it has turned into scrolling. */
 let press: Press | undefined;
-/** Around these parts, the page of others hears all taps as they are. */
+/** A selector for our parts of the page. All other parts get all taps unchanged. */
 let ours = "body";
 
 interface Hit {
   readonly control: Element;
-  /** What a cell has said. */
+  /** The text of the cell, if a cell was tapped. */
   readonly text: string | undefined;
   readonly x: number;
   readonly y: number;
 }
 
-/** What a tap is for after another one: the same thing, one beside it, or what lies there by now. */
+/**
+ * What a tap hits after another one: the same thing, one beside it, or something that has appeared at the
+ * same position.
+ */
 type Aim = "same" | "beside" | "changed";
 
 /**
- * The second half of a double tap is for what the first half has hit. Where something else lies there
- * by now, it does nothing in these parts of the page, which a selector names.
+ * Ignores the second half of a double tap if something else has appeared there after the first half. Only
+ * applies to parts of the page, which a selector names.
  */
 export function ignoreStrayTaps(parts: string): void {
   ours = parts;
@@ -91,30 +102,32 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
 }
 
 /**
- * On iPhones and iPads, each click of a finger says that it is the first one and was made just now,
- * however quickly it followed and however long it had to wait for a busy page. Other browsers also count
- * what was no tap. Its press knows better.
+ * Corrects what a click says about itself. On iPhones and iPads, each click claims to be the first one, and
+ * has the current time, even if it had to wait for a busy page. Other browsers also count presses that were
+ * no taps.
  */
 function putRight(event: MouseEvent, aim: Aim | undefined): void {
-  // Screen readers click without a finger on the page.
+  // Screen readers click without a press.
   if (!press || !isFinger(press) || press.isOver || event.detail === 0) return;
-  // Rows of a grid are closer to each other than the two halves of some double taps.
+  // Two quick taps on neighbouring rows of a grid are not a double tap, even if they are close to each other.
   if (aim === "beside") press.count = 1;
   const { count, liftedAt } = press;
   Object.defineProperties(event, { detail: { value: count }, timeStamp: { value: liftedAt } });
 }
 
-/** A double tap of which the browser alone knows. */
+/** Whether the browser reports a double tap, although the first press was no tap. */
 function isSingle({ type }: MouseEvent): boolean {
   return type === "dblclick" && press?.followsClick === false && isFinger(press);
 }
 
-/** Or a pen. Systems let their users choose how quick a double click is, but no double tap. */
+/** Also true for pens, but not for a mouse: users can set the speed of double clicks in their system. */
 function isFinger({ event }: Press): boolean {
   return event.pointerType !== "mouse";
 }
 
-/** A mask that goes while somebody taps on it was never meant. */
+/**
+ * Ignores the load mask. If it disappears while the user is tapping, the taps were meant for what is below.
+ */
 function findHit({ clientX: x, clientY: y }: MouseEvent, target: Element): Hit | undefined {
   return target.closest(".load-mask") ? undefined : hitOn(target, x, y);
 }
@@ -144,9 +157,10 @@ function stop(event: Event): void {
 }
 
 /**
- * Something else lies under the finger now. While a page is busy, taps have to wait: those that were
- * made before this could be seen were meant for what was there, and count for nothing. If it has been
- * awaited, neither does one that was on its way to the place of the last: nothing had happened there yet.
+ * Call when something else has appeared under the finger. On a busy page, taps arrive late. Those that were
+ * made before the new content was visible are ignored, because they were meant for the previous content. With
+ * `wasAwaited`, a tap at the position of the last one is ignored a little longer: the user may have tapped
+ * again because nothing had happened yet.
  */
 export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
   const before = wasAwaited ? press?.event : undefined;
@@ -154,48 +168,54 @@ export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
   let seenAt = Number.POSITIVE_INFINITY;
   const ignore = (event: MouseEvent) => {
     if (event.target instanceof Element && !event.target.closest(ours)) return;
-    // Keys and scripts click without a place on the screen.
+    // Clicks from keys have a `detail` of 0, and clicks from scripts are not trusted.
     const isTap = event.isTrusted && event.detail > 0;
     const heededAt = before && isAgain(before, event) ? seenAt + REACTION_MS : seenAt;
     const isEarly = event.timeStamp < heededAt || beganElsewhere(event, seenAt);
     if (isTap && isEarly) stop(event);
   };
   addEventListener("click", ignore, { capture: true, signal: heard.signal });
-  // It is drawn right after this. Timers would have to wait for a page that goes on to be busy.
+  // The new content is drawn right after this callback. On a busy page, a timer would run too late.
   requestAnimationFrame(() => {
     seenAt = performance.now();
     setTimeout(() => heard.abort(), HEARD_MS);
   });
 }
 
-/** The finger has come down before this could be seen, and on something else. */
+/** Whether the finger touched the screen before the new content was visible, and hit something else. */
 function beganElsewhere(click: MouseEvent, seenAt: number): boolean {
-  // Screen readers click without a finger.
+  // Screen readers click without a press.
   if (!press || press.liftedAt !== click.timeStamp || press.event.timeStamp >= seenAt) return false;
   const { target, clientX: x, clientY: y } = press.event;
   if (!(target instanceof Element && click.target instanceof Element)) return false;
   return findAim(hitOn(target, x, y), click.target) === "changed";
 }
 
-/** At the same place, where something else lies by now: "Back" may well be meant twice. */
+/**
+ * Whether a click is at the position of the last press, but not on the same button. A user may well want to
+ * tap a button such as "Back" twice.
+ */
 function isAgain(last: PointerEvent, event: MouseEvent): boolean {
   const control = last.target instanceof Element ? last.target.closest("button") : null;
   return !(control && event.composedPath().includes(control)) && isNear(last, event);
 }
 
-/** The release of what was held or dragged is no tap, whatever lies beneath it. The next press counts again. */
+/**
+ * Call when the user releases something that was held or dragged. This release is not a tap on what is below.
+ * The next press counts again.
+ */
 export function ignoreRelease(): void {
   const ended = new AbortController();
   const options = { capture: true, signal: ended.signal };
   const end = () => ended.abort();
-  // Scripts click, too, such as to save what was moved.
+  // Scripts may click as well, for example to save what was moved.
   addEventListener("click", (event) => event.isTrusted && stop(event), options);
-  // Android would mark a word of what has opened there, and offer to copy it.
+  // Otherwise, Android would select a word in what has opened there, and offer to copy it.
   addEventListener("selectstart", stop, options);
   for (const type of ["click", "pointerdown", "keydown"]) addEventListener(type, end, options);
 }
 
-/** For a control of which a double click means one: what it does, without the second half of two. */
+/** Returns a listener for clicks that ignores the second half of a double click. */
 export function ignoreSecondHalf<Click extends Pick<MouseEvent, "detail">>(
   act: ((click: Click) => void) | undefined,
 ) {
@@ -204,7 +224,10 @@ export function ignoreSecondHalf<Click extends Pick<MouseEvent, "detail">>(
   };
 }
 
-/** For answers to questions: whoever goes on tapping where one has appeared has not read it. */
+/**
+ * Returns a listener for the answers to a question. Users who are still tapping where the question has
+ * appeared have not read it, so these taps are ignored.
+ */
 export function ignoreFurtherTaps(act: () => void) {
   return ({ detail }: Pick<MouseEvent, "detail">): void => {
     if (detail <= 1) act();

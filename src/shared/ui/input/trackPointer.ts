@@ -1,20 +1,20 @@
 import { TREMBLE_PX } from "../../core/tremble.ts";
 import { ignoreRelease } from "./taps.ts";
 
-/** Something in somebody's hand. */
+/** Something that the user is dragging. */
 export interface Held {
-  /** Nobody moves it any more. */
+  /** Aborts when the drag has ended. */
   readonly ended: AbortSignal;
   follow(event: MouseEvent): void;
   release(event: MouseEvent): void;
-  /** It goes back to where it was. */
+  /** Moves the thing back to where it was. */
   putBack(): void;
 }
 
 /**
- * Moves a held thing with the pointer that was pressed on it, until that is released. When the browser
- * takes the pointer away, such as for a second finger, it goes back. So it does by Escape, and when a mouse
- * was let go where nobody heard of it, such as in another window.
+ * Moves a thing with the pointer until the user releases it. The thing goes back if the user presses Escape,
+ * or if the browser cancels the drag, for example because of a second finger. It also goes back if the mouse
+ * button was released in another window, where the page can't notice it.
  */
 export function trackPointer(press: PointerEvent, element: HTMLElement, held: Held): void {
   const signal = held.ended;
@@ -33,7 +33,7 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
     }
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
     if (!hasMoved && distance <= TREMBLE_PX) return;
-    // Not earlier, or taps in the content would miss their buttons.
+    // Not captured earlier, because taps in the content would then miss their buttons.
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
     if (!hasMoved) giveUpByEscape(giveUp, signal);
     hasMoved = true;
@@ -55,9 +55,10 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   window.addEventListener("pointerup", release, { signal });
   window.addEventListener("pointercancel", cancel, { signal });
   window.addEventListener("scroll", scroll, { signal, capture: true });
-  // What was pressed may be drawn anew. Browsers go on asking the old element alone whether to scroll.
+  // The pressed element may be replaced in the page. Browsers still ask only the old element whether to
+  // scroll.
   press.target?.addEventListener("touchmove", keepStill, { signal, passive: false });
-  // The browser would rather select texts, drag pictures and links away, or show a menu for them.
+  // Otherwise, the browser would select text, drag images and links away, or show a menu for them.
   for (const type of ["selectstart", "dragstart", "contextmenu"]) {
     window.addEventListener(type, (event) => event.preventDefault(), { signal });
   }
@@ -67,7 +68,10 @@ function keepStill(event: Event): void {
   if (event.cancelable) event.preventDefault();
 }
 
-/** While somebody holds a thing, this key means nothing else, such as to close the window around it. */
+/**
+ * Calls `giveUp` when the user presses Escape. While the user holds something, the key has no other effect,
+ * such as closing a dialog.
+ */
 export function giveUpByEscape(giveUp: () => void, signal: AbortSignal): void {
   const hear = (event: KeyboardEvent) => {
     if (event.key !== "Escape") return;

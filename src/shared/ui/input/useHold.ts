@@ -2,12 +2,12 @@ import { type MouseEvent, type PointerEvent, useEffect, useState } from "react";
 import { LongPress } from "./LongPress.ts";
 
 /**
- * What a thing has to hear so that a long press acts on it, or whatever else asks for a menu. Where that has
- * found nothing to do, and says so by `false`, a slow finger has tapped.
+ * Returns the listeners for an element that reacts to a long press, a right click or the menu key. If
+ * `onHold` returns false, the long press counts as a tap.
  */
 export function useHold(onHold: (element: Element) => unknown) {
   const [press] = useState(() => new LongPress());
-  // A list that is drawn anew may lack it by now, and nobody hears there when the finger leaves.
+  // The element may be removed during a press. It then gets no event when the finger is lifted.
   useEffect(() => press.drop, [press]);
   const holdOn = (element: Element) => () => onHold(element) !== false;
   return {

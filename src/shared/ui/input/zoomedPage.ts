@@ -1,9 +1,12 @@
-/** Whether somebody has zoomed in with two fingers, and sees only a part of the page. */
+/** Whether the user has zoomed in with two fingers, and sees only a part of the page. */
 export function isPageZoomed(): boolean {
   return Number(visualViewport?.scale) > 1.01;
 }
 
-/** Tells it to the page's styles, too: a finger then has to move the view. */
+/**
+ * Sets the class `is-zoomed` while the page is zoomed. Style sheets then let a finger move the view
+ * everywhere.
+ */
 export function markZoomedPage(): void {
   const { classList } = document.documentElement;
   const mark = () => classList.toggle("is-zoomed", isPageZoomed());

@@ -5,13 +5,13 @@ import "./empty-state.css";
 
 type Props = {
   icon: string;
-  /** May hold the simple markup of a server's own words. */
+  /** May contain simple markup from the server. */
   text: string | ReactElement;
-  /** What one can do about it. */
+  /** Buttons for what the user can do about it. */
   children?: ReactNode;
 };
 
-/** Stands where there is nothing to show yet. */
+/** Shown when there is nothing to list yet. */
 export function EmptyState({ icon, text, children }: Props) {
   return (
     <div className="empty-state">

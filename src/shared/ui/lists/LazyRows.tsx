@@ -2,22 +2,24 @@ import { Fragment, type Key, type ReactNode } from "react";
 import { useOnceNear } from "../useNear.ts";
 
 const BATCH = 50;
-/** About the height of a row. */
+/** The approximate height of a row. */
 const ROW_PX = 72;
 
 type Props<Row> = {
   rows: readonly Row[];
-  /** Without it, a row is known by its place. */
+  /** By default, the key of a row is its index. */
   keyOf?: (row: Row) => Key;
-  /** The list begins below what can be seen. */
+  /** Whether the list starts below the visible part of the page. */
   isBelow?: boolean;
-  /** What is added comes last, and is to be there at once. */
+  /** Whether new rows are added at the end. The last rows are then always drawn. */
   growsAtEnd?: boolean;
-  /** Draws a row, an `li`. */
+  /** Draws a row as an `li`. */
   children: (row: Row) => ReactNode;
 };
 
-/** The rows of a list that may have thousands. Those far from the screen are drawn when they come near. */
+/**
+ * The rows of a list that may have thousands. Rows far from the screen are only drawn when they come near.
+ */
 export function LazyRows<Row>(props: Props<Row>) {
   const { rows, keyOf, isBelow = false, growsAtEnd = false, children } = props;
   const firsts = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, at) => at * BATCH);

@@ -6,15 +6,15 @@ import "./list-row.css";
 
 type Props = Omit<ComponentProps<"button">, "onClick" | "children"> & {
   text: string;
-  /** A second, quieter line. */
+  /** A second, less prominent line. */
   detail?: string | undefined;
   icon?: string | undefined;
-  /** What stands at the far end, such as a badge. */
+  /** Shown at the end of the row, for example a badge. */
   end?: ReactNode;
   onPress?: PressHandler;
 };
 
-/** A row of a menu or list that leads somewhere. */
+/** A row of a menu or list that opens something. */
 export function ListRow(props: Props) {
   const { text, detail, icon, end, className, onPress, ...others } = props;
   return (

@@ -1,11 +1,11 @@
 import { type RefObject, useLayoutEffect } from "react";
 import { ignoreEarlierTaps } from "../input/taps.ts";
 
-/** For a list that may come anew at any time: others lie under the finger then. */
+/** For a list that may be reloaded at any time. Ignores taps that were meant for the previous rows. */
 export function useNewRows(list: RefObject<Element | null>, rows: unknown): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when that is.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when there are new rows.
   useLayoutEffect(() => {
-    // Lists of other pages come too, such as after a renewed session. Nobody taps there.
+    // Lists on hidden pages may also be reloaded, for example in a new session. The user can't tap there.
     if (list.current?.checkVisibility({ checkVisibilityCSS: true }))
       ignoreEarlierTaps({ wasAwaited: true });
   }, [rows]);

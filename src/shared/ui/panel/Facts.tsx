@@ -6,13 +6,13 @@ import "./facts.css";
 type Props = {
   label: string;
   value: ReactNode;
-  /** Opens the editor; without it the line is only text. */
+  /** Opens the editor. Without this, the line is only text. */
   onPress?: (() => void) | undefined;
   className?: string;
   itemId?: string;
 };
 
-/** How a thing is set up, in one line of a card. */
+/** One setting of a thing, on a line of a card. */
 export function Fact({ label, value, onPress, className, itemId }: Props) {
   const texts = (
     <>

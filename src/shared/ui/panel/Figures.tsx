@@ -5,7 +5,7 @@ import "./figures.css";
 
 type FiguresProps = { title?: string | undefined; children: ReactNode };
 
-/** Names and figures that belong together, under a heading if they have one. */
+/** A group of names and their values, which may have a heading. */
 export function Figures({ title, children }: FiguresProps) {
   const titleId = useId();
   return (
@@ -25,11 +25,11 @@ export function Figures({ title, children }: FiguresProps) {
 type FigureProps = {
   label: string;
   value: ReactNode;
-  /** The one that the others are about. */
+  /** Whether the other values are about this one. */
   isMain?: boolean;
-  /** Opens more about it. */
+  /** Opens more about the value. */
   onPress?: (() => void) | undefined;
-  /** The same value once more, below its text. */
+  /** The same value as an image, below the text. */
   image?: ReactNode;
   className?: string;
 };
@@ -48,7 +48,7 @@ export function Figure({ label, value, isMain, onPress, image, className }: Figu
             type="button"
             id={buttonId}
             className="figure-button"
-            // Keys stop only here, where a figure alone says nothing.
+            // The Tab key only stops at the value, which says nothing without its name.
             aria-labelledby={`${labelId} ${buttonId}`}
             onClick={onPress}
           >

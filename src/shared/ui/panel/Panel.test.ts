@@ -7,7 +7,7 @@ function editor(name: string, more: Partial<PanelPage> = {}): Editor {
   return { name, isChanged: true, apply: vi.fn(() => true), drop: vi.fn(), ...more };
 }
 
-/** A change that the server has yet to answer. */
+/** Returns a page whose change the server has not answered yet. */
 function slowEditor(name: string) {
   let answer = (_isApplied: boolean) => {};
   const answered = new Promise<boolean>((resolve) => {

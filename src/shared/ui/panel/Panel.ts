@@ -1,57 +1,60 @@
 import { observeFields } from "../../core/observeFields.ts";
 
-/** One page of a panel. An editor can be a page itself, and holds what was changed on it. */
+/** One page of a panel. An editor can be a page itself, and contains its own changes. */
 export interface PanelPage {
   readonly name: string;
-  /** Something waits here to be applied. */
+  /** Whether the page has changes that are not applied yet. */
   readonly isChanged?: boolean;
   /**
-   * What becomes of changes when the user dismisses the panel from this page: they are applied
-   * unless the page says otherwise. Dialogs in the middle say "drop". With "wait", for pages that
-   * only pick, a tap beside the panel goes back to changes on an earlier page and gives up none of
-   * its own; the back gesture does. A function asks the user whether to drop them, mostly
-   * `messages.askToDiscard`.
+   * What happens to changes when the user dismisses the panel from this page:
+   *
+   * - "apply" applies them. This is the default.
+   * - "drop" discards them, as in dialogs in the middle of the screen.
+   * - "wait" is for pages on which the user only picks something. A tap beside the panel goes back to changes
+   *   on an earlier page. If this page itself has changes, the tap has no effect, and only the back gesture
+   *   discards them.
+   * - A function asks the user whether to discard them. Usually, this is `messages.askToDiscard`.
    */
   readonly onDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
   /**
-   * What the back icon does with changes: they wait on the page before ("keep"), unless the page has
-   * them applied with all others, or given up.
+   * What the back icon does with changes. "keep" leaves them to the previous page, and is the default.
+   * "apply" applies all changes of the panel. "drop" discards those of this page.
    */
   readonly onBack?: "keep" | "apply" | "drop";
   /**
-   * What Apply or Cancel does first, where the user is further inside the page than where it began,
-   * such as in a search. False if there is nothing to leave: then the page itself is meant.
+   * Called first when the user taps Apply or Cancel. Closes something that is open within the page, such as a
+   * search. Returns false if nothing is open. The tap then applies to the page itself.
    */
   stepBack?(cause: "apply" | "cancel"): boolean;
-  /** What the back gesture does first, where the page shows a way back of its own. */
+  /** Called first for the back gesture, if the page shows its own way back. */
   readonly wayBack?: (() => void) | undefined;
-  /** Called with changes only. False keeps the panel open, with all that was chosen. */
+  /** Only called if there are changes. If it returns false, the panel stays open with all changes. */
   apply?(): boolean | Promise<boolean>;
-  /** Called with changes only: they are given up. Nothing may be sent here. */
+  /** Discards the changes. Only called if there are any. Must not send anything. */
   drop?(): void;
 }
 
-/** A page while it is in the panel. The same one can come twice, and then begins anew. */
+/** A page in a panel. If the same page is opened again later, it starts from the beginning. */
 type Entry = { readonly id: string; readonly page: PanelPage };
 
 /**
- * A card or side panel, from its opening to its end: the pages that lead to the one in view, and
- * what happens to changes. Leaving keeps them, only Cancel drops them; but what was just refused
- * holds nobody back.
+ * An open card or side panel: its visible page, all pages that led there, and their changes. When the user
+ * leaves the panel, changes are applied. Only Cancel discards them. But if the server has just refused the
+ * changes, the user can leave without them.
  */
 export class Panel {
   #count = 0;
   #isApplying = false;
-  /** It closes after the changes that are being applied, also if one of them is refused. */
+  /** Whether the panel closes after the changes that are being applied, even if one of them is refused. */
   #isFinishing = false;
-  /** An answer refused the changes, and the user has left them as they are. */
+  /** Whether the changes were refused, and the user hasn't touched them since. */
   #isRefused = false;
   #settling: Promise<void> | undefined = undefined;
-  /** What is open within a page and leads back first, such as the field of a search. */
+  /** What the back gesture does first on a page, because something is open there, such as a search field. */
   readonly #backWithin = new Map<PanelPage, () => void>();
   isOpen = true;
   entries: readonly Entry[] = [];
-  /** The page that one has just come back from. It is seen until it has slid away. */
+  /** The page from which the user has just gone back. It is visible until it has slid away. */
   left: Entry | undefined;
 
   constructor(first: PanelPage) {
@@ -69,7 +72,7 @@ export class Panel {
     return this.shown.page;
   }
 
-  /** Changes wait, on this page or on one before it. */
+  /** Whether this page or an earlier one has changes that are not applied yet. */
   get isChanged(): boolean {
     return this.entries.some(({ page }) => page.isChanged);
   }
@@ -79,7 +82,10 @@ export class Panel {
     this.entries = [...this.entries, this.#entryOf(page)];
   }
 
-  /** To the page before; from the first one out. Each editor settles itself what that means for it. */
+  /**
+   * Goes to the previous page, or closes the panel if this is the first one. Changes are neither applied nor
+   * discarded.
+   */
   back(): void {
     if (this.entries.length === 1) {
       this.close();
@@ -89,7 +95,7 @@ export class Panel {
     this.entries = this.entries.slice(0, -1);
   }
 
-  /** The back icon. */
+  /** Called when the user taps the back icon. */
   leavePage(): void {
     const { isChanged, onBack = "keep" } = this.page;
     if (onBack === "drop") this.cancel();
@@ -97,21 +103,23 @@ export class Panel {
     else this.back();
   }
 
-  /** To the first page at once. */
   backToStart(): void {
     if (this.entries.length === 1) return;
     this.left = this.shown;
     this.entries = this.entries.slice(0, 1);
   }
 
-  /** Gives up what was changed on this page and leaves it. */
+  /** Discards the changes on this page, and leaves it. */
   cancel(): void {
     if (this.#isApplying || this.page.stepBack?.("cancel")) return;
     if (this.page.isChanged) this.page.drop?.();
     this.back();
   }
 
-  /** Applies all that waits, on earlier pages too, and closes unless something was refused. */
+  /**
+   * Applies all changes, including those on earlier pages. Then closes the panel, unless a change was
+   * refused.
+   */
   async apply(): Promise<void> {
     if (this.#isApplying || this.page.stepBack?.("apply")) return;
     this.#isApplying = true;
@@ -127,8 +135,9 @@ export class Panel {
   }
 
   /**
-   * The back gesture and Escape lead to the page before, like the back icon, unless that has the page
-   * applied. They always lead out, if need be after a question.
+   * Called when the user presses Escape or uses the back gesture. Goes to the previous page, like the back
+   * icon. If that icon applies changes, this dismisses the panel instead. The user can always leave, but may
+   * first be asked about changes.
    */
   async goBack(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
@@ -142,13 +151,13 @@ export class Panel {
     return canWait && this.entries.length > 1 ? this.back() : this.dismiss();
   }
 
-  /** The back gesture does this before it leaves the page, until the returned function is called. */
+  /** Until the returned function is called, the back gesture calls `goBack` before it leaves the page. */
   goBackBy(page: PanelPage, goBack: () => void): () => void {
     this.#backWithin.set(page, goBack);
     return () => void this.#backWithin.delete(page);
   }
 
-  /** The user tapped beside the panel, or there is no page left to go back to. */
+  /** Called when the user taps beside the panel, or goes back from its first page. */
   async dismiss(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying || !this.isOpen) return;
@@ -159,14 +168,17 @@ export class Panel {
     if (!this.page.isChanged) this.back();
   }
 
-  /** The user has gone on in the panel: what was refused may be another change now. */
+  /**
+   * Call when the user does something in the panel. If the changes were refused, they may be different now,
+   * so they will be applied again.
+   */
   goOn(): void {
     this.#isRefused = false;
   }
 
   /**
-   * The server is asked what a change leads to. Until it has answered, the panel does not know what
-   * there is to apply, and a user who dismisses it has to wait.
+   * Call while the server calculates the effects of a change. Until it has answered, the panel doesn't know
+   * what to apply, and the user can't dismiss it.
    */
   async settle(change: Promise<void>): Promise<void> {
     this.#settling = change;
@@ -174,13 +186,13 @@ export class Panel {
     if (this.#settling === change) this.#settling = undefined;
   }
 
-  /** Closes without sending anything: what the panel was about is gone. */
+  /** Closes the panel and discards all changes, because what it was about is gone. Nothing is sent. */
   leave(): void {
     for (const { page } of this.entries) if (page.isChanged) page.drop?.();
     this.close();
   }
 
-  /** Leaves like `leave`, but only after all that is being applied, of whatever page. */
+  /** Like `leave`, but waits for changes that are being applied. */
   finish(): void {
     if (this.#isApplying) this.#isFinishing = true;
     else this.leave();

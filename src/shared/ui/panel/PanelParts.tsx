@@ -10,16 +10,16 @@ import "./panel.css";
 
 type ContentProps = {
   isLoading?: boolean;
-  /** It may hold nothing that takes the focus; then keys scroll it by itself. */
+  /** Whether the content may have no controls. It can then get the focus itself, so that keys scroll it. */
   isToRead?: boolean;
   className?: string;
   children?: ReactNode;
 };
 
-/** The part of a page that scrolls. While it loads it keeps its height. */
+/** The part of a page that scrolls. It keeps its height while it is loading. */
 export function PanelContent(props: ContentProps) {
   const { isLoading = false, isToRead = false, className, children } = props;
-  // Once it has loaded.
+  // Runs when the content has loaded.
   useLayoutEffect(
     () => (isLoading ? () => ignoreEarlierTaps({ wasAwaited: true }) : undefined),
     [isLoading],
@@ -40,15 +40,15 @@ export function PanelContent(props: ContentProps) {
   );
 }
 
-/** Fields below each other, on a page that asks for something. */
+/** Fields below each other, for pages on which the user must enter something. */
 export function PanelFields({ children }: { children: ReactNode }) {
   return <PanelContent className="panel-fields">{children}</PanelContent>;
 }
 
 type TabsProps = {
-  /** `Segments` over the full width. */
+  /** `Segments` with the full width. */
   children: ReactNode;
-  /** The text that holds the count of what is chosen. It is spoken when it changes. */
+  /** A text with the number of selected things. Screen readers read it when it changes. */
   count?: string;
 };
 
@@ -63,17 +63,20 @@ export function PanelTabs({ children, count }: TabsProps) {
   );
 }
 
-/** What the list below depends on, or what it is for. On a phone held sideways it stands beside the list. */
+/**
+ * What belongs to the list below: fields on which it depends, or a text that says what it is for. On a phone
+ * in landscape format, this is beside the list.
+ */
 export function PanelTop({ className, children }: Omit<ContentProps, "isLoading">) {
   return <div className={classNames("panel-top", className)}>{children}</div>;
 }
 
-/** Choices about the whole list, between the list and the bar. */
+/** Controls for the whole list, between the list and the buttons. */
 export function PanelFoot({ children }: { children: ReactNode }) {
   return <div className="panel-foot">{children}</div>;
 }
 
-/** The buttons at the end of a page, of equal width. */
+/** The buttons at the end of a page. All have the same width. */
 export function PanelBar({ children }: { children: ReactNode }) {
   return (
     <footer className="panel-bar filter-bottom filter-toolbar" data-item-id="bottomBar">
@@ -86,15 +89,19 @@ type ChangesBarProps = {
   cancelId?: string;
   applyId?: string;
   /**
-   * In a card, the bar comes with the first change. Where rows are changed, it has its place before: the
-   * rows of a card above its target would move up, and the next tap would hit Apply.
+   * By default, the buttons of a card appear after the first change. With true, they are always there. This
+   * is for lists: if the card is above its target, the rows would otherwise move up, and the next tap would
+   * hit Apply.
    */
   isSteady?: boolean;
-  /** Buttons between the two. */
+  /** More buttons between Cancel and Apply. */
   children?: ReactNode;
 };
 
-/** Cancel and Apply. Cancel is missing where there is nothing to give up, and no page to go back to. */
+/**
+ * The buttons Cancel and Apply. Cancel is left out if there are no changes to discard and no page to go back
+ * to.
+ */
 export const ChangesBar = observer(function ChangesBar(props: ChangesBarProps) {
   const { cancelId = "cancelBtn", applyId = "applyBtn", isSteady = false, children } = props;
   const { panel, isCard, onBack } = usePanelPage();

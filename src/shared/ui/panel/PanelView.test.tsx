@@ -36,7 +36,7 @@ const List = observer(function List({ height }: { height: number }) {
   );
 });
 
-/** A card of two pages, of which the first has changes that wait. */
+/** Opens a card with two pages. The first one has changes that are not applied yet. */
 async function openCard() {
   const sent: string[] = [];
   const layers = new FloatingLayers();

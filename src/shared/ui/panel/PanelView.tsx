@@ -12,20 +12,23 @@ import "./panel.css";
 
 type Props = {
   panel: Panel;
-  /** The title, for screen readers. */
+  /** The title for screen readers. */
   label: string;
-  /** The id of what a page without a title says or asks. */
+  /** The id of an element that describes the panel, for pages without a title. */
   describedBy?: string;
-  /** Makes it a card beside this. */
+  /** With a target, the panel is a card beside it. */
   target?: Target | null | undefined;
   alignment?: Alignment;
-  /** Makes it a panel at the side. With neither, it is a dialog in the middle. */
+  /**
+   * With "right", the panel is at the side of the screen. Without a target or an edge, it is a dialog in the
+   * middle.
+   */
   edge?: "right";
   className?: string;
   itemId?: string;
-  /** What stands before the pages all the time. Whoever gives it lays both out. */
+  /** Always visible beside the pages. The caller must lay out both. */
   beside?: ReactNode;
-  /** Draws a page: its header, what stands below it, and its bar. */
+  /** Draws a page: its header, its content and its buttons. */
   children: (page: PanelPage) => ReactNode;
 };
 
@@ -37,8 +40,8 @@ export const PanelView = observer(function PanelView(props: Props) {
 });
 
 /**
- * Reading starts at the title, where the browser would go to the first button. What only asks for
- * something can be answered at once.
+ * The title gets the focus first, so that screen readers start there. Browsers would choose the first button.
+ * On pages with fields, the first field gets the focus, so that the user can type at once.
  */
 const STARTS = [
   ".panel-pages .panel-fields :is(input, select, textarea)",

@@ -5,13 +5,13 @@ interface PageSetting {
   readonly panel: Panel;
   readonly page: PanelPage;
   readonly isCard: boolean;
-  /** To the page before; the first page has none. */
+  /** Goes to the previous page. Undefined on the first page. */
   readonly onBack: (() => void) | undefined;
 }
 
 export const PageContext = createContext<PageSetting | undefined>(undefined);
 
-/** The panel that a page stands in, and how it leads back. */
+/** Returns the panel around a page, and its way back. */
 export function usePanelPage(): PageSetting {
   const setting = useContext(PageContext);
   if (!setting) throw new Error("This view is to stand on the page of a panel.");
@@ -19,15 +19,15 @@ export function usePanelPage(): PageSetting {
 }
 
 /**
- * For the back icon of a header. What is given leads out of something within the page, and null shows
- * no icon; without either, a panel leads to its page before.
+ * Returns what the back icon of a header does. By default, it goes to the previous page of the panel. Pass a
+ * function if something within the page must close first, or null for a header without the icon.
  */
 export function useWayBack(given: (() => void) | null | undefined): (() => void) | undefined {
   const page = useContext(PageContext);
   return given === undefined ? page?.onBack : (given ?? undefined);
 }
 
-/** What the back gesture does before it leaves the page, as long as this is drawn and something is given. */
+/** As long as the component exists, the back gesture calls `goBack` before it leaves the page. */
 export function useBackWithin(goBack: (() => void) | undefined): void {
   const { page, panel } = useContext(PageContext) ?? {};
   useEffect(

@@ -2,8 +2,8 @@ import { type RefObject, useEffect } from "react";
 import { focusPage } from "../focus.ts";
 
 /**
- * What has the focus can go while the page stays, such as a row that was removed or a folder that
- * was opened. Keyboards and screen readers then go on from the title of the page.
+ * The focused element may disappear while its page stays, for example because a row was removed or a folder
+ * was opened. The title of the page then gets the focus, so that keyboards and screen readers continue there.
  */
 export function useTitleForLostFocus(pages: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -11,7 +11,7 @@ export function useTitleForLostFocus(pages: RefObject<HTMLElement | null>): void
       if (document.activeElement !== document.body) return;
       focusPage(pages.current?.querySelector<HTMLElement>(".card:not([inert])"));
     });
-    // The load mask, too, gives back a focus whose element may have gone meanwhile.
+    // Observes the whole document, because the load mask may return the focus to an element that is gone.
     observer.observe(document.body, { childList: true, subtree: true });
     return () => observer.disconnect();
   }, [pages]);

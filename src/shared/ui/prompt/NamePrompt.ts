@@ -6,15 +6,15 @@ import { Panel, type PanelPage } from "../panel/Panel.ts";
 
 interface Wording {
   readonly kind: "dashboard" | "collection";
-  /** What gets the name. */
+  /** The title of the prompt, such as "New Folder". */
   readonly title: string;
-  /** The label of the button that sends it. */
+  /** The label of the button that submits the name. */
   readonly submitText: string;
-  /** The present name, if there is one. */
+  /** The current name, if there is one. */
   readonly present?: string;
 }
 
-/** Asks for the name of something that the server keeps, or of a folder for it. */
+/** Asks for the name of something that is stored at the server, or of a folder. */
 export class NamePrompt implements PanelPage {
   readonly name: string;
   readonly onDismiss: () => Promise<boolean>;
@@ -23,7 +23,7 @@ export class NamePrompt implements PanelPage {
   readonly #submit: (name: string) => Promise<boolean>;
   text: string;
 
-  /** What the name is for tells whether it went well. If not, the prompt keeps it. */
+  /** `submit` returns whether the name was accepted. If not, the prompt stays open. */
   constructor(messages: Messages, wording: Wording, submit: (name: string) => Promise<boolean>) {
     this.onDismiss = messages.askToDiscard;
     this.text = wording.present ?? "";
@@ -42,7 +42,7 @@ export class NamePrompt implements PanelPage {
   }
 
   readonly submit = oneAtATime(async () => {
-    // What nobody has changed stays as others have written it.
+    // An unchanged name is not normalised, because another user may have written it.
     const name = this.isChanged ? asMeant(this.text) : this.text;
     if (name === this.wording.present || (await this.#submit(name))) this.panel.close();
   });

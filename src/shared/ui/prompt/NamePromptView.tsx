@@ -19,7 +19,7 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
   const { kind, present, submitText, title } = wording;
   const texts = useTexts();
   const field = useRef<HTMLInputElement>(null);
-  // Only once: who comes back to it from a wait or another window goes on amid a word.
+  // Selects the name only at first. A user who returns from another window may be in the middle of a word.
   useEffect(() => {
     if (!prompt.isChanged) field.current?.select();
   }, [prompt]);

@@ -10,7 +10,7 @@ import "../design.css";
 const ROW_PX = 50;
 const LIST_PX = 200;
 
-/** Twelve rows of which four can be seen, below a place for one of them. */
+/** Twelve rows, of which four are visible, below a `DropTarget`. */
 function Rows({ canMove = true }) {
   const [order, setOrder] = useState([..."ABCDEFGHIJKL"]);
   const [taken, setTaken] = useState("");
@@ -24,7 +24,7 @@ function Rows({ canMove = true }) {
             <div style={{ blockSize: ROW_PX }}>First</div>
           </DropTarget>
           {order.map((name, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: as in lists that use it.
+            // biome-ignore lint/suspicious/noArrayIndexKey: real lists do the same.
             <div key={index} style={{ blockSize: ROW_PX, display: "flex" }}>
               <DragHandle label={`Move ${name}`} />
             </div>
@@ -39,7 +39,7 @@ function Rows({ canMove = true }) {
 const boxOf = (element: Element) => element.getBoundingClientRect();
 const list = () => page.getByTestId("list").element();
 
-/** A finger that takes a row by its handle, to a height in the list, and stays there. */
+/** Drags a row by its handle to a height in the list, and keeps holding it there. */
 async function drag(name: string, to: number) {
   const handle = page.getByRole("button", { name: `Move ${name}` }).element();
   const finger = hand.fingerOn(handle);
@@ -101,7 +101,7 @@ test("a row lies under the finger also where browsers tell places without what t
   );
   const finger = hand.fingerOn(document.documentElement);
   const middleOf = (row: number) => [20, 2 * (row + 0.5) * ROW_PX] as const;
-  // The first place is for what takes a row.
+  // The `DropTarget` is above the first row.
   await finger.drag(middleOf(1), middleOf(2), middleOf(3));
   await expect.element(page.getByRole("status")).toHaveTextContent(/^BCADE/);
 });
@@ -112,7 +112,7 @@ test("a row that is let go far from the list lies where it was", async () => {
   const row = () => list().querySelector<HTMLElement>("[data-drag='row']");
   await expect.poll(() => row()?.style.translate).toBe("0px");
   const { scrollTop } = list();
-  // By then, it would have scrolled on.
+  // In this time, the list would have scrolled further.
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect(list().scrollTop).toBe(scrollTop);
   await finger.lift();
@@ -134,7 +134,7 @@ test("a second finger, on the handle of another row, lets nothing go", async () 
 
 test("a finger that was taken away at once leaves the rows to be moved", async () => {
   await render(<Rows />);
-  // Such a pointer can't be captured, and Safari tells no more of it.
+  // The simulated pointer can't be captured. Safari fires no other events for it.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValueOnce();
   const handle = page.getByRole("button", { name: "Move C" }).element();
   for (const type of ["pointerdown", "pointercancel"]) {

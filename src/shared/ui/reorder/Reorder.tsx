@@ -25,13 +25,13 @@ type Reordering = Required<
 const ReorderContext = createContext<Reordering | undefined>(undefined);
 
 type ReorderProps = {
-  /** A row was let go at another place, both counted among the rows that have a handle. */
+  /** Called when the user has moved a row. Both positions only count rows with a handle. */
   onMove: (from: number, to: number) => void;
-  /** A row was let go on the `DropTarget`. */
+  /** Called when the user has dropped a row on the `DropTarget`. */
   onDrop?: (from: number) => void;
-  /** False where only the target takes rows. */
+  /** With false, rows can only be dropped on the `DropTarget`. */
   canMove?: boolean;
-  /** Rows, each with a `DragHandle` as its child; others stay where they are. */
+  /** The rows. Those that can be moved have a `DragHandle` as their child. */
   children: ReactNode;
 };
 
@@ -44,16 +44,13 @@ interface Held {
   readonly start: Pick<PointerEvent, "clientX" | "clientY">;
 }
 
-/** A finger that only rests on a handle moves nothing. */
+/** Smaller movements are ignored, because the finger may only rest on the handle. */
 const SLOP_PX = 4;
 
-/**
- * Rows whose order the user can change: with a finger, the mouse or the arrow keys. Escape puts a held one
- * back.
- */
+/** Rows whose order the user can change with a finger, the mouse or the arrow keys. Escape cancels a drag. */
 export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderProps) {
   const list = useRef<HTMLDivElement>(null);
-  /** The finger that holds a row, and where it came down. Others count for nothing. */
+  /** The finger that holds a row, and where it touched the screen. Other fingers are ignored. */
   const held = useRef<Held>(undefined);
   const drag = useRef<RowDrag>(undefined);
   const handles = () => [...(list.current?.querySelectorAll<HTMLElement>(HANDLE) ?? [])];
@@ -73,7 +70,7 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
     held.current = undefined;
     return landing;
   };
-  // The page may go while a row is held.
+  // The page may be closed during a drag.
   useEffect(() => () => void drag.current?.end(), []);
   const letGo = ({ pointerId }: Pick<PointerEvent, "pointerId">) => {
     if (held.current?.pointerId === pointerId) end();
@@ -81,7 +78,7 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
 
   const reordering: Reordering = {
     onPointerDown({ button, currentTarget, clientX, clientY, pointerId }) {
-      // A row that is taken away meanwhile doesn't hear when its finger leaves.
+      // If the held row was removed, it got no event when the finger was lifted. A new drag may then start.
       if (button !== 0 || held.current?.handle.isConnected) return;
       end();
       currentTarget.setPointerCapture(pointerId);
@@ -101,18 +98,18 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
       else if (landing !== undefined && canMove) onMove(from, landing);
     },
     onLostPointerCapture: letGo,
-    // Of a finger that is taken away at once, Safari tells this alone.
+    // If the browser takes over the touch at once, Safari fires only this event.
     onPointerCancel: letGo,
     onKeyDown(event) {
       const step = STEPS[event.key];
       if (step === undefined) return;
-      // Elsewhere in a row, these keys lead to the next one.
+      // In other parts of a row, these keys move the focus to the next row.
       event.preventDefault();
       event.stopPropagation();
       const from = handles().indexOf(event.currentTarget);
       const next = canMove && handles()[from + step];
       if (!next) {
-        // The target lies above the first row.
+        // The `DropTarget` is above the first row.
         if (step < 0) onDrop?.(from);
         return;
       }
@@ -127,7 +124,7 @@ export function Reorder({ onMove, onDrop, canMove = true, children }: ReorderPro
   );
 }
 
-/** What a row is moved by. Its label names the row, and tells its place. */
+/** The part by which a row can be moved. Its label should contain the name and position of the row. */
 export function DragHandle({ label }: { label: string }) {
   const reordering = useContext(ReorderContext);
   return (
@@ -138,8 +135,8 @@ export function DragHandle({ label }: { label: string }) {
 }
 
 /**
- * Stays above the rows while they scroll, and takes one of them: in place of what has the class
- * `drop-slot`.
+ * A place above the rows that takes one of them. It stays there while the rows scroll. The row then covers
+ * the element with the class `drop-slot`.
  */
 export function DropTarget({ children }: { children: ReactNode }) {
   return <div className="drop-target">{children}</div>;

@@ -2,33 +2,35 @@ import { scaleOf, untoldZoomOf } from "../scaleOf.ts";
 
 const SCROLL_EVERY_MS = 250;
 const SCROLL_STEP_PX = 50;
-/** How near to an edge of the list it scrolls. */
+/** The list scrolls if the finger is this close to its edge. */
 const MARGIN_PX = SCROLL_STEP_PX / 3;
 
-/** More than half, so that a row can be let go between two others without care. */
+/**
+ * The share of another row that must be covered before it moves away. It is more than half, so that the user
+ * can easily drop a row between two others.
+ */
 const COVERED = 2 / 3;
 
-/** Who lets go so far from the list has given it up. */
+/** If the user drops a row this far from the list, it goes back. */
 const FAR_PX = 100;
 
-/** Where a row was let go: at a place among the rows, or on what else takes it. */
+/** Where a row was dropped: its new position, or the drop target. */
 export type Landing = number | "target";
 
 type Pointer = Pick<PointerEvent, "clientX" | "clientY">;
 
 interface Parts {
-  /** In their order. */
+  /** In the order of the list. */
   readonly rows: readonly HTMLElement[];
-  /** The place of the one that is dragged. */
+  /** The index of the dragged row. */
   readonly from: number;
-  /** What scrolls the rows. */
   readonly scroller: HTMLElement;
   readonly target: HTMLElement | null;
-  /** The rows can change places; otherwise only the target takes one. */
+  /** Whether the rows can change places. If not, they can only be dropped on the target. */
   readonly canMove: boolean;
 }
 
-/** Where a row was when the drag began, in the content of what scrolls. */
+/** The position of a row before the drag, within the scrolled content. */
 interface Place {
   readonly row: HTMLElement;
   readonly top: number;
@@ -36,21 +38,21 @@ interface Place {
 }
 
 /**
- * One row under a finger, from where it lay to where it is let go. The others make room for it. No
- * element changes its place in the page: whoever owns the rows draws them anew afterwards.
+ * Moves a row with the finger until it is dropped. The other rows make room for it. This only changes styles.
+ * After the drop, the caller must draw the rows in their new order.
  */
 export class RowDrag {
   readonly #parts: Parts;
   readonly #places: readonly Place[];
   readonly #timer: ReturnType<typeof setInterval>;
   readonly #end = new AbortController();
-  /** All that is measured here is as on the screen, where the page may draw rows larger. */
+  /** The page may enlarge the rows. All lengths here are those on the screen. */
   readonly #scale: number;
   readonly #scrollScale: number;
   /** From the finger to the top of the row. */
   readonly #grip: number;
   readonly #zoom: number;
-  /** The finger, among the places that elements tell. */
+  /** The position of the finger, in the coordinates of `getBoundingClientRect`. */
   #x = 0;
   #y = 0;
   #landing: Landing;
@@ -103,7 +105,7 @@ export class RowDrag {
     }
   }
 
-  /** How far the dragged row is from where it lay. */
+  /** Returns the distance of the dragged row from its original position. */
   #findOffset(isOver: boolean): number {
     const { from, target } = this.#parts;
     if (this.#isFar()) return 0;
@@ -111,12 +113,12 @@ export class RowDrag {
     const slot = isOver && target?.querySelector(".drop-slot")?.getBoundingClientRect();
     if (slot) return (slot.top + slot.bottom - height) / 2 + this.#scrolled - top;
     const last = this.#places.at(-1) ?? { top, height };
-    // Further down, the list would grow by it and scroll on for ever.
+    // If the row went further down, the list would become longer, and scroll forever.
     const lowest = last.top + last.height - height - top;
     return Math.min(this.#y + this.#grip + this.#scrolled - top, lowest);
   }
 
-  /** Puts everything back, and tells where the row was let go. */
+  /** Removes all styles, and returns where the row was dropped. */
   end(): Landing {
     clearInterval(this.#timer);
     this.#end.abort();
@@ -134,7 +136,7 @@ export class RowDrag {
     return isBeside || this.#y < top - FAR_PX || this.#y > bottom + FAR_PX;
   }
 
-  /** A row makes room when enough of it is covered. */
+  /** Returns where the row would be dropped now. Another row makes room if enough of it is covered. */
   #findLanding(): Landing {
     const { canMove, from, target } = this.#parts;
     if (this.#isFar()) return from;
@@ -162,7 +164,7 @@ export class RowDrag {
   #scroll(): void {
     const { scroller, target } = this.#parts;
     const list = scroller.getBoundingClientRect();
-    // The target stands over the upper end of the list.
+    // The target covers the top of the list.
     const upper = target?.getBoundingClientRect().bottom ?? list.top;
     if (this.#landing === "target" || this.#isFar()) return;
     if (this.#y >= list.bottom - MARGIN_PX) scroller.scrollTop += SCROLL_STEP_PX;

@@ -1,7 +1,7 @@
 import { observeFields } from "../../core/observeFields.ts";
 import type { PanelPage } from "../panel/Panel.ts";
 
-/** Things of which some are chosen, until that is applied or given up. */
+/** A list from which the user chooses members. The choice can be applied or discarded. */
 export class ChosenMembers implements PanelPage {
   readonly name: string;
   readonly all: readonly string[];

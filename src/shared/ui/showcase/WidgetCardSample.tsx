@@ -20,7 +20,9 @@ import { ChosenMembers } from "./ChosenMembers.ts";
 const TITLE = "Sales and Plan by Region";
 const chartTypes = ["Columns", "Bars", "Lines", "Areas"].map((text) => ({ text, value: text }));
 
-/** The card's first page. The chart type is a choice of its own, the measures have an editor. */
+/**
+ * The first page of the card. The chart type is chosen from a list, and the measures have their own editor.
+ */
 class WidgetInfo implements PanelPage {
   readonly name = "widgetInfo";
   readonly panel = new Panel(this);

@@ -1,14 +1,16 @@
 import type { CategoryGroup, MemberAxisOptions, MemberPathStep } from "../../options.ts";
 import type { Range } from "../../range.ts";
 
-/** A name that several neighbouring members share. */
+/**
+ * A name that several neighbouring members share. `min` and `max` are the indexes of the first and last one.
+ */
 export interface Group extends Range {
   readonly name: string;
 }
 
 export interface Categories {
   readonly names: readonly string[];
-  /** Levels of groups, from the one next to the members outwards. */
+  /** The levels of groups. The first one is next to the names of the members. */
   readonly levels: readonly (readonly Group[])[];
 }
 
@@ -29,10 +31,10 @@ function collect(group: CategoryGroup, names: string[], levels: Group[][], depth
   return height;
 }
 
-/** The members along an axis; none when it shows dates or numbers. */
+/** Returns undefined if the axis shows dates or numbers. */
 export function categoriesOf(options: MemberAxisOptions): Categories | undefined {
   const { groupedCategories, categories, type } = options;
-  // Its points stand at their dates, whatever names come along.
+  // On a date axis, points are placed by their dates, even if the options also contain names.
   if (type === "datetime") return undefined;
   if (groupedCategories) {
     const names: string[] = [];
@@ -40,7 +42,7 @@ export function categoriesOf(options: MemberAxisOptions): Categories | undefined
     collect(groupedCategories, names, levels, 0);
     return { names, levels };
   }
-  // Pages outside the client may name years and stores by numbers.
+  // Pages outside the client may pass numbers as the names of years or stores.
   return categories && { names: categories.map(String), levels: [] };
 }
 
@@ -58,7 +60,10 @@ function isSelectedPath(
   );
 }
 
-/** Whether a member is pinned or the selected one: by its host code, else by its name, or by its whole path. */
+/**
+ * Whether a member is selected or pinned. The selected member is identified by its path or host code, or by
+ * its name if there are no host codes.
+ */
 export function isSelected(options: MemberAxisOptions, index: number, name: string): boolean {
   const { selectedMember, selectedPath, categoryEncodedHostCodes, categoryMemberPaths } = options;
   if (options.pinnedMembers?.includes(index)) return true;

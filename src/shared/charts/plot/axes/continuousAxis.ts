@@ -16,15 +16,15 @@ import {
 import { labelDates, periodTickPositioner, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
 
 const NUMBER_INTERVAL_PX = 100;
-/** Labels closer than this read as one. */
+/** In pixels. Closer labels would read as one. */
 const LABEL_GAP = 3;
 
-/** Dates may come in the order of their figures. */
+/** Sorts dates in ascending order, because servers may have sorted the points by their values. */
 function putInOrder(places: readonly number[]): readonly number[] {
   return [...Float64Array.from(places).sort()];
 }
 
-/** The closest that two neighbouring points come. */
+/** Returns the smallest distance between two dates or numbers at which a series has points. */
 function closest(series: readonly Series[]): number {
   let least = Number.POSITIVE_INFINITY;
   for (const { xs } of series) {
@@ -52,7 +52,10 @@ function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointR
   return { range: { min: range.min - 0.5, max: range.max + 0.5 }, pointRange };
 }
 
-/** Labels at these values, pulled inside the chart; those go that the outer ones leave no room for. */
+/**
+ * Places labels at these values, and keeps them inside the chart. If labels overlap, the outer ones are
+ * shown.
+ */
 function labelsAt(
   input: MainAxisInput,
   range: Range,
@@ -86,7 +89,10 @@ function labelsAt(
   return { labels: shown, depth: isVertical ? widest : below + drop };
 }
 
-/** All labels move aside equally far: as the outermost one is wide, and has room to. */
+/**
+ * Returns how far labels move if they are aligned to the left or right. All move equally far, and the
+ * outermost one must stay inside the chart.
+ */
 function alignmentShift(
   { isVertical, options, before, after, font, measure }: MainAxisInput,
   texts: readonly string[],
@@ -127,7 +133,9 @@ export function layOutNumbers(input: MainAxisInput): MainAxis {
   return { isOfMembers: false, range, pointRange, ...labels, levels: [] };
 }
 
-/** Labels at all multiples of the interval. Without a point there is nothing to measure, nor a member 0. */
+/**
+ * Labels all multiples of the interval. An axis without points has no labels, because it has no real range.
+ */
 export function labelNumbers(input: MainAxisInput, range: Range, interval: number) {
   const { options, series, length, locale } = input;
   const hasPoints = series.some(({ xs }) => xs.length > 0);

@@ -2,14 +2,14 @@ import type { AxisOptions } from "../../options.ts";
 import { type Lettering, type TextLook, toRadians } from "../../shapes.ts";
 import { type Font, lineHeight } from "../../text.ts";
 
-/** Between the plot and the labels along it. */
+/** In pixels, between the plot and the labels of an axis. */
 export const LABEL_DISTANCE = 7;
-/** From the middle of a line of text to its baseline, as a share of its size. */
+/** From the middle of a text to its baseline, as a share of the font size. */
 const BASELINE = 0.36;
 
 type LabelOptions = NonNullable<AxisOptions["labels"]>;
 
-/** Pixels along an axis, and down from it, that a turned text takes. */
+/** Returns the width and height of a rotated text in pixels. */
 export function turnedSize(width: number, font: Font, rotation: number): readonly [number, number] {
   const height = lineHeight(font);
   const across = Math.abs(Math.cos(toRadians(rotation)));
@@ -17,18 +17,18 @@ export function turnedSize(width: number, font: Font, rotation: number): readonl
   return [width * across + height * down, width * down + height * across];
 }
 
-/** Pixels that labels stand lower than usual, as somebody placed their baseline. */
+/** Returns how many pixels the option `y` moves the labels down. */
 export function dropOf({ y }: LabelOptions = {}, { size }: Font): number {
   return y === undefined ? 0 : Math.max(y - LABEL_DISTANCE - size + 1, -LABEL_DISTANCE);
 }
 
-/** A turned text touches its tick with the end that lies higher. */
+/** The higher end of a rotated text is at its tick. */
 export function anchorBelow(rotation: number): TextLook["anchor"] {
   if (rotation === 0) return "middle";
   return rotation < 0 ? "end" : "start";
 }
 
-/** A label at `x` that hangs from `y`. */
+/** Places a label below `y`. `x` is the position of its tick. */
 export function letterBelow(
   text: string,
   x: number,
@@ -47,7 +47,7 @@ export function letterBelow(
   };
 }
 
-/** A text around its middle. */
+/** Places a text so that its middle is at this position. */
 export function centredLetter(
   text: string,
   x: number,

@@ -6,24 +6,30 @@ import type { Series } from "../series.ts";
 import type { Group } from "./categories.ts";
 import type { MemberWindow, ScrollTarget } from "./memberWindow.ts";
 
-/** Which members to show: a stretch that the user scrolled to, or whatever holds a member. */
+/** The members to show: a range to which the user has scrolled, or any range with a certain member. */
 export type MemberView = ScrolledStretch | ScrollTarget;
 
 interface ScrolledStretch extends Range {
-  /** The members that the value axes fit: they stay as they are while the user scrolls. */
+  /** Set while the user is scrolling. The value axes don't change then, but keep fitting these members. */
   readonly fitted?: Range;
-  /** Whether the labels of columns stand in these, where they stay as well. */
+  /**
+   * Set while the user is scrolling: whether labels are inside their columns. They don't move in or out
+   * during that time.
+   */
   readonly areInside?: boolean;
 }
 
-/** The axis that members, dates or numbers run along, with what its layout depends on. */
+/** What the layout of the main axis depends on. This axis shows members, dates or numbers. */
 export interface MainAxisInput {
   readonly options: MemberAxisOptions;
   readonly series: readonly Series[];
-  /** Pixels. */
+  /** In pixels. */
   readonly length: number;
   readonly chartWidth: number;
-  /** Pixels between the plot and the chart's edge, where outer labels may reach. */
+  /**
+   * Pixels between the ends of the axis and the edges of the chart. The outermost labels can extend into this
+   * room.
+   */
   readonly before: number;
   readonly after: number;
   readonly isVertical: boolean;
@@ -34,45 +40,48 @@ export interface MainAxisInput {
 }
 
 export interface MainLabel {
-  /** Pixels along the axis: the middle of the label. */
+  /**
+   * The middle of the label, in pixels from the start of the axis. For a rotated label, this is the end at
+   * its tick.
+   */
   readonly position: number;
   readonly value: number;
   readonly lines: readonly string[];
   readonly row: number;
   readonly isStrong: boolean;
   readonly width: number;
-  /** Degrees, of a label that hangs from its tick with its end. */
+  /** In degrees. */
   readonly rotation: number;
 }
 
 export interface GroupLevel {
   readonly groups: readonly Group[];
-  /** Pixels that the level reaches out beyond the one before. */
+  /** The room for the names of this level, in pixels. */
   readonly depth: number;
 }
 
 export interface MainAxis {
-  /** Its labels are names of members, not dates or numbers. */
+  /** Whether the labels are names of members, not dates or numbers. */
   readonly isOfMembers: boolean;
   /** The values at both ends of the plot. */
   readonly range: Range;
-  /** How much of the axis one point may take. */
+  /** The room for each point, in values of the axis. */
   readonly pointRange: number;
   readonly labels: readonly MainLabel[];
-  /** Pixels that the labels next to the plot reach out from it. */
+  /** The room for the labels next to the plot, in pixels. Groups of members are not included. */
   readonly depth: number;
-  /** Groups of members, from the level next to them outwards. */
+  /** The groups of members. The first level is next to their names. */
   readonly levels: readonly GroupLevel[];
-  /** What shows of how many members, where not all of them fit. */
+  /** The visible members, and the number of all members. Undefined if all are visible. */
   readonly window?: MemberWindow & { readonly count: number };
 }
 
-/** Pixels from the start of the axis to a value. */
+/** Returns the distance from the start of the axis to a value, in pixels. */
 export function toPixels(value: number, { min, max }: Range, length: number): number {
   return ((value - min) / (max - min || 1)) * length;
 }
 
-/** Labels at the ends of the axis may reach beyond it, not beyond the chart. */
+/** Moves a label so that it is inside the chart. It may still extend beyond the axis. */
 export function keepInside(
   position: number,
   size: number,
@@ -81,7 +90,7 @@ export function keepInside(
   return Math.max(Math.min(position, length + after - size / 2), size / 2 - before);
 }
 
-/** How long a turned label may be that hangs from this place and leans towards the chart's edge. */
+/** Returns how long a rotated label can be before it reaches the edge of the chart. */
 export function roomToLean(
   position: number,
   rotation: number,

@@ -12,12 +12,15 @@ function dataOf({ series }: MainAxisInput): Range {
   return stretched(union(...ranges) ?? { min: 0, max: 1 });
 }
 
-/** A single value stands in the middle. */
+/** Adds room around a single value, so that it is in the middle. */
 function stretched({ min, max }: Range): Range {
   return min === max ? { min: min - 0.5, max: max + 0.5 } : { min, max };
 }
 
-/** The axis of a measure: it starts and ends on a tick, unless somebody fixed its ends. */
+/**
+ * Lays out the main axis of a chart that compares two measures. It starts and ends at a tick, unless the
+ * options set its ends.
+ */
 export function layOutMeasure(input: MainAxisInput): MainAxis {
   const { options, length } = input;
   const data = dataOf(input);

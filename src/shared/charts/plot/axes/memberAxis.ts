@@ -5,26 +5,29 @@ import type { MainAxis, MainAxisInput, MainLabel } from "./mainAxis.ts";
 import { LABEL_GAP, type LabelRoom, thinOut, writeNames } from "./memberNames.ts";
 import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./memberWindow.ts";
 
-/** Longer names are shortened, or a single one would leave room for no other member. */
+/** In pixels. Longer names are shortened: otherwise, a single one could leave no room for other members. */
 const LONGEST_LABEL = 90;
 const LONGEST_TURNED = 90;
 const MOST_MEASURED = 2000;
-/** Of the letters of the longest name. */
+/**
+ * If there are very many names, only the longest are measured: those with at least this share of the longest
+ * name's letters.
+ */
 const ALMOST = 0.9;
-/** Degrees of names that have no room to lie. */
+/** In degrees, for names that have no room beside each other. */
 const TURN = -45;
 const WIDEST_SHARE = 0.4;
-/** More labels than this are thinned out rather than turned. */
+/** With more members than this, some names are left out instead of rotating all of them. */
 const MOST_TURNED = 24;
 
-/** Between groups of members and what they hold together, where they stand beside each other. */
+/** In an inverted chart, the distance between the names of groups and those of their members, in pixels. */
 export const GROUP_DISTANCE = 10;
 
 interface Members {
   readonly names: readonly string[];
   readonly isGrouped: boolean;
   readonly maxLabelLength: number;
-  /** The most that a name may take beside the plot. */
+  /** The largest width of names beside the plot, in pixels. */
   readonly widest: number;
 }
 
@@ -88,7 +91,7 @@ function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: Mem
   return (rotation ? turned : height * window.staggerLines) + drop;
 }
 
-/** Cuts the widest of some columns until all have room together. */
+/** Reduces the largest widths until all of them together fit into the room. */
 function narrow(widths: readonly number[], room: number): number[] {
   const ascending = widths.toSorted((one, other) => one - other);
   let left = room;
@@ -100,7 +103,10 @@ function narrow(widths: readonly number[], room: number): number[] {
   return [...widths];
 }
 
-/** Beside the plot, names and their groups together leave room for the data. */
+/**
+ * Returns the widths for names and groups beside the plot. Together, they must leave enough room for the
+ * data.
+ */
 function widthsBeside(input: MainAxisInput, longest: number, levels: Categories["levels"]) {
   const { chartWidth, options, font, measure } = input;
   const { forceAxisLabelWidthCapPercentage: share = WIDEST_SHARE } = options;
@@ -114,7 +120,10 @@ function widthsBeside(input: MainAxisInput, longest: number, levels: Categories[
   return { names, groups: others };
 }
 
-/** The places of the names with the most letters. To measure each of very many would take seconds. */
+/**
+ * Returns the indexes of the names that may be the widest. If there are thousands, measuring all of them
+ * would take seconds.
+ */
 function likelyWidest(names: readonly string[]): number[] {
   const places = Array.from(names.keys());
   if (names.length <= MOST_MEASURED) return places;
@@ -126,7 +135,8 @@ function likelyWidest(names: readonly string[]): number[] {
 export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
   const { font, measure, isVertical, options } = input;
   const rotation = isVertical ? 0 : options.labels?.rotation;
-  // Beside the plot there is room for the selected name as it is drawn. Below, choosing one moves nothing.
+  // Beside the plot, the selected name needs room for its bold letters. Below the plot it gets none, so that
+  // a selection doesn't move the other names.
   const fontOf = (name: string, index: number) =>
     isVertical && isSelected(options, index, name) ? strong(font) : font;
   const longest = Math.max(

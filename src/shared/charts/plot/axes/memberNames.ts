@@ -10,20 +10,19 @@ import {
 } from "./mainAxis.ts";
 import type { MemberWindow } from "./memberWindow.ts";
 
-/** Between two names. */
+/** In pixels, between two names. */
 export const LABEL_GAP = 6;
 
-/** What each name may take. */
 export interface LabelRoom {
   readonly width: number;
   readonly lines: number;
-  /** Degrees, where names are turned. */
+  /** In degrees. 0 if the names are not rotated. */
   readonly rotation: number;
-  /** A long name may take what short ones beside it leave over. */
+  /** Whether a long name can use the room that its short neighbours don't need. */
   readonly isShared: boolean;
 }
 
-/** How wide the name at this place may be without running into those beside it on its line. */
+/** Returns how wide this name can be without touching its neighbours on the same line. */
 function widthBetween(
   input: MainAxisInput,
   names: readonly string[],
@@ -41,11 +40,11 @@ function widthBetween(
   const hasNext = index + staggerLines <= max;
   const left = hasPrevious ? reachTo(index - staggerLines) : at + before;
   const right = hasNext ? reachTo(index + staggerLines) : length - at + after;
-  // At the ends of the line, a name may also move aside.
+  // The outermost names can move to the side, so they needn't have equal room on both sides.
   return Math.min(left + right, hasPrevious ? left * 2 : Infinity, hasNext ? right * 2 : Infinity);
 }
 
-/** A name that is cut where it begins to differ from one beside it keeps its last words instead. */
+/** Shortens a name. If what is left would look like a neighbour's name, the last words are kept as well. */
 function writeName(
   names: readonly string[],
   index: number,
@@ -57,11 +56,14 @@ function writeName(
   if (written === name) return lines;
   const beside = [names[index - 1], names[index + 1]];
   const alike = Math.max(...beside.map((other = "") => countAlike(name, other)));
-  // The last letter that is written stands for those left out.
+  // The last character is "…", which is not part of the name.
   return written.length - 1 > alike ? lines : wrapTo(name.slice(startOfWord(name, alike)));
 }
 
-/** Of the one around a letter. Japanese and Chinese have no blanks between words. */
+/**
+ * Returns where the word at this position starts. Japanese and Chinese have no spaces between words, so each
+ * letter counts as one.
+ */
 function startOfWord(name: string, place: number): number {
   const letters = /[^\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]*$/u;
   return Math.max(name.lastIndexOf(" ", place) + 1, name.slice(0, place).search(letters));
@@ -73,7 +75,7 @@ function countAlike(one: string, other: string): number {
   return count;
 }
 
-/** The names of the members in the window, each at its place. */
+/** Returns the labels of the visible members. */
 export function writeNames(
   input: MainAxisInput,
   names: readonly string[],
@@ -109,13 +111,14 @@ export function writeNames(
   return labels;
 }
 
-/** Every second, third … label where not all have room. */
+/** If not all labels have room, keeps only every second one, or every third one, and so on. */
 export function thinOut(
   labels: readonly MainLabel[],
   input: MainAxisInput,
   room: LabelRoom,
 ): readonly MainLabel[] {
-  // Not from label to label: the outer ones may have moved aside.
+  // The distance between labels is calculated from the length of the axis, because the outermost ones may
+  // have moved.
   const slot = input.length / labels.length;
   const widest = Math.max(...labels.map(({ width }) => width));
   const isNarrow = input.isVertical || room.rotation !== 0;

@@ -1,24 +1,24 @@
 import type { Range } from "../../range.ts";
 
-/** Pixels that the columns of one series need in each member's place. */
+/** The pixels that each member needs for each series. */
 const GRAPHIC_SIZE = 5;
 const ROW_HEIGHT = 15;
-/** A label and the space to the next one. */
+/** The room for a label and the gap after it, as a multiple of the label's width. */
 const LABEL_SPACING = 1.18;
 
 export interface MemberSpace {
-  /** Pixels. */
+  /** In pixels. */
   readonly length: number;
   readonly isVertical: boolean;
   readonly seriesCount: number;
-  /** Width of the widest label. */
+  /** The width of the widest label. */
   readonly maxLabelLength: number;
 }
 
-/** On two lines, rather a name is shortened than a member left out. */
+/** If the names are on two lines, longer ones are shortened, so that more members fit. */
 const LONGEST_STAGGERED = 60;
 
-/** How many members fit on the axis, with their labels on one line or on two. */
+/** Returns how many members fit on the axis. With `stagger`, their labels are on two lines. */
 export function getNumPointsThatFit(space: MemberSpace, stagger: boolean): number {
   const { length, isVertical, seriesCount, maxLabelLength } = space;
   const graphics = Math.floor(length / (GRAPHIC_SIZE * Math.max(seriesCount, 1)));
@@ -29,26 +29,29 @@ export function getNumPointsThatFit(space: MemberSpace, stagger: boolean): numbe
   return Math.min(graphics, Math.floor(labelSpace / labelSize));
 }
 
-/** The members that show, by their places in the list; fractions while the user drags. */
+/** The indexes of the first and last visible member. They are fractions while the user drags. */
 export interface MemberWindow extends Range {
-  /** Lines that neighbouring labels take turns on. */
+  /** With 2, neighbouring labels are on different lines. */
   readonly staggerLines: 1 | 2;
 }
 
-/** A member to bring into view, seen from the members that show now. */
+/** A member to scroll to, and the range of members that is visible now. */
 export interface ScrollTarget {
   readonly member: number;
   readonly from: Range;
 }
 
-/** A window of so many members that has the target at its far edge, or rests at an end of the list. */
+/**
+ * Returns a range of `span + 1` members that contains the target. If the target comes after the visible
+ * members, it is the last one in the range. Otherwise, it is the first, if enough members follow.
+ */
 function windowAround({ member, from }: ScrollTarget, last: number, span: number): Range {
   const target = Math.min(Math.max(member, 0), last);
   const min = target > from.max ? Math.max(target - span, 0) : Math.min(target, last - span);
   return { min, max: min + span };
 }
 
-/** The window in which a member shows, with as many others as fit. */
+/** Returns a range with the target and as many other members as fit. */
 export function scrollToValue(
   target: ScrollTarget,
   count: number,

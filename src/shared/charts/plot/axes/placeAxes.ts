@@ -30,13 +30,13 @@ export interface PlacedValueAxis extends Range {
   readonly positions: readonly number[];
   readonly texts: readonly string[];
   readonly font: Font;
-  /** Pixels beside the plot. */
+  /** The room that the axis takes beside the plot, in pixels. */
   readonly room: number;
-  /** Pixels from the plot to the axis, past other axes on its side. */
+  /** The distance from the plot to the axis, in pixels. It is 0 unless there are other axes in between. */
   readonly offset: number;
 }
 
-/** Pixels that an axis takes beside the plot for its labels, and for its title where it needs some. */
+/** Returns the room that an axis needs beside the plot for its labels and title, in pixels. */
 function valueRoom(
   { isInverted, font, measure }: Draft,
   { options, texts, ...axis }: Pick<PlacedValueAxis, "options" | "texts" | "font" | "offset">,
@@ -47,31 +47,36 @@ function valueRoom(
   const areBeside = texts.length > 0 && !areInside(options, isInverted);
   const labels = areBeside ? Math.ceil(depth) + LABEL_DISTANCE : 0;
   if (isInverted) return labels + titleRoom(options, font);
-  // A title stands over its axis and the plot, unless another axis lies between.
+  // The title of the innermost axis can extend over the plot, so it needs no room here.
   if (axis.offset === 0 || !options.title?.text) return labels;
   const title = measure(options.title.text, titleFont(options, font)) + LABEL_DISTANCE;
   return Math.max(labels, Math.min(title, WIDEST_TITLE));
 }
 
-/** What the value axes depend on, and what depends on them in turn. */
+/**
+ * The room for the value axes. Their layout depends on it, but also changes it, so `layout.ts` repeats the
+ * layout until both match.
+ */
 export interface Room {
-  /** Pixels of the value axes. */
+  /** The length of the value axes, in pixels. */
   readonly length: number;
-  /** The members that they are to fit. */
+  /** The members whose values must fit on the axes. Undefined means all members. */
   readonly shown: Range | undefined;
-  /** Pixels along the main axis that a point may take. */
+  /** The room for each point along the main axis, in pixels. */
   readonly slot: number;
-  /** Pixels beside the plot that each value axis keeps, even if it needs fewer. */
+  /** The least room for each value axis beside the plot, in pixels. */
   readonly kept?: readonly number[];
 }
 
-/** Shares would else pass for values, above all with the euros that stand beside these. */
+/**
+ * Returns a format with a percent sign if the axis shows shares. With the format for values, such as "{value}
+ * €", shares would look like values.
+ */
 function formatFor(series: readonly Series[], given: string | undefined): string | undefined {
   const areShares = series.length > 0 && series.every((one) => one.options.stacking === "percent");
   return areShares && !given?.includes("%") ? "{value}%" : given;
 }
 
-/** The value axes in this room. */
 export function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
   const { locale, isInverted, valueOptions, series, labels } = draft;
   const input = { options: valueOptions, series, labels, isInverted, ...room };
@@ -100,7 +105,6 @@ function layOutMainAxis(input: MainAxisInput): MainAxis {
   return input.options.type === "datetime" ? layOutDates(input) : layOutNumbers(input);
 }
 
-/** The axis that members, dates or numbers run along, between these margins. */
 export function placeMainAxis(draft: Draft, margins: Margins): MainAxis {
   const { isInverted, mainOptions, series, width, mainFont, measure, locale, view } = draft;
   const plot = plotIn(draft, margins);

@@ -5,14 +5,14 @@ import { areCrowded, type ColumnSlot, columnSlots, holdsUpright } from "../marks
 import { type Series, standsOnZero } from "../series.ts";
 import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
 
-/** Between a point and its label. */
+/** In pixels, between a point and its label. */
 const LABEL_DISTANCE = 3;
-/** What the words over a level line take. */
+/** The height of a text above a horizontal plot line. */
 export const LINE_LABEL_PX = 18;
-/** A line that somebody drew must not lie on the end of the axis, where nobody sees it. */
+/** The least distance between a plot line and the end of the axis, where the line would be hard to see. */
 const LINE_DISTANCE_PX = 6;
 
-/** The points that lie in a stretch of the main axis. */
+/** Returns the series with only the points in this range of the main axis. */
 function within(series: Series, shown: Range | undefined): Series {
   if (!shown) return series;
   const isShown = (_: unknown, index: number) => isAmong(shown, series.xs[index]);
@@ -32,19 +32,24 @@ export interface ReachInput {
   readonly options: readonly ValueAxisOptions[];
   readonly series: readonly Series[];
   readonly labels: readonly PointLabel[];
-  /** The members that the axes are to fit; all, if there is none. */
+  /** The members whose values must fit on the axes. Undefined means all members. */
   readonly shown: Range | undefined;
   readonly isInverted: boolean;
-  /** Pixels. */
+  /** In pixels. */
   readonly length: number;
-  /** Pixels along the main axis that a point may take, as far as it is known. */
+  /** The room for each point along the main axis, in pixels. At first, it is an estimate. */
   readonly slot: number;
 }
 
-/** Steps that take up less of the axis than this could not be told apart. */
+/**
+ * If the steps of a waterfall take up a smaller share of its axis than this, they are too small to compare.
+ */
 const SMALLEST_STEPS = 0.25;
 
-/** Between two large totals, the steps are what matters: the axis then leaves out zero. */
+/**
+ * Whether the axis of a waterfall doesn't include zero. Between two large totals, the steps would otherwise
+ * be too small.
+ */
 function leavesOutZero({ type, stack }: Series): boolean {
   const levels = type.stacking === "steps" && stack ? rangeOf(stack.to) : undefined;
   return (
@@ -57,11 +62,11 @@ function dataOf(series: Series): Range | undefined {
   if (!stack) return rangeOf(ys);
   const levels = rangeOf(stack.to);
   if (!levels || !leavesOutZero(series)) return union(rangeOf(stack.from), levels);
-  // The totals keep a foot to stand on.
+  // Leave some room below the lowest level, so that the columns of the totals have a height.
   return { min: levels.min - (levels.max - levels.min) / 3, max: levels.max };
 }
 
-/** What stands beyond the end of its column, or over its point. */
+/** Returns the room that a label needs beyond its column or above its point. */
 function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | undefined): Need[] {
   const { series, index, options, width, height } = label;
   if (series.stack || series.type.labels === "beside" || options.inside) return [];
@@ -72,7 +77,7 @@ function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | unde
   return [{ value, extent, isBelow, ...(isInside && { inner: extent }) }];
 }
 
-/** Room on both sides of a line, and for its words where they stand over it. */
+/** Returns the room on both sides of a plot line, and for its text above it. */
 function roomAround({ value, label }: PlotLine, isInverted: boolean): Need[] {
   const above = label?.text && !isInverted ? LINE_LABEL_PX : LINE_DISTANCE_PX;
   return [
@@ -96,13 +101,17 @@ function needsOf(
   ];
 }
 
-/** Areas stand on zero unless the axis says otherwise. Columns always do: the lowest would be gone. */
+/**
+ * Whether the axis must include zero. It always does so for columns, because the smallest one would otherwise
+ * have no height. For other series, `scaleAtZero` decides. By default, it is true for areas and false for
+ * lines.
+ */
 function startsAtZero({ scaleAtZero }: ValueAxisOptions, series: readonly Series[]): boolean {
   if (series.some(({ type }) => type.standsOnZero === "always")) return true;
   return scaleAtZero ?? series.some((one) => standsOnZero(one) && !leavesOutZero(one));
 }
 
-/** Reach of the axis' plot lines, without the one that marks zero. */
+/** Returns the range of all plot lines, except the one that marks zero. */
 function calculatePlotLineRange({ plotLines = [] }: ValueAxisOptions): Range | undefined {
   return rangeOf(plotLines.filter(({ originLine }) => !originLine).map(({ value }) => value));
 }
@@ -111,14 +120,14 @@ function calculatePlotBandRange({ plotBands = [] }: ValueAxisOptions): Range | u
   return rangeOf(plotBands.flatMap(({ from, to }) => [from, to]));
 }
 
-/** All that an axis shows whose ends nobody fixed. */
+/** Returns what the axis shows if its ends are not fixed. */
 function freeReach(options: ValueAxisOptions, data: Range, isFromZero: boolean): Range {
   const { min, max, softMin, softMax, minPadding = 0, maxPadding = 0 } = options;
   const wished = [min, max, softMin, softMax].filter((end) => typeof end === "number");
   const known = union(data, rangeOf(isFromZero ? [0] : [])) ?? data;
   const span = known.max - known.min;
   const padded = {
-    // What stands on zero needs no room beyond it.
+    // Columns and areas that start at zero need no room beyond it.
     min: isFromZero && data.min >= 0 ? 0 : known.min - span * minPadding,
     max: isFromZero && data.max <= 0 ? 0 : known.max + span * maxPadding,
   };
@@ -133,7 +142,7 @@ function reachOf(options: ValueAxisOptions, data: Range, isFromZero: boolean): R
   const max = isEndFixed ? (options.max ?? free.max) : free.max;
   if (min < max || !(isStartFixed || isEndFixed)) return { min, max };
   if (isStartFixed && isEndFixed) return { min: max, max: min };
-  // All data lie beyond the end that somebody fixed. The axis stays there, without them.
+  // All data are beyond the fixed end. The axis keeps that end, and doesn't show the data.
   const span = Math.abs(isStartFixed ? min : max) || 1;
   return isStartFixed ? { min, max: min + span } : { min: max - span, max };
 }
@@ -144,7 +153,7 @@ function areWhole(ranges: readonly (Range | undefined)[]): boolean {
   );
 }
 
-/** What each value axis has to hold. An axis without a visible series does not show. */
+/** Determines what each value axis must show. An axis without visible series is hidden. */
 export function valueAxesOf(input: ReachInput): ValueAxis[] {
   const { series, labels, isInverted, slot } = input;
   const visible = series.filter((one) => one.visible);

@@ -6,9 +6,12 @@ import {
   type ValueAxis,
 } from "./valueAxis.ts";
 
-/** The room beside values may not take more of the axis than this. */
+/** The largest share of an axis that can be added for labels and plot lines. */
 const MOST_ROOM = 0.5;
-/** More room leaves fewer pixels to the values, and so moves them: it settles quickly. */
+/**
+ * Added room makes the rest of the axis shorter, which changes the needed room again. After a few passes, it
+ * hardly changes.
+ */
 const PASSES = 3;
 
 interface Room {
@@ -16,7 +19,7 @@ interface Room {
   readonly end: number;
 }
 
-/** Pixels that are needed beyond the ends of the scale. */
+/** Returns how many pixels are needed beyond both ends of the scale. */
 function overhang(needs: readonly Need[], { min, max }: Scale, length: number): Room {
   const perUnit = length / (max - min);
   let [start, end] = [0, 0];
@@ -46,8 +49,8 @@ function roomFor(axes: readonly ValueAxis[], scales: readonly Scale[], length: n
 }
 
 /**
- * Lets the axes go on beyond their outermost ticks as far as labels and lines need. All do so by the
- * same pixels, which keeps zero at one height.
+ * Extends the axes beyond their outermost ticks, if labels and plot lines need room there. All axes are
+ * extended by the same number of pixels, so that their zeros stay at the same height.
  */
 export function withRoomBesideValues(
   axes: readonly ValueAxis[],

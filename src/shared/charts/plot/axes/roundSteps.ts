@@ -1,6 +1,9 @@
 import type { ValueAxis } from "./valueAxis.ts";
 
-/** Distances between ticks, in tenths of a power of ten, with what it costs to read them. */
+/**
+ * The possible steps between ticks, in tenths of a power of ten. The cost is higher if their multiples are
+ * hard to read.
+ */
 const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
   [10, 0],
   [15, 0.2],
@@ -12,24 +15,27 @@ const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
   [60, 0.3],
   [80, 0.3],
 ];
-/** Who counts in threes or sixes must start at zero. */
+/**
+ * Multiplies the cost if the axis doesn't include zero, because multiples of 3 or 6 are then even harder to
+ * read.
+ */
 const COST_AWAY_FROM_ZERO = 3;
 const DEFAULT_TICK_PIXEL_INTERVAL = 72;
 const FEWEST_TICKS = 3;
-/** Where nobody asked for a number of them: more would not be read. */
+/** The limit if the options don't ask for a number of ticks. */
 const MOST_USUAL_TICKS = 11;
 const MOST_TICKS = 50;
 const COST_OF_ONE_TICK_MORE_OR_LESS = 0.06;
-/** Where somebody asked for so many. */
+/** The cost of each tick more or less than the options ask for. */
 const COST_OF_ANOTHER_AMOUNT = 1;
 const COST_OF_TWO_TICKS = 0.3;
 
-/** A number does not have the digits for ticks closer than this share of it. */
+/** The smallest step, as a share of the values. For smaller ones, numbers don't have enough digits. */
 const FINEST_STEP = 1e-12;
 
 export interface Step {
   readonly size: number;
-  /** How much harder its multiples are to read than those of 1, 2 and 5. */
+  /** How hard the multiples of the step are to read. 0 for steps such as 1, 2 and 5. */
   readonly cost: number;
 }
 
@@ -39,7 +45,7 @@ function tickCount(length: number, tickPixelInterval = DEFAULT_TICK_PIXEL_INTERV
   return Math.min(Math.max(count, FEWEST_TICKS), MOST_USUAL_TICKS);
 }
 
-/** As many ticks as somebody asked for, or as the axis has room for. */
+/** Returns the number of ticks that the options ask for, or that the axis has room for. */
 export function wantedTicks({ length, options }: ValueAxis): number {
   const { tickAmount, tickPixelInterval } = options;
   return typeof tickAmount === "number" && tickAmount >= 2
@@ -52,7 +58,7 @@ export function costOfTicks(axis: ValueAxis, count: number): number {
   return Math.abs(count - wantedTicks(axis)) * cost + (count <= 2 ? COST_OF_TWO_TICKS : 0);
 }
 
-/** Round steps from `least` on, up to some ten times as much. */
+/** Returns round steps from `least` to at least eight times as much. */
 export function roundStepsFrom(least: number, { isWhole, reach }: ValueAxis): Step[] {
   const finest = Math.max(Math.abs(reach.min), Math.abs(reach.max)) * FINEST_STEP;
   const smallest = Math.max(least, finest, isWhole ? 1 : 0);

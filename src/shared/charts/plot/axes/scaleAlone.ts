@@ -10,17 +10,17 @@ import {
   type ValueAxis,
 } from "./valueAxis.ts";
 
-/** What it costs to read an axis whose fixed end lies between two ticks. */
+/** The cost of a fixed end that is between two ticks. */
 const COST_OF_UNEVEN_END = 0.25;
-/** Ticks counted from a fixed start that is itself only half a step: 10, 30, 50. */
+/** The cost of ticks that start at half a step, such as 10, 30, 50. */
 const COST_OF_HALF_STEPS = 0.1;
-/** A round value nearer than this to a fixed end, in steps, gives way to it. */
+/** In steps. A tick closer to an end than this is left out, because the end has its own label. */
 const NEAREST_TO_END = 0.4;
 
-/** A way to divide the axis. */
+/** A way to divide the axis. The one with the lowest cost is used. */
 interface Division extends Range {
   readonly step: number;
-  /** A value from which the ticks are counted. */
+  /** The value from which the ticks are counted. */
   readonly origin: number;
   readonly cost: number;
 }
@@ -29,7 +29,7 @@ function isMultiple(value: number, step: number): boolean {
   return stepsUpTo(value, step) === stepsFrom(value, step);
 }
 
-/** Ticks are multiples of their step, or counted from where somebody lets the axis start. */
+/** Returns the values from which the ticks can be counted: zero, or the fixed start of the axis. */
 function originsOf(axis: ValueAxis, step: number): readonly number[] {
   const { min, max } = axis.reach;
   const isAcrossZero = min < 0 && max > 0;
@@ -62,7 +62,7 @@ function divide(axis: ValueAxis, { size: step, cost }: Step, origin: number): Di
   };
 }
 
-/** The ticks between the ends, and the ends: those that somebody fixed are named, too. */
+/** Returns the ticks, including both ends of the axis. Fixed ends have a label even if they are not round. */
 function positionsOf({ min, max, step, origin }: Division, length: number): readonly number[] {
   const gap = step * NEAREST_TO_END;
   const between = ticksWithin({ min: min - origin, max: max - origin }, step, length)
@@ -71,10 +71,16 @@ function positionsOf({ min, max, step, origin }: Division, length: number): read
   return [min, ...between, max];
 }
 
-/** Values that differ by less than this share are one: only the noise of a calculation parts them. */
+/**
+ * Values that differ by a smaller share than this count as equal, because the difference is only a rounding
+ * error.
+ */
 const NOISE = 1e-9;
 
-/** An axis that holds a single value shows it in its middle, and zero where series stand on it. */
+/**
+ * Shows a single value in the middle of the axis. A zero from which columns or areas start is at the lower
+ * end.
+ */
 function scaleForOne({ reach, isFromZero }: ValueAxis): Scale {
   const value = exact(reach.min);
   if (isFromZero && value === 0) return { min: 0, max: 1, positions: [0] };
@@ -82,13 +88,13 @@ function scaleForOne({ reach, isFromZero }: ValueAxis): Scale {
   return { min: value - half, max: value + half, positions: [value] };
 }
 
-/** Round ticks with little empty space around what the axis holds. */
+/** Finds round ticks that leave little empty room on the axis. Other axes are ignored. */
 export function scaleAlone(axis: ValueAxis): Scale {
   const { reach, length } = axis;
   const span = reach.max - reach.min;
   if (!(span > Math.abs(reach.min) * NOISE)) return scaleForOne(axis);
   const interval = givenInterval(axis);
-  // Chosen for few data, it may be far too small for many.
+  // The interval may have been chosen for other data, and be far too small for these.
   if (interval && span / interval >= length) return { ...reach, positions: [reach.min, reach.max] };
   const steps = interval
     ? [{ size: interval, cost: 0 }]

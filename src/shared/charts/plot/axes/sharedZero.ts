@@ -11,17 +11,20 @@ import {
   type ValueAxis,
 } from "./valueAxis.ts";
 
-/** Data that would fill less than this share of their axis rather get a zero of their own. */
+/** An axis doesn't share its zero with the others if its data would then fill less than this share of it. */
 const LEAST_FILLED = 0.2;
 
-/** Equal parts of all axes, so that zero and the parts' ends lie at one height. */
+/**
+ * The number of equal parts below and above zero. All axes have the same number, so that their zeros and
+ * ticks are at the same heights.
+ */
 interface Parts {
   readonly below: number;
   readonly above: number;
 }
 
 interface Fit {
-  /** What one part of the axis stands for. */
+  /** The value of one part of the axis. */
   readonly part: number;
   readonly cost: number;
 }
@@ -35,14 +38,14 @@ function cheapest(steps: readonly Step[], costOf: (step: Step) => number): Fit |
   return best;
 }
 
-/** The best round value of a part with which the axis holds all of its data. */
+/** Returns the best round value for the parts with which all data fit on the axis. */
 function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
   const { min, max } = axis.reach;
   if ((min < 0 && below === 0) || (max > 0 && above === 0)) return undefined;
   const least = Math.max(below && -min / below, above && max / above);
   if (!(least > 0)) return { part: 1, cost: 0 };
   const interval = givenInterval(axis);
-  // Ticks at a distance that somebody chose divide the parts further.
+  // If the options set a tick interval, the ticks divide the parts further.
   const steps = interval
     ? [{ size: interval * stepsFrom(least, interval), cost: 0 }]
     : roundStepsFrom(least, axis);
@@ -67,7 +70,7 @@ function scaleInParts(axis: ValueAxis, { below, above }: Parts, part: number): S
   return { ...range, positions: isTooFine ? ticksWithin(range, part, axis.length) : ticks };
 }
 
-/** Ranges that somebody left open: the same number of round parts above and below zero for all. */
+/** Scales axes whose ends are not fixed. All get the same number of round parts above and below zero. */
 function scaleAlike(axes: readonly ValueAxis[]): readonly Scale[] {
   const [first] = axes;
   if (!first) return [];
@@ -85,14 +88,18 @@ function scaleAlike(axes: readonly ValueAxis[]): readonly Scale[] {
   );
 }
 
-/** An axis with zero where the leading one has it, if its data can be read there. */
+/**
+ * Scales an axis so that its zero is at the same height as the leader's. The leader is an axis with a fixed
+ * end. If that makes the data too flat, the axis is scaled alone.
+ */
 function follow(axis: ValueAxis, leader: Scale): Scale {
   const [below, above] = [-leader.min, leader.max];
   const { min, max } = axis.reach;
   if (min === 0 && max === 0 && below >= 0 && above >= 0) return { ...leader, positions: [0] };
-  // A leader with one side of zero alone: others have theirs at that end by themselves, or no room.
+  // The leader shows only one side of zero. The other axes then have their zero at the same end anyway, or
+  // their data don't fit.
   if (!(below > 0 && above > 0)) return scaleAlone(axis);
-  // How much larger the leading axis would have to be to hold these data.
+  // How many times larger the leader's range would have to be for these data.
   const least = Math.max(-min / below, max / above);
   if (max - min < least * (below + above) * LEAST_FILLED) return scaleAlone(axis);
   const longer = Math.max(below, above);
@@ -108,12 +115,12 @@ function follow(axis: ValueAxis, leader: Scale): Scale {
   return { ...range, positions: ticksWithin(range, best.part, axis.length) };
 }
 
-/** The larger side of zero on an axis is worth one; the other as much as its data need there. */
+/** Returns the size of one side of zero in relation to the other side, but at most 1. */
 function shareBeside(side: number, other: number): number {
   return other > 0 ? Math.min(side / other, 1) : Math.sign(side);
 }
 
-/** An end that nobody fixed gives way to what the other axes show on its side of zero. */
+/** Extends those ends of the leader that are not fixed, if the other axes have data on that side of zero. */
 function withOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
   const { min, max } = leader.reach;
   const below = Math.max(...others.map(({ reach }) => shareBeside(-reach.min, reach.max)));
@@ -125,7 +132,7 @@ function withOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis 
   return { ...leader, reach };
 }
 
-/** Scales of several axes that all show zero, at one height where that is possible. */
+/** Scales axes that all include zero. If possible, their zeros are at the same height. */
 export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly Scale[] {
   const leader = axes.find(isFixedRange);
   if (!leader) return scaleAlike(axes);

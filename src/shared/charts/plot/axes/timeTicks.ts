@@ -12,16 +12,18 @@ const formatNames: { readonly [timeUnit: string]: string } = {
 };
 
 export interface TimeScale {
-  /** The dates that the data have, ascending. */
+  /** The dates of the data, in ascending order. */
   readonly dates: readonly number[];
   readonly length: number;
-  /** Where the axis ends. */
   readonly max: number;
-  /** Width of a typical label. */
+  /** The width of a typical label. */
   readonly labelWidth: number;
 }
 
-/** Dates of the data to put a label at, evenly spaced where the data are, and always the last one. */
+/**
+ * Returns the dates of the data that get a label. They are evenly spaced if the data are, and always include
+ * the last date.
+ */
 export function periodTickPositioner({ dates, length, max, labelWidth }: TimeScale): number[] {
   const first = dates[0];
   const last = dates.at(-1);
@@ -32,7 +34,7 @@ export function periodTickPositioner({ dates, length, max, labelWidth }: TimeSca
     ((last - first) * (labelWidth + LABEL_GAP)) / Math.max(length, labelWidth, 1);
   const dataInterval = (last - first) / dates.length;
   const dataPerTick = Math.max(Math.ceil(labelInterval / dataInterval), 1);
-  // Months and weeks are not all equally long, so a tick may come half an interval early.
+  // Some months are shorter than others, so a label may come up to half an interval early.
   const least = Math.max(dataInterval * (dataPerTick - 0.5), labelInterval);
   const ticks = [first];
   let previous = first;
@@ -46,7 +48,7 @@ export function periodTickPositioner({ dates, length, max, labelWidth }: TimeSca
   return ticks;
 }
 
-/** The data's dates, and where the axis reaches softly beyond them. */
+/** Returns the dates of the data, extended to `softMin` and `softMax`. */
 export function labelDates(
   dates: readonly number[],
   { softMin, softMax }: MemberAxisOptions,
@@ -69,18 +71,18 @@ function periodOf(time: number, periods: readonly Period[]): Period | undefined 
   return periods.find((period) => time >= period.first && time <= period.last);
 }
 
-/** Names the date, or the period that holds it. */
+/** Returns the date as text, or the name of the period that contains it. */
 export function timeLabel(time: number, options: MemberAxisOptions, locale: string): string {
   const period =
     options.timeUnit === "period" ? periodOf(time, options.periodData ?? []) : undefined;
   return period?.period ?? formatTime(time, dateFormatOf(options), locale);
 }
 
-/** A late day of each month: written out, the widest that a date gets. */
+/** A date with two digits in each month, to find the widest label. */
 const sampleDates = Array.from({ length: 12 }, (_, month) => Date.UTC(2000, month, 28));
 const samples = new Map<string, readonly string[]>();
 
-/** All charts of a page write their dates in a few formats. */
+/** Stores the texts, because the charts of a page use only a few date formats. */
 function sampleTexts(format: string, locale: string): readonly string[] {
   const key = `${locale} ${format}`;
   const texts = samples.get(key) ?? sampleDates.map((date) => formatTime(date, format, locale));
@@ -88,7 +90,7 @@ function sampleTexts(format: string, locale: string): readonly string[] {
   return texts;
 }
 
-/** Width of the longest label to expect. */
+/** Returns the width of the longest label to expect. */
 export function typicalLabelWidth(
   options: MemberAxisOptions,
   locale: string,

@@ -1,33 +1,36 @@
 import type { ValueAxisOptions } from "../../options.ts";
 import type { Range } from "../../range.ts";
 
-/** A value axis while its ticks are being found. */
+/** What the ticks of a value axis are calculated from. */
 export interface ValueAxis {
   readonly options: ValueAxisOptions;
   readonly visible: boolean;
-  /** Pixels. */
+  /** In pixels. */
   readonly length: number;
-  /** What it shows: data, lines and bands, and zero where series stand on it; or ends that somebody fixed. */
+  /**
+   * What the axis must show: its data, plot lines and bands, and zero if columns or areas start there. Ends
+   * that the options fix override this.
+   */
   readonly reach: Range;
   readonly isFromZero: boolean;
-  /** Ticks between whole numbers would mean nothing. */
+  /** Whether ticks must be whole numbers. */
   readonly isWhole: boolean;
-  /** What stands beside values, such as the labels of columns. */
+  /** The room for labels and plot lines beside values. */
   readonly needs: readonly Need[];
 }
 
-/** Room that something at a value needs on the axis. */
+/** The room that a label or a plot line needs beside its value. */
 export interface Need {
   readonly value: number;
-  /** Pixels along the axis. */
+  /** In pixels along the axis. */
   readonly extent: number;
-  /** Below the value, not above it. */
+  /** Whether the room is below the value, not above it. */
   readonly isBelow: boolean;
-  /** None is needed once the column of the value has so many pixels. */
+  /** In pixels. If the column is at least this long, its label is inside, and needs no other room. */
   readonly inner?: number;
 }
 
-/** Where an axis starts and ends, and its ticks. */
+/** The start and end of an axis, and its ticks. */
 export interface Scale extends Range {
   readonly positions: readonly number[];
 }
@@ -46,7 +49,7 @@ export function isFixedRange(axis: Fixable): boolean {
   return isFixedAtStart(axis) || isFixedAtEnd(axis);
 }
 
-/** The distance of ticks that somebody chose. */
+/** Returns the tick interval if the options fix it. */
 export function givenInterval({ options }: Fixable): number | undefined {
   const { autoTickInterval, tickInterval = 0 } = options;
   const isUsable = tickInterval > 0 && Number.isFinite(tickInterval);

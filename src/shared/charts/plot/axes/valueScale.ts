@@ -3,12 +3,12 @@ import { scaleAlone } from "./scaleAlone.ts";
 import { scaleWithSharedZero } from "./sharedZero.ts";
 import { givenInterval, isFixedRange, type Scale, type ValueAxis } from "./valueAxis.ts";
 
-/** An axis whose range or tick interval somebody chose. */
+/** Whether the options fix an end of the axis or its tick interval. */
 function isCustom(axis: ValueAxis): boolean {
   return isFixedRange(axis) || givenInterval(axis) !== undefined;
 }
 
-/** At the ticks that somebody has set. One alone makes no axis. */
+/** Uses the ticks from the options. Returns undefined if there are fewer than two. */
 function scaleAsSet({ options: { tickPositions = [] } }: ValueAxis): Scale | undefined {
   const [min, max] = [Math.min(...tickPositions), Math.max(...tickPositions)];
   return min < max ? { min, max, positions: tickPositions } : undefined;
@@ -19,7 +19,7 @@ function withinCeiling(scale: Scale, { options: { ceiling } }: ValueAxis): Scale
   return { ...scale, max: ceiling, positions: scale.positions.filter((at) => at <= ceiling) };
 }
 
-/** Ranges and ticks of all value axes of a chart, in their order. */
+/** Returns the ranges and ticks of all value axes, in the same order. */
 export function scaleValueAxes(axes: readonly ValueAxis[]): readonly Scale[] {
   const sharing = axes.filter((axis) => axis.visible && axis.isFromZero && !scaleAsSet(axis));
   const isShared = sharing.length > 1 && axes.filter(isCustom).length <= 1;

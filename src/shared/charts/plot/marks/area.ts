@@ -13,7 +13,7 @@ function fillOf({ series, bases }: PlacedSeries): Color {
   return withOpacity(solid(series.color), fillOpacity ?? (bases ? STACKED_OPACITY : PLAIN_OPACITY));
 }
 
-/** The way back along the bottom of the area. */
+/** Returns the path back along the lower edge of the area. */
 function returnPath(placed: PlacedSeries, [first, last]: readonly [number, number]): string {
   const { along, base, bases, isInverted } = placed;
   if (bases) return `L${runPath(placed, bases, [first, last], true)}`;

@@ -4,17 +4,17 @@ import type { Layout } from "../layout.ts";
 import { mainScaling, type PlacedSeries, scale } from "../place.ts";
 import { type Stretches, toValue } from "../series.ts";
 
-/** From this size on, a block leaves a gap to the next one. */
+/** In pixels. Blocks of at least this size leave a gap to the next one. */
 const LEAST_FOR_GAP = 4;
 
-/** From one place to another on whole pixels, so that no light falls between neighbours. */
+/** Rounds the ends of a block to whole pixels. Otherwise, there would be pale lines between neighbours. */
 function stretch(one: number, other: number): readonly [start: number, length: number] {
   const [start, end] = [Math.round(Math.min(one, other)), Math.round(Math.max(one, other))];
   const length = end - start;
   return [start, length >= LEAST_FOR_GAP ? length - 1 : Math.max(length, 1)];
 }
 
-/** The rectangle of each block; none where one of its ends is missing. */
+/** Returns the rectangle of each block, or undefined if one of its ends is missing. */
 export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefined)[] {
   const { series, across, bases, isInverted } = placed;
   const { from = [], to = [] } = series.sides ?? {};
@@ -30,7 +30,7 @@ export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefin
   });
 }
 
-/** Each block reaches from one value to another along both axes. */
+/** Reads blocks, which have a start and an end on both axes. `xs` and `ys` are their middles. */
 export function readBlocks(data: readonly PointOptions[]) {
   const read = (name: "xmin" | "xmax" | "ymin" | "ymax") =>
     data.map((point) => toValue(isPointRecord(point) ? point[name] : undefined));

@@ -8,21 +8,24 @@ const GROUP_PADDING = 0.14;
 const POINT_PADDING = 0.04;
 const WIDEST_PX = 56;
 
-/** Where in each point's slot the columns of a series stand. */
+/** The position of a series' columns within the room for each point. */
 export interface ColumnSlot {
-  /** Pixels from the middle of the slot to the start of the column. */
+  /** From the middle of the point's room to the start of the column, in pixels. */
   readonly offset: number;
   readonly width: number;
-  /** Pixels from the middle of this column to that of the nearest other one. */
+  /** From the middle of the column to the middle of the nearest other one, in pixels. */
   readonly step: number;
 }
 
-/** Stacked series share a place, those without grouping stand behind each other in the middle. */
+/** Series with the same key share a place, because they are stacked. */
 function placeKey({ yAxis, stack, index, type }: Series): string {
   return stack && type.stacking === "piled" ? `stack ${yAxis}` : `series ${index}`;
 }
 
-/** The share that is free on each side. From a half on, it would leave no column, and counts as not set. */
+/**
+ * Returns the free share on each side of a column. With 0.5 or more, there would be no column, so this is
+ * ignored.
+ */
 function freeBeside(set: number | undefined, usual: number): number {
   return set !== undefined && Math.abs(set) < 0.5 ? set : usual;
 }
@@ -32,7 +35,7 @@ function slotFor({ options }: Series, slot: number, place: number, count: number
   const inner = slot * (1 - 2 * freeBeside(options.groupPadding, GROUP_PADDING));
   const share = Math.min(inner / count, WIDEST_PX);
   const exact = share * (1 - 2 * pointPadding);
-  // Whole pixels keep neighbours equally wide, as long as there are enough of them.
+  // Whole pixels make all columns equally wide. Columns of less than three pixels can't be rounded.
   const width = exact >= 3 ? Math.floor(exact) : Math.max(exact, 0.5);
   const step = exact >= 3 ? Math.max(Math.round(share), width) : share;
   const offset = (place - count / 2) * step + (step - width) / 2;
@@ -54,7 +57,7 @@ export function columnSlots(
   );
 }
 
-/** Whether labels beyond their columns would run into the columns beside these. */
+/** Whether labels at the ends of columns would reach into the neighbouring columns. */
 export function areCrowded(
   labels: readonly PointLabel[],
   slots: ReadonlyMap<Series, ColumnSlot>,
@@ -62,18 +65,18 @@ export function areCrowded(
 ): boolean {
   const isCrowded = ({ series, width }: PointLabel) => {
     const slot = slots.get(series);
-    // Columns stand on whole pixels, some of them that much nearer to each other.
+    // Columns are at whole pixels, so some of them are a little closer to each other.
     return slot !== undefined && !series.stack && width > Math.floor(slot.step);
   };
   return !isInverted && labels.some(isCrowded);
 }
 
-/** Whether letters that run along a column lie on it with both sides. */
+/** Whether a rotated label fits into the width of its column. */
 export function holdsUpright({ width }: Pick<Box, "width">, { height }: PointLabel): boolean {
   return width >= height - LINE_AIR * 2;
 }
 
-/** The rectangle of each point; none where it has no value. */
+/** Returns the rectangle of each point, or undefined if it has no value. */
 export function columnBoxes(
   placed: PlacedSeries,
   { offset, width }: ColumnSlot,
@@ -100,14 +103,14 @@ function pathOf({ left, top, width, height }: Box): string {
   return `M${x} ${writePixel(top)}h${writePixel(width)}v${writePixel(height)}H${x}z`;
 }
 
-/** All columns of one colour are one path. */
+/** Draws all columns of the same colour as one path. */
 export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   const { series, bases } = placed;
   const paths = new Map<string, { color: Color; d: string }>();
   boxes.forEach((box, index) => {
     if (!box || box.width === 0 || box.height === 0) return;
     const color = pointColor(series, index);
-    // A gradient runs over the shape that it fills, so each column is one of its own.
+    // A gradient extends over the whole path, so a column with a gradient needs its own path.
     const key = typeof color === "string" ? color : String(index);
     const path = paths.get(key) ?? { color, d: "" };
     path.d += pathOf(
@@ -121,7 +124,7 @@ export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefin
   return [...paths.values()].map(({ color, d }) => ({ kind: "path", d, fill: color, ...border }));
 }
 
-/** Leaves a hairline between stacked columns. */
+/** Leaves a gap of one pixel between stacked columns. */
 function withSeam(box: Box, isInverted: boolean): Box {
   if ((isInverted ? box.width : box.height) < 3) return box;
   return isInverted

@@ -8,11 +8,11 @@ import { GROUP_DISTANCE } from "../axes/memberAxis.ts";
 import type { Layout } from "../layout.ts";
 import { mainScaling, scale } from "../place.ts";
 
-/** A group as far as its members are in sight: pixels along the axis. */
+/** The visible part of a group along the axis, in pixels. */
 interface Extent {
   readonly from: number;
   readonly to: number;
-  /** Another group follows in sight. */
+  /** Whether another visible group follows. */
   readonly hasNeighbour: boolean;
 }
 
@@ -79,7 +79,7 @@ function placeLevel(
   });
 }
 
-/** Names under (or beside) the members that they hold together, with a line between neighbours. */
+/** Draws the names of groups below or beside their members, with lines between neighbouring groups. */
 export function drawGroups(layout: Layout): Shape[] {
   const { mainFont: font, main, isInverted } = layout;
   let distance = LABEL_DISTANCE + Math.ceil(main.depth);

@@ -1,10 +1,10 @@
 import { type Shape, writePixel } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
 
-/** Of a line with a turn on nearly every pixel. */
+/** The width of a line that turns at almost every pixel. */
 const DENSE_WIDTH = 1.25;
 
-/** Dashes by name, in multiples of the line's width. */
+/** The lengths of dashes and gaps, in multiples of the line's width. */
 const dashes: { readonly [style: string]: readonly number[] } = {
   Dash: [4, 3],
   DashDot: [4, 3, 1, 3],
@@ -18,7 +18,7 @@ export function dashOf(style: string | undefined, width: number): string | undef
   return dashes[style ?? ""]?.map((part) => part * width).join(" ");
 }
 
-/** Runs of points without a gap, as places of their first and last point. */
+/** Returns the first and last index of each run of points without a gap. */
 export function runsOf({ across }: PlacedSeries): [first: number, last: number][] {
   const runs: [number, number][] = [];
   let first = -1;
@@ -33,7 +33,7 @@ export function runsOf({ across }: PlacedSeries): [first: number, last: number][
   return runs;
 }
 
-/** The last point on the same pixel as the given one. */
+/** Returns the last point on the same pixel as the first one. */
 function endOfPixel(along: readonly number[], first: number, last: number): number {
   const pixel = Math.round(along[first] ?? 0);
   let end = first;
@@ -41,7 +41,7 @@ function endOfPixel(along: readonly number[], first: number, last: number): numb
   return end;
 }
 
-/** Places of the lowest and the highest of some points, in their order. */
+/** Returns the indexes of the lowest and the highest point, in ascending order. */
 function outermost(
   across: readonly number[],
   first: number,
@@ -56,14 +56,14 @@ function outermost(
   return low < high ? [low, high] : [high, low];
 }
 
-/** Whether the line goes only up or only down over three points. */
+/** Whether the line between three points only rises or only falls. */
 function isSteady(one = 0, middle = 0, other = 0): boolean {
   return (middle - one) * (other - middle) >= 0;
 }
 
 /**
- * The points that a line needs to look the same: its ends, of many on one pixel the outermost, and
- * of those on the way up or down the ones that its own width doesn't hide.
+ * Returns the points that a line with very many points needs to look the same: its ends, and the lowest and
+ * highest point on each pixel. Points on the way up or down are left out if the width of the line hides them.
  */
 function visiblePoints(
   along: readonly number[],
@@ -91,7 +91,7 @@ function visiblePoints(
   return kept;
 }
 
-/** Coordinates of one run, ready to follow an "M" or "L"; from its end back to its start on demand. */
+/** Returns the coordinates of a run, to follow "M" or "L" in a path. */
 export function runPath(
   { along, isInverted }: PlacedSeries,
   across: readonly number[],
@@ -112,13 +112,16 @@ export function runPath(
   return coordinates.join(" ");
 }
 
-/** Thick lines with a turn on every other pixel would run together. */
+/**
+ * Returns the default width. Lines with very many points are thinner, because they would otherwise look like
+ * an area.
+ */
 function usualWidth({ along }: PlacedSeries): number {
   const length = Math.abs((along.at(-1) ?? 0) - (along[0] ?? 0));
   return along.length > length / 3 ? DENSE_WIDTH : 2;
 }
 
-/** A stretch of the line, with its path. */
+/** A part of the line without gaps, and its path. */
 interface Trace {
   readonly run: readonly [first: number, last: number];
   readonly path: string;

@@ -19,7 +19,7 @@ import { drawGroups } from "./groups.ts";
 
 const TICK_LENGTH = 4;
 
-/** Where a label's position lies in the chart, whichever way the axis runs. */
+/** Converts a position on the axis into a coordinate of the chart. */
 function place({ plot, isInverted, mainOptions }: Layout, position: number): number {
   const length = isInverted ? plot.height : plot.width;
   const start = isInverted ? plot.top : plot.left;
@@ -42,11 +42,11 @@ function labelTexts(layout: Layout, { position, lines, row, rotation }: MainLabe
   return lines.map((text) => letterBelow(text, at, y, font, rotation));
 }
 
-/** A member's name with the room that it takes on its plane, which is turned as the name is. */
+/** The name of a member. If the name is rotated, so is the coordinate system of its box. */
 export interface PlacedName {
   readonly index: number;
   readonly box: Box;
-  /** Degrees. */
+  /** In degrees. */
   readonly rotation: number;
 }
 
@@ -64,7 +64,6 @@ function boxOf(layout: Layout, { position, width, lines, row, rotation }: MainLa
   return { left: lefts[anchorBelow(rotation)], top: y - font.size + 1, width, height: line };
 }
 
-/** The names of members that can be seen. */
 export function placeNames(layout: Layout): PlacedName[] {
   const { main, mainOptions, isMainVisible } = layout;
   if (!isMainVisible || !main.isOfMembers || mainOptions.labels?.enabled === false) return [];
@@ -91,7 +90,10 @@ function drawLabels(layout: Layout): Shape[] {
   ];
 }
 
-/** With values on both sides of zero, the line at zero is the one that the members stand on. */
+/**
+ * Whether values are on both sides of zero. The members then have their line at zero, not at the edge of the
+ * plot.
+ */
 function crossesZero({ values }: Layout): boolean {
   return values.some(({ visible, min, max }) => visible && min < 0 && max > 0);
 }
@@ -128,7 +130,7 @@ function drawTitle(layout: Layout): Shape[] {
   const color = mainOptions.title.style?.color ?? look.softInk;
   const font = titleFont(mainOptions, layout.font);
   const middle = isInverted ? plot.top + plot.height / 2 : plot.left + plot.width / 2;
-  // It may be longer than its axis, as far as the chart goes on.
+  // The title may be longer than the axis, but not than the chart.
   const room = 2 * Math.min(middle, (isInverted ? height : width) - middle);
   const text = shorten(mainOptions.title.text, room, font, measure);
   const foot = main.window ? height - SCROLLBAR_SPACE : height;

@@ -7,7 +7,9 @@ import { runsOf } from "./line.ts";
 
 const RADIUS = 4;
 
-/** Paths in the square around the point, by its left top corner and its size. */
+/**
+ * Functions that return the path of a symbol. `x` and `y` are the top left corner of the square around it.
+ */
 const symbols = new Map<string, (x: number, y: number, size: number) => string>([
   [
     "circle",
@@ -31,12 +33,12 @@ export function symbolPath(symbol: string, x: number, y: number, size: number): 
   return (symbols.get(symbol) ?? symbols.get("circle"))?.(x, y, size) ?? "";
 }
 
-/** Pixels that a marker reaches out from its point. */
+/** Returns the radius of the markers in pixels. 0 if there are none. */
 export function markerReach({ options: { marker } }: Series): number {
   return marker?.enabled ? (marker.radius ?? RADIUS) : 0;
 }
 
-/** Points that no line reaches would not be seen without a marker. */
+/** Returns the points without a line to a neighbour. They always need a marker to be visible. */
 function lonePoints(placed: PlacedSeries): readonly number[] {
   return runsOf(placed).flatMap(([first, last]) => (first === last ? [first] : []));
 }

@@ -7,9 +7,9 @@ import type { Layout } from "../layout.ts";
 import { mainScaling, type Scaling, scale, valueScaling } from "../place.ts";
 import { dashOf } from "./line.ts";
 
-/** Bands and lines from this height on are drawn over the series. */
+/** Bands and lines with at least this `zIndex` are drawn over the series. */
 const ABOVE_SERIES = 3;
-/** Between the words and the edge of the chart. */
+/** In pixels, between a text and the edge of the chart. */
 const LABEL_MARGIN_PX = 2;
 
 type Words = Extract<Shape, { kind: "texts" }>;
@@ -18,11 +18,10 @@ interface MarkedAxis {
   readonly lines: readonly PlotLine[];
   readonly bands: readonly PlotBand[];
   readonly scaling: Scaling;
-  /** Whether the axis runs from left to right. */
   readonly isHorizontal: boolean;
 }
 
-/** A band with its place, for taps. */
+/** The position of a band, to find out whether the user has tapped it. */
 export interface PlacedBand {
   readonly band: PlotBand;
   readonly box: Box;
@@ -32,12 +31,12 @@ function isMarked({ plotLines = [], plotBands = [] }: AxisOptions): boolean {
   return plotLines.length > 0 || plotBands.length > 0;
 }
 
-/** The axes along which something is marked. */
+/** Returns the axes with their plot lines and bands. */
 export function markedAxes(layout: Layout): MarkedAxis[] {
   const { mainOptions, values, isInverted, series } = layout;
   if (!isMarked(mainOptions) && !values.some(({ options }) => isMarked(options))) return [];
   const visible = series.filter((one) => one.visible);
-  // Once all its series are switched off, an axis shows nothing at all.
+  // If all its series are hidden, an axis shows nothing at all.
   if (visible.length === 0) return [];
   const main = { options: mainOptions, scaling: mainScaling(layout), isHorizontal: !isInverted };
   const others = values
@@ -71,7 +70,7 @@ function bandBox(
     : { left: plot.left, top: from, width: plot.width, height: to - from };
 }
 
-/** The label of a marking, at the edges of its box that the options name. */
+/** Draws the text of a plot line or band. The options determine where it is in the box. */
 function drawLabel(
   { font, measure, width: chartWidth }: Layout,
   label: PlotLabelOptions | undefined,
@@ -91,7 +90,7 @@ function drawLabel(
   const room = chartWidth - 2 * LABEL_MARGIN_PX;
   const words = rotation ? label.text : shorten(label.text, room, ownFont, measure);
   const size = rotation ? 0 : measure(words, ownFont);
-  // From where the words are anchored to their left end.
+  // The distance from the left end of the text to its anchor.
   const before = { left: 0, center: size / 2, right: size }[align];
   const [first, last] = [LABEL_MARGIN_PX + before, chartWidth - LABEL_MARGIN_PX - size + before];
   const text = {
@@ -111,7 +110,7 @@ function drawBand(layout: Layout, band: PlotBand, axis: MarkedAxis): Shape[] {
   return [{ kind: "path", d: outlineOf(box), fill: band.color ?? look.gridLine }];
 }
 
-/** The line as a box without width; none where it lies beyond the plot. */
+/** Returns the line as a box without width, or undefined if the line is outside of the plot. */
 function lineBox(
   { plot }: Layout,
   line: PlotLine,
@@ -134,14 +133,14 @@ function drawPlotLine(layout: Layout, line: PlotLine, axis: MarkedAxis): Shape[]
   return [{ kind: "path", d, stroke, strokeWidth, ...(dash && { dash }) }];
 }
 
-/** Beside an upright line, or over a level one. */
+/** Returns the box for the text: beside a vertical line, or above a horizontal one. */
 function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | undefined {
   return box && !isHorizontal
     ? { ...box, top: box.top - LINE_LABEL_PX, height: LINE_LABEL_PX }
     : box;
 }
 
-/** What words cover. Turned ones are left alone. */
+/** Returns the box that a text covers. Undefined if it is rotated, because such texts are not moved. */
 function boxOf({ measure }: Layout, { anchor, font, texts }: Words) {
   const [text] = texts;
   if (!text || text.rotation) return undefined;
@@ -150,7 +149,7 @@ function boxOf({ measure }: Layout, { anchor, font, texts }: Words) {
   return { left, top: text.y - font.size, width, height: font.size };
 }
 
-/** Moves words that would cover others, by so many pixels at a time. They keep their order. */
+/** Moves texts that would cover others, in steps of this many pixels. Their order stays the same. */
 function moveApart(
   layout: Layout,
   labels: readonly Words[],
@@ -168,7 +167,7 @@ function moveApart(
     if (!text || !box) return label;
     const from = box.top;
     const isInWay = (other: (typeof placed)[number]) => {
-      // What began behind others stays behind them, however far they have moved.
+      // The other text was behind this one, and has moved past it. Therefore, this one must move, too.
       const overtakes = isFurther(from, other.from) && isFurther(other.box.top, box.top);
       return overlap(overtakes ? { ...other.box, top: box.top } : other.box, box);
     };
@@ -178,7 +177,10 @@ function moveApart(
   });
 }
 
-/** Of lines next to each other, the lower one has its words below it, unless names stand there. */
+/**
+ * Moves overlapping texts down. If one of them would leave the plot, where it could cover names, moves them
+ * up instead.
+ */
 function keepApart(layout: Layout, labels: readonly Words[], fixed: readonly Words[]): Words[] {
   const heightOf = ({ texts }: Words) => texts[0]?.y ?? 0;
   const sorted = labels.toSorted((one, other) => heightOf(one) - heightOf(other));
@@ -188,7 +190,6 @@ function keepApart(layout: Layout, labels: readonly Words[], fixed: readonly Wor
     : moved;
 }
 
-/** The words of all bands and lines, over everything that is drawn. */
 export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[]): Shape[] {
   const bandLabels = (axis: MarkedAxis) =>
     axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis)));
@@ -196,13 +197,12 @@ export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[])
     axis.lines.flatMap((line) =>
       drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), look.halo),
     );
-  // Further up or down, those of a level band would stand in another one.
+  // The texts of horizontal bands can't be moved up or down, because they would then be in another band.
   const fixed = marked.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
   const upright = marked.filter(({ isHorizontal }) => isHorizontal).flatMap(bandLabels);
   return [...fixed, ...keepApart(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];
 }
 
-/** Where bands and lines lie. */
 type Side = "below series" | "above series";
 
 function isOn(side: Side) {
@@ -222,7 +222,7 @@ export function drawPlotLines(layout: Layout, marked: readonly MarkedAxis[], sid
   );
 }
 
-/** The bands of the main axis, topmost first. */
+/** Returns the bands of the main axis. The first one is on top. */
 export function placedBands(layout: Layout): PlacedBand[] {
   const [main] = layout.mainOptions.visible === false ? [] : markedAxes(layout);
   const bands = main?.bands ?? [];

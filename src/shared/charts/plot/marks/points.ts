@@ -7,11 +7,11 @@ import { symbolPath } from "./marker.ts";
 
 const RADIUS = 5;
 const LEAST_RADIUS = 2;
-/** More points than this become smaller, so that those below others can still be made out. */
+/** If there are more points than this, they are smaller, so that they cover each other less. */
 const MOST_LARGE = 200;
-/** Browsers take longer for one long path than for several short ones. */
+/** Browsers draw several short paths faster than a long one. */
 const MOST_IN_PATH = 250;
-/** Smaller points have no room for a rim. */
+/** The smallest radius of points with an outline, in pixels. */
 const LEAST_WITH_RIM = 4;
 
 export function pointRadius(series: Series): number {
@@ -20,14 +20,17 @@ export function pointRadius(series: Series): number {
   return radius ?? Math.max(RADIUS / crowding, LEAST_RADIUS);
 }
 
-/** A symbol that starts at its point: how far aside, and what is then drawn, alike for all. */
+/**
+ * Splits the path of a symbol. The start depends on the position of the point, the rest is the same for all
+ * points.
+ */
 function outlineOf(symbol: string, radius: number) {
   const path = symbolPath(symbol, -radius, -radius, radius * 2);
   const [start = "", x = 0, y = 0] = /^M(\S+) ([-\d.]+)/.exec(path) ?? [];
   return { x: Number(x), y: Number(y), rest: path.slice(start.length) };
 }
 
-/** Points that no line joins. Those of one colour share paths. */
+/** Draws points without lines. Points of the same colour share paths. */
 export function drawPoints(placed: PlacedSeries): Shape[] {
   const { series, along, across, isInverted } = placed;
   const { symbol = "circle", lineColor } = series.options.marker ?? {};

@@ -5,7 +5,7 @@ import { SCROLLBAR_SPACE } from "../margins.ts";
 
 const THICKNESS = 5;
 const SHORTEST_BAR = 24;
-/** Pixels that a finger may miss by. */
+/** How far a finger can be from the scrollbar, in pixels. */
 const REACH = 8;
 
 interface Scrollbar {
@@ -13,7 +13,7 @@ interface Scrollbar {
   readonly bar: Box;
 }
 
-/** The bar that stands for the members that show, on a track for all of them. */
+/** Returns undefined if all members are visible. */
 function placeScrollbar(layout: Layout): Scrollbar | undefined {
   const { plot, main, mainOptions, isInverted, height } = layout;
   if (!main.window) return undefined;
@@ -37,7 +37,7 @@ function placeScrollbar(layout: Layout): Scrollbar | undefined {
   };
 }
 
-/** Where a finger drags the bar. */
+/** Returns the area in which a drag moves the scrollbar. */
 function reachOf({ track: { left, top, width, height } }: Scrollbar): Box {
   return {
     left: left - REACH,
@@ -52,7 +52,10 @@ export function isOnScrollbar(layout: Layout, x: number, y: number): boolean {
   return scrollbar !== undefined && contains(reachOf(scrollbar), x, y);
 }
 
-/** A page scrolls as upright bars do, so only they have to be kept from it. */
+/**
+ * Returns the area in which a drag must not scroll the page. Only upright scrollbars need one, because pages
+ * scroll in the same direction.
+ */
 export function placeGrip(layout: Layout): Box | undefined {
   const scrollbar = layout.isInverted ? placeScrollbar(layout) : undefined;
   return scrollbar && reachOf(scrollbar);

@@ -17,7 +17,7 @@ import { areInside, titleFont } from "../margins.ts";
 import { scale, valueScaling } from "../place.ts";
 
 const TITLE_GAP = 4;
-/** From the axis to values that stand in the plot. */
+/** In pixels, between the axis and labels that are inside the plot. */
 const INNER_GAP = 2;
 const TICK_LENGTH = 4;
 
@@ -50,7 +50,7 @@ export function drawGrid(layout: Layout): Shape[] {
   });
 }
 
-/** Zero and the ends say most about an axis, so their labels stay where not all fit. */
+/** If labels overlap, zero and the ends are kept, because they say most about the axis. */
 function rankOf({ value }: Tick, index: number, count: number): number {
   if (value === 0) return 2;
   return index === 0 || index === count - 1 ? 1 : 0;
@@ -87,7 +87,10 @@ function labelsOf(layout: Layout, axis: PlacedValueAxis): Lettering[] {
   }));
 }
 
-/** Over a plot, a title reaches to the one of the next axis; the innermost over half of the plot. */
+/**
+ * Returns the room for a title. The title of the innermost axis can extend to the middle of the plot, the
+ * others only to the next title.
+ */
 function titleWidth({ plot, isInverted, values }: Layout, axis: PlacedValueAxis): number {
   if (isInverted) return plot.width;
   const isOuter = values.some(
@@ -100,7 +103,9 @@ function titleWidth({ plot, isInverted, values }: Layout, axis: PlacedValueAxis)
   return isOuter ? axis.room - TITLE_GAP : axis.offset + axis.room + plot.width / 2;
 }
 
-/** The title: over the labels that it belongs to, or below them where they run along the bottom. */
+/**
+ * Draws the title above the labels of its axis. If the labels are below the plot, the title is below them.
+ */
 function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
   const { title, opposite: isFar = false } = axis.options;
   if (!title?.text) return [];
@@ -115,13 +120,13 @@ function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
     return [{ kind: "texts", font, color, anchor: "middle", texts: [shape] }];
   }
   const x = isFar ? right(plot) + outer : plot.left - outer;
-  // Over the topmost label of the axis, and over those of points that lie as high.
+  // The title must be above the topmost label of the axis, and above the labels of the highest points.
   const rise = Math.max(lineHeight(font) * 0.8, layout.headroom + TITLE_GAP);
   const shape = { text, x, y: plot.top - rise } as const;
   return [{ kind: "texts", font, color, anchor: isFar ? "end" : "start", texts: [shape] }];
 }
 
-/** The axis' own line, and a mark at each tick, outwards. */
+/** Draws the line of the axis, and an outward mark at each tick. */
 function linesOf(layout: Layout, axis: PlacedValueAxis): Shape[] {
   const { options, offset } = axis;
   const { lineWidth = 0, lineColor = look.axisLine } = options;
@@ -160,7 +165,7 @@ export function drawValueAxes(layout: Layout): Shape[] {
   });
 }
 
-/** Values that stand in the plot, over its series. */
+/** Draws the labels that are inside the plot, on top of the series. */
 export function drawInnerValues(layout: Layout): Shape[] {
   return layout.values
     .filter(({ visible, options }) => visible && areInside(options, layout.isInverted))

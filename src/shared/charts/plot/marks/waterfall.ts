@@ -4,7 +4,7 @@ import type { PlacedSeries } from "../place.ts";
 import { drawColumns } from "./column.ts";
 import { dashOf } from "./line.ts";
 
-/** Lines that carry the end of each step over to the next. */
+/** Draws lines from the end of each step to the next step. */
 function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   let d = "";
   for (let index = 1; index < boxes.length; index++) {
@@ -22,7 +22,7 @@ function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[
     : [];
 }
 
-/** Two slits across a column that does not start at zero. */
+/** If the axis doesn't include zero, draws two slits across the columns that should start there. */
 function drawCuts(
   { series, isCut, isInverted }: PlacedSeries,
   boxes: readonly (Box | undefined)[],
@@ -39,7 +39,7 @@ function drawCuts(
   return [{ kind: "path", d: d.join(""), stroke: "#ffffff", strokeWidth: 2 }];
 }
 
-/** Columns that lead from one total to the next. */
+/** Draws a waterfall, whose columns lead from one total to the next. */
 export function drawSteps(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   return [
     ...drawConnectors(placed, boxes),

@@ -10,7 +10,7 @@ interface Size {
   readonly height: number;
 }
 
-/** Width by height of each form. */
+/** The ratio of width to height for each form. */
 const ratios: { readonly [form: string]: number } = {
   vertical: 0.5,
   horizontal: 4,
@@ -18,7 +18,10 @@ const ratios: { readonly [form: string]: number } = {
   circle: 1,
 };
 
-/** What the value in words adds to a form, where there is more width or more height than needed. */
+/**
+ * Corrections for the text of the value, in pixels. The first number is used if the chart is wider than
+ * necessary, the second if it is higher.
+ */
 const labelRoom: { readonly [form: string]: readonly [wide: number, high: number] } = {
   semicircle: [-23, 10],
   vertical: [42, -10],
@@ -29,7 +32,7 @@ export function formOf({ chart = {}, series }: ChartOptions): GaugeForm {
   return chart.secondaryShape === "semi-circle" ? "semicircle" : "circle";
 }
 
-/** The largest room of a gauge's proportions. A form without any takes all there is. */
+/** Returns the largest size with the ratio of this form. Without a ratio, the gauge takes all the room. */
 export function fitGauge(
   { width, height }: Size,
   form: string,
@@ -44,7 +47,7 @@ export function fitGauge(
     : { width, height: Math.min(width / ratio + high, height) };
 }
 
-/** Centre and size of half a dial in the room that the chart's spacing leaves. */
+/** Returns the centre and radius of half a dial in this room. */
 export function placeSemicircle({ width, height }: Size, spacingBottom: number): Circle {
   return {
     x: width / 2,
@@ -59,7 +62,7 @@ interface Spacing {
   readonly bottom: number;
 }
 
-/** Half a dial in an area, no larger than what can be seen of it. */
+/** Places half a dial in an area, and makes it smaller if its top would be cut off. */
 export function placeHalf(area: Box, { top, side, bottom }: Spacing, overhang = 1): Circle {
   const box = { width: area.width - side * 2, height: area.height - top - bottom };
   const { x, y, radius } = placeSemicircle(box, bottom);

@@ -12,7 +12,10 @@ const BREADTH_PX = { least: 8, most: 24 };
 const GAP_PX = 8;
 const LEAST_GAP_PX = 2;
 const LABEL_SIZES = { least: 11, most: 18 };
-/** It stands out on both sides of the bar. */
+/**
+ * Shows the value. `length` and `breadth` are multiples of the bar's. The marker extends beyond the bar on
+ * both sides.
+ */
 const MARKER = { length: 0.02, breadth: 1.4, fill: "#E6E6E6", stroke: "#737373" };
 const LEAST_MARKER_PX = 5;
 
@@ -21,14 +24,13 @@ function drawBox({ left, top, width, height }: Box): string {
   return `M${x} ${y}h${w}v${h}H${x}z`;
 }
 
-/** Where the bar lies, and the value in words. */
 interface Bar {
   readonly isLying: boolean;
   readonly hasScale: boolean;
   readonly box: Box;
   readonly font: Font;
   readonly valueFont: Font;
-  /** Pixels between the bar and its scale. */
+  /** Between the bar and its scale, in pixels. */
   readonly gap: number;
 }
 
@@ -36,26 +38,26 @@ function within(size: number, { least, most }: typeof BREADTH_PX): number {
   return Math.min(Math.max(size, least), most);
 }
 
-/** Above the bar stands its value, below it the scale, if there is room for both. */
+/** Lays out a horizontal bar. The value is above it. The scale is below it, if there is room for both. */
 function layLying(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Bar {
   const both = fonts.valueFont.size + fonts.font.size;
   const hasScale = area.height >= both + BREADTH_PX.least + 3 * LEAST_GAP_PX;
   const letters = hasScale ? both : fonts.valueFont.size;
-  // A low chart has a smaller gap on each side of the letters.
+  // In low charts, the gaps above and below the texts are smaller.
   const gap = within((area.height - letters - BREADTH_PX.least) / 3, {
     least: LEAST_GAP_PX,
     most: GAP_PX,
   });
   const [above, below] = [fonts.valueFont.size + gap, letters - fonts.valueFont.size + gap];
   const height = within(area.height - above - below - gap, BREADTH_PX);
-  // The letters of the scale stay clear of the chart's edge.
+  // Leave a gap between the scale and the edge of the chart.
   const top = area.top + above + (area.height - above - below - gap - height) / 2;
   const width = Math.max(area.width - MARGIN_PX * 2, 0);
   const box = { left: area.left + MARGIN_PX, top, width, height };
   return { ...fonts, isLying: true, hasScale, box, gap: gap * 0.75 };
 }
 
-/** To its left stands the scale, to its right the value. */
+/** Lays out a vertical bar. The scale is on its left, and the value on its right. */
 function layUpright(
   area: Box,
   fonts: Pick<Bar, "font" | "valueFont">,
@@ -73,7 +75,7 @@ function layUpright(
 function layBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Bar {
   const font = fontFor(input, look.textSize);
   const room = isLying ? area.width : area.width * 0.45;
-  // A low chart has little room above the bar.
+  // Low charts have little room above the bar.
   const most = isLying ? Math.min(area.height / 3, LABEL_SIZES.most) : LABEL_SIZES.most;
   const valueFont = fittingFont(input, reading.text, room, { ...LABEL_SIZES, most });
   const fonts = { font, valueFont };
@@ -83,7 +85,9 @@ function layBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean
   return layUpright(area, fonts, scaleWidth, input.measure(reading.text, fonts.valueFont));
 }
 
-/** The part of the bar between two shares of its length, with a share of its breadth. */
+/**
+ * Returns a part of the bar. `from` and `to` are shares of its length, `breadth` is a share of its breadth.
+ */
 function partOf({ box, isLying }: Bar, from: number, to: number, breadth = 1): Box {
   const { left, top, width, height } = box;
   const inset = (1 - breadth) / 2;
@@ -154,7 +158,7 @@ function drawValue(input: ChartInput, bar: Bar, text: string, share: number): Sh
   return { kind: "texts", font, color: look.ink, anchor: "middle", texts };
 }
 
-/** A straight scale, lying or upright, with a marker at the value. */
+/** Draws a horizontal or vertical scale, with a marker at the value. */
 export function drawBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Shape[] {
   const bar = layBar(input, area, reading, isLying);
   const { scale, value, bands, text } = reading;

@@ -6,7 +6,7 @@ import { drawDial } from "./dial.ts";
 import { drawRing } from "./ring.ts";
 import { type Reading, readGauge } from "./scale.ts";
 
-/** A needle, a ring and a bar. */
+/** Gauges with a needle, a ring and a bar. */
 export const gaugeTypes: readonly string[] = ["gauge", "solidgauge", "lineargauge"];
 
 function drawGauge(input: ChartInput, reading: Reading): Shape[] {
@@ -16,13 +16,14 @@ function drawGauge(input: ChartInput, reading: Reading): Shape[] {
   const hasLabelRoom = !isSolid && reading.text !== "";
   const size = fitGauge(input, form, hasLabelRoom, options.aspectRatioMap);
   const area = { ...size, left: (width - size.width) / 2, top: (height - size.height) / 2 };
-  // A bar is as thick as can be read, so a low chart need not make a lying one short.
+  // A horizontal bar always has the whole width. It needs no fixed ratio, because its thickness hardly
+  // changes.
   if (form === "horizontal") return drawBar(input, { ...area, left: 0, width }, reading, true);
   if (form === "vertical") return drawBar(input, area, reading, false);
   return (isSolid ? drawRing : drawDial)(input, area, reading, form === "semicircle");
 }
 
-/** One value. A tap anywhere means it. */
+/** A tap anywhere in the chart selects the value. */
 export function composeGauge(input: ChartInput): Scene {
   const reading = readGauge(input);
   if (reading.value === undefined && !reading.text) return { shapes: [], find: () => undefined };

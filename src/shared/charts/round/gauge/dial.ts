@@ -19,7 +19,7 @@ import { breadthOf, fillOf } from "./status.ts";
 const HALF = { from: -80, to: 80 };
 const WHOLE = { from: -150, to: 150 };
 const SPACING = { top: 10, side: 3, bottom: 25 };
-/** The disc reaches a little over the scale. */
+/** The radius of the disc, as a multiple of the scale's radius. */
 const DISC = 1.03;
 const DISC_FILL = {
   linearGradient: { x1: 0, y1: 0, x2: 0, y2: 1 },
@@ -33,12 +33,12 @@ const TICK_PX = 6;
 const NAME_DISTANCE_PX = 3;
 const PIVOT_PX = 5;
 const NEEDLE = { length: 0.93, base: 5, tip: 0.5, color: "#444444" };
-/** How far below the centre the value's line lies. */
+/** From the centre down to the value, in pixels. */
 const LABEL_BELOW = { half: 23, whole: 60 };
 const LABEL_SIZES = { least: 11, most: 17 };
-/** Smaller dials have a slimmer needle. */
+/** Dials with a smaller radius have a thinner needle. */
 const SLIM_BELOW_PX = 80;
-/** Below this radius, the scale's ends are all that can be read. */
+/** With a smaller radius than this, only the ends of the scale have labels. */
 const SMALL_PX = 60;
 
 interface Label extends Ranked {
@@ -46,7 +46,7 @@ interface Label extends Ranked {
   readonly text: Lettering;
 }
 
-/** A text around its centre. */
+/** Places a text with its middle at this position, or as near as possible inside the chart. */
 function makeLabel(text: string, x: number, y: number, font: Font, input: ChartInput): Label {
   const [width, height] = [input.measure(text, font), font.size];
   const box = keepInside({ left: x - width / 2, top: y - height / 2, width, height }, input);
@@ -72,20 +72,20 @@ function drawNeedle(centre: Circle, angle: number): Shape[] {
   return [{ kind: "path", d: d + pivot, fill: color }];
 }
 
-/** Where everything on a dial belongs. */
+/** What all parts of a dial are drawn from. */
 interface Dial {
   readonly input: ChartInput;
   readonly reading: Reading;
   readonly isHalf: boolean;
   readonly centre: Circle;
-  /** Breadth of the coloured band. */
+  /** The breadth of the coloured band, in pixels. */
   readonly band: number;
   angleAt(value: number): number;
 }
 
 function layDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Dial {
   const { from, to } = isHalf ? HALF : WHOLE;
-  // In a small one, the value needs the room more than the edge.
+  // Small dials have a narrower margin, because the value needs the room.
   const edge = Math.min(SPACING.top, area.height / 20);
   const centre = isHalf ? placeHalf(area, SPACING, DISC) : placeWhole(area, edge);
   const angleAt = (value: number) => from + shareOf(value, reading.scale) * (to - from);
@@ -114,7 +114,7 @@ function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font)
   const placed = ticks.map(({ value, text }, index) => {
     const angle = angleAt(value);
     const turn = toRadians(angle);
-    // Half of what the text measures towards the centre.
+    // Half of the text's size in the direction of the centre.
     const across = Math.abs(Math.sin(turn)) * input.measure(text, font);
     const reach = (across + Math.abs(Math.cos(turn)) * font.size) / 2;
     const distance = radius - band - TICK_PX - NAME_DISTANCE_PX - reach;
@@ -123,7 +123,7 @@ function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font)
     const name = { ...makeLabel(text, x, y, font, input), angle, rank: isEnd ? 1 : 0 };
     return { name, isClear: distance >= reach };
   });
-  // Beyond the centre of a tiny dial, each end would have the name of the other.
+  // In a tiny dial, both labels would be beyond the centre, each near the wrong end of the scale. Show none.
   return placed.every(({ isClear }) => isClear) ? placed.map(({ name }) => name) : [];
 }
 
@@ -146,7 +146,7 @@ function drawMarks({ centre, band }: Dial, names: readonly Label[]): Shape {
   return { kind: "path", d: marks.join(""), stroke: look.softInk, strokeWidth: 1 };
 }
 
-/** A scale around a needle. */
+/** Draws a round scale with a needle. */
 export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
   const dial = layDial(input, area, reading, isHalf);
   const font = fontFor(input, look.textSize);
@@ -161,7 +161,7 @@ export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf:
     ...drawBands(dial),
     drawMarks(dial, names),
     ...(reading.value === undefined ? [] : drawNeedle(dial.centre, dial.angleAt(reading.value))),
-    // Over the needle, which never hides a figure.
+    // The texts are drawn after the needle, which would otherwise cover them.
     { ...letters, font, halo: look.halo, texts: names.map(({ text }) => text) },
     { ...letters, font: value.font, halo: look.halo, texts: [value.label.text] },
   ];

@@ -8,16 +8,19 @@ import { drawRingEnds, ENDS_PX } from "./ringEnds.ts";
 import { type Reading, shareOf } from "./scale.ts";
 
 const HALF = { from: -90, to: 90 };
-/** Scales that fill a whole ring clockwise run downwards. */
+/** A whole ring is filled counterclockwise. If `min` is larger than `max`, it is filled clockwise. */
 const WHOLE = { from: 360, to: 0 };
 const MARGIN_PX = 5;
 const INNER_SHARE = 0.85;
 const TRACK = "#e6e6e6";
 const LABEL_SIZES = { least: 11, most: 34 };
-/** Degrees of the gaps where the scale passes from one range to the next. */
+/** The size of the gaps between the ranges of the scale, in degrees. */
 const NOTCH = 1.2;
 
-/** A ring that is filled from where the scale begins, or from zero, up to the value. */
+/**
+ * Draws a ring that is filled up to the value. It is filled from the threshold, which is 0 by default. If the
+ * threshold is null, it is filled from the start of the scale.
+ */
 export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
   const { from, to } = isHalf ? HALF : WHOLE;
   const centre = isHalf

@@ -9,22 +9,25 @@ import type { Reading } from "./scale.ts";
 
 const GAP_PX = 4;
 
-/** Pixels below half a ring for what its ends stand for. */
+/** The room below half a ring for the labels of its ends, in pixels. */
 export const ENDS_PX = look.textSize + GAP_PX;
 
 interface Ring extends Circle {
   readonly inner: number;
   readonly isHalf: boolean;
-  /** Pixels from the centre that belong to the value. */
+  /** How far the text of the value extends above the centre, in pixels. */
   readonly taken: number;
 }
 
-/** How far above the centre two words side by side touch the inside of the ring. */
+/** Returns how far above the centre two texts fit beside each other into the ring. */
 function heightInside({ inner }: Ring, widest: number): number {
   return Math.sqrt(Math.max(inner ** 2 - (widest + 2 * GAP_PX) ** 2, 0));
 }
 
-/** The values at both ends of the scale: below those of half a ring, side by side in a whole one. */
+/**
+ * Draws the values at both ends of the scale. They are below the ends of half a ring, or beside each other
+ * inside a whole ring.
+ */
 export function drawRingEnds(input: ChartInput, ring: Ring, { scale }: Reading): Shape[] {
   const font = fontFor(input, look.textSize);
   const texts = formatValues([scale.min, scale.max], input.locale ?? "en");

@@ -15,12 +15,12 @@ import { fillOf } from "./status.ts";
 
 const TICK_DISTANCE_PX = 60;
 
-/** One value and the scale that it stands on. */
+/** The value of a gauge, and its scale. */
 export interface Reading {
-  /** The scale may run downwards. */
+  /** If `min` is larger than `max`, the scale runs the other way. */
   readonly scale: Range;
   readonly value: number | undefined;
-  /** The value in words; empty where it is not to be shown. */
+  /** The value as text. Empty if the options switch it off. */
   readonly text: string;
   readonly color: Color | undefined;
   readonly bands: readonly PlotBand[];
@@ -56,13 +56,13 @@ export function readGauge({ options, locale = "en" }: ChartInput): Reading {
   };
 }
 
-/** Where a value stands between the start of the scale, 0, and its end, 1. */
+/** Returns the position of a value on the scale, from 0 to 1. */
 export function shareOf(value: number, { min, max }: Range): number {
   const share = (value - min) / (max - min);
   return Number.isFinite(share) ? Math.min(Math.max(share, 0), 1) : 0;
 }
 
-/** Ends round ticks with the end of the scale, which takes the place of one that is too near. */
+/** Adds the end of the scale to its ticks. If the last tick is too close to the end, it is left out. */
 export function endTicks(positions: readonly number[], interval: number, max: number): number[] {
   const kept = positions.filter((position) => position <= max);
   const last = kept.at(-1);
@@ -76,7 +76,7 @@ interface Tick {
   readonly text: string;
 }
 
-/** Round values along a scale of so many pixels, and both of its ends. */
+/** Returns round values along a scale, and both of its ends. `length` is in pixels. */
 export function ticksOn(scale: Range, length: number, locale: string): Tick[] {
   const range = { min: Math.min(scale.min, scale.max), max: Math.max(scale.min, scale.max) };
   if (range.min === range.max) return [];

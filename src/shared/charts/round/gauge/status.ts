@@ -2,11 +2,14 @@ import type { Color } from "../../colors.ts";
 
 interface Status {
   readonly fill: string;
-  /** Breadth of its band. It tells the three apart for eyes that see no colours. */
+  /**
+   * The breadth of the range on the scale, as a share of the full one. Each colour has a different one, for
+   * users who are colour-blind.
+   */
   readonly breadth: number;
 }
 
-/** The shades in which a scale shows what is bad, in between and good. */
+/** How a scale shows what is bad, in between and good. */
 const statuses = new Map<unknown, Status>([
   ["red", { fill: "#d0392f", breadth: 0.6 }],
   ["yellow", { fill: "#d08c00", breadth: 0.8 }],

@@ -13,7 +13,7 @@ export interface PartsDrawing {
   find(at: Position): Part | undefined;
 }
 
-/** The parts of a whole: the points of the first series. */
+/** Draws the points of the first series as parts of a whole. */
 export function composeParts(input: ChartInput): Scene {
   const draw = input.options.series?.[0]?.type === "funnel" ? drawFunnel : drawPie;
   const parts = readParts(input);

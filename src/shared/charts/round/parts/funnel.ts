@@ -9,14 +9,14 @@ import { type Part, readShare } from "./read.ts";
 const NECK = { width: 0.35, height: 0.25 };
 const MARGIN_PX = 10;
 const LABEL_DISTANCE_PX = 12;
-/** Words leave the funnel at least this share of the chart's width. */
+/** The least share of the chart's width that labels leave for the funnel. */
 const LEAST_SHARE = 0.45;
-/** White lines between parts would cover those that are flatter. */
+/** Lower parts have no white outline, which would cover them. */
 const LEAST_WITH_SEAM_PX = 4;
-/** A funnel far wider than high does not look like one. */
+/** The largest ratio of width to height. A wider shape would not look like a funnel. */
 const WIDEST = 1.6;
 
-/** Left and right end at a height, which is a share of the whole. */
+/** The shape of a funnel. `halfAt` returns half of its width at a height from 0 (top) to 1 (bottom). */
 interface Outline {
   readonly middle: number;
   readonly top: number;
@@ -46,7 +46,7 @@ function drawSegment({ middle, top, height, halfAt, neckFrom }: Outline, { from,
   return `M${[...corners.map(at(1)), ...corners.toReversed().map(at(-1))].join("L")}z`;
 }
 
-/** Parts on top of each other, from the mouth of a funnel down to its neck. */
+/** Draws the parts from the wide end of the funnel down to the narrow one. */
 export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDrawing {
   const font = labelFont(input);
   const all = parts.map((part) => setLabel(part, Number.POSITIVE_INFINITY, input, font).width);
@@ -57,7 +57,7 @@ export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDraw
   const outline = shapeFunnel(input, width, (input.width - width - labelRoom) / 2);
   const { middle, top, height, halfAt } = outline;
 
-  // Each stands at the middle of its part; of parts too flat for their words, the larger keep theirs.
+  // Each label is beside the middle of its part. If labels overlap, those of the larger parts are shown.
   const labels: PlacedPartLabel[] = [];
   const near = middle + width / 2 + LABEL_DISTANCE_PX;
   for (const part of parts.toSorted((one, other) => other.to - other.from - (one.to - one.from))) {

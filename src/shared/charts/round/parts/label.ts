@@ -4,7 +4,7 @@ import { type Box, centredBaseline, type Lettering, type Shape } from "../../sha
 import { type Font, fontFor, lineHeight, shorten } from "../../text.ts";
 import type { Part } from "./read.ts";
 
-/** A part's name and value, in one line or in two. */
+/** The name and value of a part, on one or two lines. */
 export interface PartLabel {
   readonly lines: readonly string[];
   readonly width: number;
@@ -22,8 +22,9 @@ export function labelFont(input: ChartInput): Font {
 }
 
 /**
- * Sets a label in a width: in one line if it fits, else the value below a name as long as it can be. A
- * value without its end would be another one, and is left out, as is a name of which nothing stays.
+ * Writes the name and value on one line if they fit into the width. Otherwise, the value is below the name,
+ * which may be shortened. A value that doesn't fit is left out, because a shortened one would look like
+ * another value.
  */
 export function setLabel(
   { name, value }: Part,

@@ -9,22 +9,28 @@ import { drawLabels, labelFont, type PlacedPartLabel, setLabel } from "./label.t
 import { type Part, readShare } from "./read.ts";
 
 const START_ANGLE = -20;
-/** How far a slice comes out when it is pulled. The room is kept for it, so that nothing else moves. */
+/**
+ * How far a slice can be pulled out, in pixels. There is always room for this, so that the rest of the pie
+ * doesn't move.
+ */
 const PULLED_PX = 10;
 const EDGE_PX = 3;
-/** From the rim to the words. */
+/** From the edge of the pie to the labels. */
 const LABEL_DISTANCE_PX = 16;
 const LEAST_WORDS_PX = 40;
-/** Words leave the pie at least this share of the chart. */
+/** The least share of the chart that labels leave for the pie. */
 const LEAST_SHARE = 0.52;
 
-/** Of such a pie, what is left where whole values need more room. With less, they are left out. */
+/**
+ * If the values need more room, the pie can be even smaller, down to this share of its usual least size. If
+ * this is not enough, the values are left out.
+ */
 const LEAST_FOR_VALUES = 0.6;
 
-/** Of the largest possible pie, what is large enough for the sake of labels in one line. */
+/** The pie can be reduced to this share of its largest possible size if all labels then fit on one line. */
 const ENOUGH_SHARE = 0.75;
 
-/** White lines between slices would cover those that are thinner at the rim. */
+/** Slices that are thinner at their edge have no white outline, which would cover them. */
 const LEAST_WITH_SEAM_PX = 12;
 
 interface Slice {
@@ -32,7 +38,7 @@ interface Slice {
   readonly from: number;
   readonly to: number;
   readonly middle: number;
-  /** Moved where the slice is pulled out. */
+  /** If the slice is pulled out, its centre is not that of the pie. */
   readonly centre: Position;
 }
 
@@ -50,7 +56,7 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
   if (widest === 0) return { ...centre, radius: Math.max(largest, 0) };
   const highest = largest - lineHeight(font) / 2;
   const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - words;
-  // Where names and values in one line would leave too little, the values stand below.
+  // If names and values on one line leave too little room for the pie, the values are below the names.
   const names = parts.map(({ name }) => measure(name, font));
   const inOneLine = besides(Math.max(widest + 1, LEAST_WORDS_PX));
   const wanted =
@@ -61,7 +67,10 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
   return { ...centre, radius: Math.max(Math.min(most, Math.max(wanted, least)), 0) };
 }
 
-/** Moves labels of one side apart, from the top down and back up from the bottom. */
+/**
+ * Moves overlapping labels on one side of the pie apart: first downwards from the top, then upwards from the
+ * bottom.
+ */
 function spread(labels: readonly SliceLabel[], height: number): SliceLabel[] {
   const tops: number[] = [];
   let free = 0;
@@ -78,7 +87,9 @@ function spread(labels: readonly SliceLabel[], height: number): SliceLabel[] {
   return labels.map((label, index) => ({ ...label, box: { ...label.box, top: tops[index] ?? 0 } }));
 }
 
-/** As many labels as have room on their side, apart from each other; the smallest parts go first. */
+/**
+ * Returns as many labels as have room on one side of the pie. Those of the smallest parts are left out first.
+ */
 function placeFitting(labels: readonly SliceLabel[], height: number, radius: number): SliceLabel[] {
   const size = ({ part }: PlacedPartLabel) => part.to - part.from;
   let free = height;
@@ -121,13 +132,16 @@ function placeLabels(
   return placeFitting(labels, height, radius);
 }
 
-/** Where the line from a slice to its label turns. */
+/** Returns where the line from a slice to its label bends. */
 function bendOf({ slice, box }: SliceLabel, radius: number): Position {
   const { x, y } = pointAt(slice.centre, radius + LABEL_DISTANCE_PX / 2, slice.middle);
   return { x, y: (y + box.top + box.height / 2) / 2 };
 }
 
-/** A label far from its slice would have its line cross others. */
+/**
+ * Whether the line from a slice to its label is outside of the pie. Lines to distant labels would cross other
+ * slices.
+ */
 function isBesidePie(label: SliceLabel, radius: number): boolean {
   return distance(label.slice.centre, bendOf(label, radius)) >= radius;
 }
@@ -140,7 +154,7 @@ function drawConnector(label: SliceLabel, radius: number): string {
   return `M${places.map((place) => `${writePixel(place.x)} ${writePixel(place.y)}`).join("L")}`;
 }
 
-/** Slices around a centre, or around the hole of a doughnut. */
+/** Draws a pie, or a doughnut if the series has an `innerSize`. */
 export function drawPie(input: ChartInput, parts: readonly Part[]): PartsDrawing {
   const [series] = input.options.series ?? [];
   const circle = placePie(input, parts);

@@ -3,16 +3,16 @@ import { isPointRecord, type SeriesOptions } from "../../options.ts";
 import type { ChartInput } from "../../scene.ts";
 import { formatValue } from "../../template.ts";
 
-/** One part of a whole. */
+/** A slice of a pie, or a section of a funnel. */
 export interface Part {
-  /** Place of the point in its series. */
+  /** The index of the point in its series. */
   readonly index: number;
-  /** Where it begins and ends, in shares of the whole. */
+  /** Where the part starts and ends, from 0 to 1. */
   readonly from: number;
   readonly to: number;
   readonly color: Color;
   readonly isPulledOut: boolean;
-  /** What its label says; both are empty where it has none. */
+  /** The texts of the label. Both are empty if there is none. */
   readonly name: string;
   readonly value: string;
 }
@@ -21,7 +21,7 @@ function labelsOf({ dataLabels }: SeriesOptions) {
   return dataLabels && "length" in dataLabels ? dataLabels[0] : dataLabels;
 }
 
-/** The parts that can be seen. What is zero or less is no part of anything. */
+/** Returns the visible parts. Points with a value of 0 or less are left out. */
 export function readParts({ options, hidden, locale = "en" }: ChartInput): Part[] {
   const [series = {}] = options.series ?? [];
   const palette = options.colors?.length ? options.colors : defaultColors;

@@ -1,7 +1,7 @@
 import { type Box, overlap, right } from "../../../shapes.ts";
 import { beside, type Side } from "./sides.ts";
 
-/** What labels keep clear of: boxes sorted by where they start, of which a few lie near a place. */
+/** Boxes that labels must not cover. They are sorted, so that those near a position are found quickly. */
 export class Obstacles {
   readonly #boxes: readonly Box[];
   readonly #widest: number;
@@ -11,7 +11,7 @@ export class Obstacles {
     this.#widest = boxes.reduce((widest, { width }) => Math.max(widest, width), 0);
   }
 
-  /** One that a box would cover. */
+  /** Returns an obstacle that the box would cover. */
   hitBy(box: Box): Box | undefined {
     for (let index = this.#firstFrom(box.left - this.#widest); ; index++) {
       const other = this.#boxes[index];
@@ -20,7 +20,7 @@ export class Obstacles {
     }
   }
 
-  /** The box as far to this side as it has to go to cover none of them. */
+  /** Moves the box to this side until it covers no obstacle. */
   past(box: Box, side: Side): Box {
     let clear = box;
     for (let other = this.hitBy(box); other; other = this.hitBy(clear)) {

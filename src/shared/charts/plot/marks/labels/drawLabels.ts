@@ -12,7 +12,7 @@ import { centredLetter } from "../../axes/labelsBelow.ts";
 import { pointColor, type Series } from "../../series.ts";
 import { centreOf, type PlacedLabel } from "./placeLabel.ts";
 
-/** Series of lines and markers of which a label lies on a column. */
+/** Returns the series of lines and markers that have a label on a column. */
 function findOnColumns(
   labels: readonly PlacedLabel[],
   columns: readonly (Box | undefined)[],
@@ -32,9 +32,10 @@ function colorOf(
     const behind = solid(pointColor(series, label.index));
     return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
   }
-  // On a column and in an area, nothing but black stands out.
+  // On columns and in areas, only black is readable.
   const isOnColor = onColumns.has(series) || (series.stack && !series.type.hasColumns);
-  // A light text for the inside of its shape cannot be read beside it.
+  // The label has a light colour for the inside of its column, but is outside, where that colour is not
+  // readable.
   const isForInside = (series.stack || options.inside) && getContrast(given) === "#000000";
   return given === "contrast" || isOnColor || isForInside ? "#000000" : given;
 }
@@ -48,7 +49,10 @@ function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
   return [{ kind: "path", d: outlineOf(box), ...(fill && { fill }), ...border }];
 }
 
-/** Sets letters off from whatever lies behind them. A shadow is for light ones only. */
+/**
+ * Returns the colour of the outline that makes a label readable. Inside a column, only light text can have
+ * one.
+ */
 function haloOf({ isInside, label }: PlacedLabel, color: string): string | undefined {
   if (!isInside) return look.halo;
   const hasShadow = label.options.style?.textShadow && getContrast(color) === "#000000";
@@ -60,7 +64,7 @@ interface LabelGroup {
   readonly labels: PlacedLabel[];
 }
 
-/** Labels that look alike become one group. */
+/** Groups labels that look the same. */
 function byLook(
   labels: readonly PlacedLabel[],
   onColumns: ReadonlySet<Series>,

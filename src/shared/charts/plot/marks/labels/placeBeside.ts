@@ -5,10 +5,10 @@ import { Obstacles } from "./Obstacles.ts";
 import { centred, type PlacedLabel } from "./placeLabel.ts";
 import { beside } from "./sides.ts";
 
-/** The usual place first. */
+/** In the order in which they are tried. */
 const SIDES = ["top", "right", "bottom", "left"] as const;
 
-/** Names may reach over the free edges of the plot, not over what its axes say. */
+/** Whether a name covers no labels of the axes. On the right, it may extend beyond the plot. */
 function isWithin({ plot, width }: Layout, box: Box): boolean {
   return (
     box.left >= plot.left &&
@@ -18,7 +18,10 @@ function isWithin({ plot, width }: Layout, box: Box): boolean {
   );
 }
 
-/** Names of lone points, each where it covers neither another name nor another point. */
+/**
+ * Places the names of single points in a scatter chart. Names that would cover other names or points on all
+ * sides are left out.
+ */
 export function placeBeside(
   layout: Layout,
   anchorOf: (label: PointLabel) => Box | undefined,

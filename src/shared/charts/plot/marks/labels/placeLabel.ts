@@ -4,27 +4,30 @@ import type { Layout } from "../../layout.ts";
 import type { Obstacles } from "./Obstacles.ts";
 import { beside, OPPOSITE, type Side } from "./sides.ts";
 
-/** Degrees of a text that runs from bottom to top. */
+/** The rotation of a text that runs from bottom to top, in degrees. */
 const UPRIGHT = -90;
-/** Letters may reach so little beyond their column. */
+/** How many pixels a text can extend beyond its column. */
 const TOLERANCE = 0.5;
 
 export interface PlacedLabel {
   readonly label: PointLabel;
   readonly box: Box;
-  /** On the colour of its column. Areas may be filled lightly. */
+  /**
+   * Whether the label is on the colour of its column. Always false in areas, whose colour may be nearly
+   * transparent.
+   */
   readonly isInside: boolean;
   readonly rotation: number;
 }
 
-/** A column's rectangle, or the place of a point on a line. */
+/** The rectangle of a column, or of a point on a line. */
 export type Anchor = Box;
 
 export function centreOf({ left, top, width, height }: Box): readonly [number, number] {
   return [left + width / 2, top + height / 2];
 }
 
-/** The room of a label in the middle of its anchor, once it is turned. */
+/** Returns the box of a rotated label in the middle of its anchor. */
 export function centred({ width, height }: PointLabel, anchor: Anchor, rotation: number): Box {
   const [x, y] = centreOf(anchor);
   const across = Math.abs(Math.cos(toRadians(rotation)));
@@ -33,7 +36,7 @@ export function centred({ width, height }: PointLabel, anchor: Anchor, rotation:
   return { left: x - size.width / 2, top: y - size.height / 2, ...size };
 }
 
-/** Whether all letters lie on a column. Those that run along it leave air on its sides. */
+/** Whether a text fits into its column. The empty pixels above and below the digits may be outside. */
 function isOn({ isInverted }: Layout, column: Anchor, box: Box, rotation: number): boolean {
   const x = rotation === 0 ? TOLERANCE : LINE_AIR;
   const y = isInverted ? LINE_AIR : TOLERANCE;
@@ -49,7 +52,7 @@ function isPiece({ series: { stack, type } }: PointLabel): boolean {
   return stack !== undefined && type.stacking !== "steps";
 }
 
-/** The side of its point that lies away from zero. */
+/** Returns the side of the point that is away from zero. */
 function endOf({ isInverted }: Layout, label: PointLabel): Side {
   if (isInverted) return standsBelow(label) ? "left" : "right";
   return standsBelow(label) ? "bottom" : "top";
@@ -61,7 +64,7 @@ function keepIn(box: Box, bounds: Box): Box {
   return { ...box, left, top };
 }
 
-/** Where the options want the label: in its column or, beside one, along the end of it. */
+/** Aligns the label as the options say: within its column, or at the end of the column if it is outside. */
 function aligned({ options }: PointLabel, box: Box, { left, width, top, height }: Anchor): Box {
   const { align, verticalAlign, x = 0, y = 0 } = options;
   const lefts = { left, center: box.left, right: left + width - box.width };
@@ -77,7 +80,7 @@ function aligned({ options }: PointLabel, box: Box, { left, width, top, height }
   };
 }
 
-/** In the middle of its column or, in a thin piece of a stack, along that. */
+/** Places a label in the middle of its column. In a thin part of a stack, the text runs along the column. */
 function placeInMiddle(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const { type } = label.series;
   const isInside = type.hasColumns;
@@ -90,13 +93,15 @@ function placeInMiddle(layout: Layout, label: PointLabel, anchor: Anchor): Place
   return undefined;
 }
 
-/** Between the names of the members and the scrollbar, or the edge of the chart. */
+/** Whether a box is between the names of the members and the scrollbar, or the edge of the chart. */
 function isBesideNames({ plot, main, width, isInverted }: Layout, box: Box): boolean {
   if (!isInverted) return box.top >= 0 && bottom(box) <= bottom(plot);
   return box.left >= plot.left && right(box) <= (main.window ? right(plot) : width);
 }
 
-/** Beyond the end of its point. A lying column may leave no room there. */
+/**
+ * Places a label beyond the end of its point. Returns undefined if a horizontal column leaves no room there.
+ */
 function placeBeyond(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const { isInverted } = layout;
   const { rotation = 0 } = label.options;
@@ -108,7 +113,7 @@ function placeBeyond(layout: Layout, label: PointLabel, anchor: Anchor): PlacedL
   return hasRoom ? { label, box, isInside: false, rotation } : undefined;
 }
 
-/** Where a label stands as long as nothing is in its way. */
+/** Places a label as if there were no others. */
 export function placeLabel(
   layout: Layout,
   label: PointLabel,
@@ -117,17 +122,17 @@ export function placeLabel(
   const { isInverted, plot, width, height } = layout;
   const { inside = label.series.stack !== undefined, overflow, crop } = label.options;
   const within = inside ? placeInMiddle(layout, label, anchor) : undefined;
-  // Beyond a piece of a stack stands the next one.
+  // There is no room beyond a part of a stack, because the next part starts there.
   if (inside && !within && isPiece(label)) return undefined;
   const placed = within ?? placeBeyond(layout, label, anchor);
-  // In a lying chart, names stand before the plot.
+  // In an inverted chart, the names of the members are on the left of the plot.
   const left = isInverted ? plot.left : 0;
   const mayLeavePlot = overflow === "none" || crop === false;
   const bounds = mayLeavePlot ? { left, top: 0, width: width - left, height } : plot;
   return placed && { ...placed, box: keepIn(placed.box, bounds) };
 }
 
-/** In the end of its column, further in if something is in its way there. */
+/** Places a label inside its column at the end. If something else is there, the label moves further in. */
 export function placeInEnd(
   layout: Layout,
   label: PointLabel,
@@ -144,7 +149,9 @@ export function placeInEnd(
   return { label, box, isInside: true, rotation };
 }
 
-/** Beyond its column and, if there is room, beyond whatever else stands there. */
+/**
+ * Places a label beyond its column. If there is room, the label is also beyond everything else that is there.
+ */
 export function placeFurther(
   layout: Layout,
   label: PointLabel,
@@ -159,7 +166,10 @@ export function placeFurther(
   return box && { label, box, isInside: false, rotation };
 }
 
-/** Letters that run along their column leave the one beside it to its own: only their air lies over that. */
+/**
+ * Returns the box of a label, without the empty pixels beside text that runs along its column. They may
+ * overlap the label of the next column.
+ */
 export function withoutAir(
   { isInverted }: Layout,
   { label, box, rotation }: PlacedLabel,

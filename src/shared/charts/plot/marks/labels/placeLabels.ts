@@ -15,7 +15,10 @@ import {
   withoutAir,
 } from "./placeLabel.ts";
 
-/** If only the short figures of blocks fitted, the largest ones would seem to be missing. */
+/**
+ * Removes the labels of all blocks if one of them has no room. Otherwise, the largest numbers would be
+ * missing, because they are the longest.
+ */
 function withoutPartlyLabelled({ labels }: Layout, placed: readonly PlacedLabel[]) {
   const countOf = (all: readonly { readonly series: Series }[], series: Series) =>
     all.filter((label) => label.series === series).length;
@@ -34,11 +37,13 @@ function isAtColumn({ series }: PointLabel): boolean {
 }
 
 /**
- * Labels stand beyond the ends of their points. If those of columns have no room there, beside each other,
- * markers, and the labels of markers and lines, all of them stand in their columns, upright if these are
- * thin. Where a column is too short for that, its label stands beyond it and whatever else stands there.
- * Only columns too thin for any label keep theirs next to them, before those of markers and lines: far above,
- * nobody would know whose they are.
+ * Usually, labels are beyond the ends of their points. The labels of columns have no room there if they are
+ * too wide, or would cover markers or the labels of lines. All of them then change:
+ *
+ * - They are inside their columns. If the columns are thin, the text runs along them.
+ * - If a column is too short for its label, the label is beyond the column and everything else that is there.
+ * - If columns are too thin for any label, labels stay next to them, and may replace those of markers and
+ *   lines. Further away, users could not see to which column a label belongs.
  */
 function placeAtPoints(
   layout: Layout,
@@ -66,19 +71,19 @@ function placeAtPoints(
   const haveRoom = !isCrowded && !areInside;
   return anchored.flatMap(({ label, anchor, usual }) => {
     if (!isAtColumn(label) || (usual && haveRoom)) return usual ?? [];
-    // Somebody wants it in the middle of its column.
+    // The options ask for a label in the middle of the column.
     if (usual?.isInside && !inWay.hitBy(usual.box)) return usual;
     const inside = placeInEnd(layout, label, anchor, isThin, inWay);
     return inside ?? placeFurther(layout, label, anchor, isCrowded, inWay) ?? [];
   });
 }
 
-/** Earlier series keep their labels, and within a series the values that stand out. */
+/** If labels overlap, those of earlier series are kept. Within a series, those of the largest values are. */
 function rankOf({ series, index, options }: PointLabel): number {
   return options.labelrank ?? -series.index - 1 / (1 + Math.abs(series.ys[index] ?? 0));
 }
 
-/** The labels that can be read, each at its point. */
+/** Returns the labels that can be shown without covering each other. */
 export function placeLabels(
   layout: Layout,
   slots: ReadonlyMap<Series, ColumnSlot>,

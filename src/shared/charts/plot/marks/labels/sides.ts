@@ -2,12 +2,12 @@ import { type Box, bottom, right } from "../../../shapes.ts";
 
 export type Side = "left" | "right" | "top" | "bottom";
 
-/** Between a label and what it stands beside. */
+/** In pixels, between a label and its point or column. */
 const DISTANCE = 2;
 
 export const OPPOSITE = { left: "right", right: "left", top: "bottom", bottom: "top" } as const;
 
-/** The box next to another one, on this side of it. */
+/** Moves a box next to another one, on this side of it. */
 export function beside(box: Box, other: Box, side: Side, distance = DISTANCE): Box {
   switch (side) {
     case "left":
